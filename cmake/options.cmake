@@ -1,0 +1,44 @@
+set(CMAKE_CXX_STANDARD 20)
+set(CMAKE_CXX_STANDARD_REQUIRED ON)
+set(CMAKE_CXX_EXTENSIONS OFF)
+set(CMAKE_EXPORT_COMPILE_COMMANDS ON)
+set(CMAKE_RUNTIME_OUTPUT_DIRECTORY ${CMAKE_BINARY_DIR}/bin)
+set_property(GLOBAL PROPERTY USE_FOLDERS ON)
+
+option(VH_TESTS "build the tests" ON)
+option(VH_BENCH "build the benchmarks" ON)
+option(VH_FUZZ "build the fuzz targets (clang only)" OFF)
+option(VH_PCH "share one precompiled header" ON)
+option(VH_WERROR "treat warnings as errors" ON)
+set(VH_SANITIZE "" CACHE STRING "sanitizers for every target, as in -fsanitize=")
+
+# -O2: g++ 12 reports false -Wrestrict findings at -O3.
+set(CMAKE_CXX_FLAGS_RELEASE "-O2")
+set(CMAKE_C_FLAGS_RELEASE "-O2")
+
+# Peers must agree to the last bit, so a multiply and an add may never be fused. Set for every target,
+# because a precompiled header can be shared only between equal code generation options.
+add_compile_options(-ffp-contract=off -Wall -Wextra -Wshadow -Wnon-virtual-dtor -Wimplicit-fallthrough)
+if(VH_WERROR)
+  add_compile_options(-Werror)
+endif()
+
+if(VH_SANITIZE)
+  # Without no-recover the undefined-behaviour sanitizer prints its findings and lets the test pass.
+  add_compile_options(-fsanitize=${VH_SANITIZE} -fno-sanitize-recover=all -fno-omit-frame-pointer -g)
+  add_link_options(-fsanitize=${VH_SANITIZE})
+endif()
+
+find_program(VH_CCACHE ccache)
+if(VH_CCACHE)
+  set(CMAKE_CXX_COMPILER_LAUNCHER
+      ${CMAKE_COMMAND} -E env
+      CCACHE_SLOPPINESS=pch_defines,time_macros
+      CCACHE_BASEDIR=${CMAKE_SOURCE_DIR}
+      CCACHE_NOHASHDIR=1
+      ${VH_CCACHE})
+endif()
+find_program(VH_MOLD mold)
+if(VH_MOLD AND NOT VH_FUZZ)
+  add_link_options(-fuse-ld=mold)
+endif()

@@ -1,0 +1,26 @@
+#pragma once
+
+#include "base/bytes.h"
+
+#include <filesystem>
+#include <map>
+#include <string>
+
+// The demo installation: a small, complete, original data set in the formats of the classic game. Everything
+// runs on it, so nobody needs game data to build, test or try the programs.
+namespace vh::demo {
+
+// Every file of the installation before it is packed, by its data path. Spellings vary on purpose, as they
+// do in real installations; no two paths may differ only in letter case.
+using Files = std::map<std::string, Bytes>;
+
+// One function for each group that `vhdemo --only` can ask for.
+void addTexts(Files& files);   // gamedata, canbuild, features: all tables as text
+void addUnits(Files& files);   // unit files, weapons, models, scripts, unit pictures
+void addArt(Files& files);     // palettes, textures, animations
+void addMaps(Files& files);    // maps with their scenario files, terrain sections
+
+// Pictures of everything, for the eyes of whoever changes the art.
+void drawSheets(const Files& files, const std::filesystem::path& folder);
+
+}  // namespace vh::demo

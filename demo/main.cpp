@@ -1,0 +1,3 @@
+#include "demo/installation.h"
+
+int main() { return 0; }

@@ -1,0 +1,23 @@
+#!/usr/bin/env bash
+# Sees to it that the packages the build needs are there. Root gets them installed; everybody else gets the
+# one command to run.
+set -euo pipefail
+
+packages=(cmake ninja-build g++ pkg-config ccache mold zlib1g-dev libturbojpeg0-dev libpng-dev
+  libgtest-dev libgmock-dev libbenchmark-dev "$@")
+
+missing=()
+for package in "${packages[@]}"; do
+  dpkg-query -W -f='${Status}' "$package" 2>/dev/null | grep -q 'ok installed' || missing+=("$package")
+done
+[ ${#missing[@]} -eq 0 ] && exit 0
+
+if [ "$(id -u)" -eq 0 ]; then
+  echo "installing ${missing[*]}"
+  apt-get update -qq
+  DEBIAN_FRONTEND=noninteractive apt-get install -y -qq --no-install-recommends "${missing[@]}" >/dev/null
+else
+  echo "These packages are missing. Install them, then run this again:" >&2
+  echo "  sudo apt-get install ${missing[*]}" >&2
+  exit 1
+fi

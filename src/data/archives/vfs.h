@@ -1,0 +1,63 @@
+#pragma once
+
+#include "data/archives/mount_set.h"
+
+#include <cstdint>
+#include <filesystem>
+#include <map>
+#include <memory>
+#include <optional>
+#include <string>
+#include <string_view>
+#include <utility>
+#include <vector>
+
+namespace vh::hpi {
+
+// Files held in memory, by name key. Shared between data sets and never changed once installed.
+using FileMap = std::map<std::string, Bytes>;
+
+// The one road by which game data is read. Sources are asked in this order: package overlay, mod overlay,
+// layers from the newest, map cache, base. Assembled first, then only read, from any thread.
+class Vfs {
+  public:
+    struct Layer {
+        MountSet set;
+        std::string prefix;      // name key with a closing slash, or empty for the root
+        bool mapFolder = false;  // a folder of the user's maps: may never change the simulation
+    };
+
+    // The one map of a downloaded package.
+    struct CachedMap {
+        std::shared_ptr<const Archive> archive;
+        std::string name;  // name key of its terrain file inside the package
+    };
+
+    const Vfs* base = nullptr;  // answers what this one cannot; must outlive it
+    bool skipsMaps = false;     // every query leaves out map content
+    std::map<std::string, CachedMap> mapCache;
+    std::shared_ptr<const FileMap> packageOverlay;  // one map package; even an empty one hides map folders
+    std::shared_ptr<const FileMap> modOverlay;
+    std::vector<Layer> layers;  // oldest first
+
+    void addLayer(MountSet set, std::string prefix, bool mapFolder);
+
+    // `skipMaps` leaves out package overlay, map folders and map cache; `skipOverlays` both overlays.
+    bool has(std::string_view path, bool skipMaps = false) const;
+    std::optional<Bytes> tryRead(std::string_view path, bool skipMaps = false, bool skipOverlays = false) const;
+    Bytes read(std::string_view path, bool skipMaps = false) const;
+    std::optional<std::uint64_t> sizeOf(std::string_view path, bool skipMaps = false,
+                                        bool skipOverlays = false) const;
+    std::vector<std::string> list(std::string_view folder, bool skipMaps = false, bool skipOverlays = false) const;
+    std::string archiveNameOf(std::string_view path, bool skipMaps = false, bool skipOverlays = false) const;
+
+    // A map and its companions, taken from the very archive or package that the map comes from.
+    std::optional<std::pair<std::string, std::shared_ptr<const FileMap>>> cachedMap(std::string_view map) const;
+    std::vector<std::string> mapArchivePaths(std::string_view map) const;
+    std::optional<Bytes> readFromMapArchive(std::string_view map, std::string_view path) const;
+
+    // Nobody may read meanwhile.
+    void refreshMapCache(const std::filesystem::path& userMapRoot);
+};
+
+}  // namespace vh::hpi
