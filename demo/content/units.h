@@ -8,28 +8,29 @@
 namespace vh::demo {
 
 struct Side {
-    std::string_view name;       // as players see it, at most 6 letters
-    std::string_view prefix;     // of every unit name
-    double speed;                // factors on the values of the unit table
+    std::string_view name;    // as players see it, at most 6 letters
+    std::string_view prefix;  // of every unit name
+    double speed;             // factors on the values of the unit table
     double hitPoints;
     double sight;
 };
-inline constexpr std::array<Side, 2> sides{{{"TARN", "tar", 1.1, 0.92, 1.1}, {"SCREE", "scr", 0.92, 1.1, 1.0}}};
+inline constexpr std::array<Side, 2> sides{
+    {{"TARN", "tar", 1.1, 0.92, 1.1}, {"SCREE", "scr", 0.92, 1.1, 1.0}}};
 
 // Builds the model and the script.
 enum class Template { Truck, Tank, Walker, Hover, Ship, Plane, Works, Spinner, Panel, Tower, Silo, Plain };
 
 // One row makes a unit of each side. Values are those of the middle; the sides scale them.
 struct Unit {
-    std::string_view code;                    // unit name without the side's prefix
-    std::array<std::string_view, 2> names;    // shown, by side
+    std::string_view code;                  // unit name without the side's prefix
+    std::array<std::string_view, 2> names;  // shown, by side
     int metal, energy, buildTime, hitPoints;
-    double speed;                             // map units a tick; 0 = a structure
+    double speed;  // map units a tick; 0 = a structure
     int turn, sight, footX, footZ;
     std::string_view moveClass;
     std::array<std::string_view, 3> weapons;  // empty = none
     Template shape;
-    std::string_view more;                    // further lines of the unit file, "key=value;" each
+    std::string_view more;  // further lines of the unit file, "key=value;" each
 };
 
 std::span<const Unit> units();

@@ -30,7 +30,8 @@ inline std::uint16_t u16At(ByteView bytes, std::uint64_t offset) {
 }
 inline std::uint32_t u32At(ByteView bytes, std::uint64_t offset) {
     const std::uint8_t* p = bytes.data() + offset;
-    return std::uint32_t{p[0]} | std::uint32_t{p[1]} << 8 | std::uint32_t{p[2]} << 16 | std::uint32_t{p[3]} << 24;
+    return std::uint32_t{p[0]} | std::uint32_t{p[1]} << 8 | std::uint32_t{p[2]} << 16 |
+           std::uint32_t{p[3]} << 24;
 }
 inline std::int16_t i16At(ByteView bytes, std::uint64_t offset) {
     return static_cast<std::int16_t>(u16At(bytes, offset));

@@ -16,10 +16,10 @@ struct Entry {
     std::string name;
     bool isDirectory = false;
     std::uint32_t offset = 0;
-    std::uint32_t size = 0;         // after decompression
-    std::uint32_t packedSize = 0;   // bundles: 0 = stored as is
-    std::uint32_t tag = 0;          // bundles: ranks entries of the same name
-    std::uint8_t v1Compression = 0; // retail archives: 0 = stored as is
+    std::uint32_t size = 0;          // after decompression
+    std::uint32_t packedSize = 0;    // bundles: 0 = stored as is
+    std::uint32_t tag = 0;           // bundles: ranks entries of the same name
+    std::uint8_t v1Compression = 0;  // retail archives: 0 = stored as is
 };
 
 struct HeaderInfo {

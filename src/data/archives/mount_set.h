@@ -15,11 +15,11 @@ namespace vh::hpi {
 
 // Which archives of a folder are mounted, and which of two entries of one name is read.
 struct MountConfig {
-    bool includeLoose = false;                         // loose files count too, and hide archive entries
-    std::vector<std::string> extensions;               // archives, lower case with the dot, in mount order
-    std::function<bool(const std::string&)> keep;      // names it rejects are not part of the set
-    std::vector<std::string> onlyArchives;             // when not empty: lower-case file names
-    bool firstArchiveWins = false;                     // else the higher tag, then the first archive
+    bool includeLoose = false;                            // loose files count too, and hide archive entries
+    std::vector<std::string> extensions;                  // archives, lower case with the dot, in mount order
+    std::function<bool(const std::string&)> keep;         // names it rejects are not part of the set
+    std::vector<std::string> onlyArchives;                // when not empty: lower-case file names
+    bool firstArchiveWins = false;                        // else the higher tag, then the first archive
     std::function<bool(const std::string&)> wantArchive;  // asked with the lower-case file name
 };
 

@@ -44,15 +44,18 @@ class Vfs {
 
     // `skipMaps` leaves out package overlay, map folders and map cache; `skipOverlays` both overlays.
     bool has(std::string_view path, bool skipMaps = false) const;
-    std::optional<Bytes> tryRead(std::string_view path, bool skipMaps = false, bool skipOverlays = false) const;
+    std::optional<Bytes> tryRead(std::string_view path, bool skipMaps = false,
+                                 bool skipOverlays = false) const;
     Bytes read(std::string_view path, bool skipMaps = false) const;
     std::optional<std::uint64_t> sizeOf(std::string_view path, bool skipMaps = false,
                                         bool skipOverlays = false) const;
-    std::vector<std::string> list(std::string_view folder, bool skipMaps = false, bool skipOverlays = false) const;
+    std::vector<std::string> list(std::string_view folder, bool skipMaps = false,
+                                  bool skipOverlays = false) const;
     std::string archiveNameOf(std::string_view path, bool skipMaps = false, bool skipOverlays = false) const;
 
     // A map and its companions, taken from the very archive or package that the map comes from.
-    std::optional<std::pair<std::string, std::shared_ptr<const FileMap>>> cachedMap(std::string_view map) const;
+    std::optional<std::pair<std::string, std::shared_ptr<const FileMap>>> cachedMap(
+        std::string_view map) const;
     std::vector<std::string> mapArchivePaths(std::string_view map) const;
     std::optional<Bytes> readFromMapArchive(std::string_view map, std::string_view path) const;
 

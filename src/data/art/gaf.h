@@ -21,10 +21,10 @@ namespace vh::gaf {
 struct Frame {
     std::int32_t width = 0;
     std::int32_t height = 0;
-    std::int32_t xOffset = 0;  // of the anchor point, from the left edge
-    std::int32_t yOffset = 0;  // and from the top
-    std::int32_t duration = 2;       // in ticks, 1 to 300
-    std::uint16_t rawDuration = 2;   // as stored
+    std::int32_t xOffset = 0;       // of the anchor point, from the left edge
+    std::int32_t yOffset = 0;       // and from the top
+    std::int32_t duration = 2;      // in ticks, 1 to 300
+    std::uint16_t rawDuration = 2;  // as stored
     std::uint8_t encoding = 0;
     std::uint8_t auxByte = 0;
     Bytes pixels;  // RGBA; alpha 0 = not drawn
@@ -51,7 +51,7 @@ class FeatureBurnTiming {
     explicit FeatureBurnTiming(const hpi::Vfs& data) : vfs(&data) {}
 
     std::uint32_t body(const tdf::Node& feature, std::string_view key);  // 0 = no such sequence
-    std::uint32_t burn(const tdf::Node& feature);                        // body, then its flames; 0 = does not burn
+    std::uint32_t burn(const tdf::Node& feature);  // body, then its flames; 0 = does not burn
 
   private:
     const hpi::Vfs* vfs;

@@ -12,7 +12,7 @@ namespace vh::tdo {
 
 struct Primitive {
     std::int32_t color = 0;
-    std::string texture;  // empty: drawn in its colour
+    std::string texture;                 // empty: drawn in its colour
     std::vector<std::uint16_t> indices;  // unchecked
 };
 

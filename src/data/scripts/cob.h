@@ -30,7 +30,7 @@ struct File {
     CodeRange createHold;  // while a thread is in here, the unit may not be activated yet
     std::string name;      // for messages
 
-    int scriptIndex(std::string_view name) const;       // any letter case; -1 = none
+    int scriptIndex(std::string_view name) const;  // any letter case; -1 = none
     int scriptIndexExact(std::string_view name) const;
     const std::string& soundName(std::int32_t index) const;  // empty when out of range
 };

@@ -30,7 +30,9 @@ class Fixed {
     constexpr Fixed() = default;
 
     static constexpr Fixed fromRaw(std::int32_t raw) { return Fixed(raw); }
-    static constexpr Fixed fromInt(std::int32_t whole) { return Fixed(saturate32(std::int64_t{whole} * 65536)); }
+    static constexpr Fixed fromInt(std::int32_t whole) {
+        return Fixed(saturate32(std::int64_t{whole} * 65536));
+    }
 
     // `scaled` already counts in 1/65536. Rounds halves away from zero, as neither lrint nor a cast does.
     static constexpr Fixed fromDouble(double scaled) {
@@ -47,8 +49,12 @@ class Fixed {
     constexpr double toDouble() const { return value / 65536.0; }
 
     constexpr Fixed operator-() const { return Fixed(saturate32(-std::int64_t{value})); }
-    constexpr Fixed operator+(Fixed other) const { return Fixed(saturate32(std::int64_t{value} + other.value)); }
-    constexpr Fixed operator-(Fixed other) const { return Fixed(saturate32(std::int64_t{value} - other.value)); }
+    constexpr Fixed operator+(Fixed other) const {
+        return Fixed(saturate32(std::int64_t{value} + other.value));
+    }
+    constexpr Fixed operator-(Fixed other) const {
+        return Fixed(saturate32(std::int64_t{value} - other.value));
+    }
     constexpr Fixed& operator+=(Fixed other) { return *this = *this + other; }
     constexpr Fixed& operator-=(Fixed other) { return *this = *this - other; }
     constexpr auto operator<=>(const Fixed&) const = default;
