@@ -15,10 +15,13 @@ namespace vh::demo {
 using Files = std::map<std::string, Bytes>;
 
 // One function for each group that `vhdemo --only` can ask for.
-void addTexts(Files& files);  // gamedata, canbuild, features: all tables as text
-void addUnits(Files& files);  // unit files, weapons, models, scripts, unit pictures
+void addTexts(Files& files);  // gamedata: sides, movement classes, sound classes and the like
+void addUnits(Files& files);  // everything of addUnitTexts, then models, scripts, unit pictures, wrecks
 void addArt(Files& files);    // palettes, textures, animations
 void addMaps(Files& files);   // maps with their scenario files, terrain sections
+
+// The part of addUnits that is text: unit files, weapons, build menus.
+void addUnitTexts(Files& files);
 
 // Pictures of everything, for the eyes of whoever changes the art.
 void drawSheets(const Files& files, const std::filesystem::path& folder);

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <array>
+#include <cstddef>
 #include <span>
 #include <string>
 #include <string_view>
@@ -20,20 +21,33 @@ inline constexpr std::array<Side, 2> sides{
 // Builds the model and the script.
 enum class Template { Truck, Tank, Walker, Hover, Ship, Plane, Works, Spinner, Panel, Tower, Silo, Plain };
 
+// The set grows in three steps, each of them a complete game.
+enum class Stage { A, B, C };
+inline constexpr Stage shipped = Stage::A;
+
 // One row makes a unit of each side. Values are those of the middle; the sides scale them.
 struct Unit {
+    Stage stage;
     std::string_view code;                  // unit name without the side's prefix
     std::array<std::string_view, 2> names;  // shown, by side
     int metal, energy, buildTime, hitPoints;
     double speed;  // map units a tick; 0 = a structure
     int turn, sight, footX, footZ;
     std::string_view moveClass;
-    std::array<std::string_view, 3> weapons;  // empty = none
+    std::array<std::string_view, 3> weapons;  // empty = none; "a|b" = one for each side
     Template shape;
     std::string_view more;  // further lines of the unit file, "key=value;" each
 };
 
+// The units that the set holds now.
 std::span<const Unit> units();
+
+// A value among the further lines, empty when the key is not there.
+std::string_view valueOf(const Unit& unit, std::string_view key);
+inline bool has(const Unit& unit, std::string_view key) { return !valueOf(unit, key).empty(); }
+
+std::string_view weaponOf(const Unit& unit, std::size_t side, std::size_t slot);
+bool isArmed(const Unit& unit);
 
 inline std::string unitName(const Side& side, const Unit& unit) {
     return std::string(side.prefix) + std::string(unit.code);
