@@ -32,6 +32,6 @@ constexpr Ramp player(int seat) { return {static_cast<std::uint8_t>(168 + 4 * se
 }  // namespace colors
 
 const std::array<Rgb, 256>& palette();
-std::uint8_t nearest(Rgb color);  // never the key colour
+std::uint8_t nearest(Rgb color);  // never an index that readers take for a hole
 
 }  // namespace vh::demo

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "base/bytes.h"
 #include "demo/art/canvas.h"
 
 #include <cstdint>
