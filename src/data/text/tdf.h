@@ -33,7 +33,7 @@ struct ParseLimits {
     std::uint64_t maxSections = 65536;
     std::uint64_t maxNodes = 262144;
     std::uint64_t maxBytes = 64 << 20;  // of estimated tree memory
-    StopToken stop;
+    StopToken stop = {};
     ParseUsage* usage = nullptr;  // null: this parse counts for itself
 };
 

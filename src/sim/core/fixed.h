@@ -1,5 +1,7 @@
 #pragma once
 
+#include "base/numbers.h"
+
 #include <compare>
 #include <cstdint>
 #include <limits>
@@ -9,14 +11,7 @@ namespace vh::sim {
 // 65536 to a full turn; 0 points along +z, 0x4000 along +x.
 using Bam = std::uint16_t;
 
-// The one road from floating point to integers in the simulation: a plain cast of a value outside the range
-// is undefined and differs between processors. Truncates, saturates, and makes 0 of a NaN.
-constexpr std::int32_t toInt32(double value) {
-    if (value != value) return 0;
-    if (value >= 2147483647.0) return std::numeric_limits<std::int32_t>::max();
-    if (value <= -2147483648.0) return std::numeric_limits<std::int32_t>::min();
-    return static_cast<std::int32_t>(value);
-}
+using vh::toInt32;
 
 constexpr std::int32_t saturate32(std::int64_t value) {
     if (value > std::numeric_limits<std::int32_t>::max()) return std::numeric_limits<std::int32_t>::max();
