@@ -42,6 +42,10 @@ constexpr int noKey = -1;
 std::vector<Sequence> load(ByteView bytes, const Palette& palette, int keyIndex, std::string_view name);
 std::vector<Sequence> load(const std::filesystem::path& file, const Palette& palette, int keyIndex);
 
+// Everything but the pixels. Refuses what `load` refuses, so that a server which only wants to know how long
+// something burns agrees with the clients that draw it.
+std::vector<Sequence> outline(ByteView bytes, std::string_view name);
+
 // Raw frame durations of anims/<name>.gaf; empty when there is no such animation.
 std::vector<std::uint16_t> animationTiming(const hpi::Vfs& data, const std::string& name);
 

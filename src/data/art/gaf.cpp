@@ -1,0 +1,207 @@
+#include "data/art/gaf.h"
+
+#include "base/files.h"
+
+#include <algorithm>
+#include <cstring>
+
+namespace vh::gaf {
+namespace {
+
+struct Header {
+    std::uint16_t width, height;
+    std::int16_t xOffset, yOffset;
+    std::uint8_t transparent, encoding, parts, auxByte;
+    std::uint32_t data;  // of a composed frame: the offsets of its parts
+};
+
+// Writes the runs of one row. What lies beyond its end is dropped, so a row of width 0 checks the codes and
+// draws nothing.
+struct Pen {
+    std::uint8_t* row;
+    std::size_t width;
+    const std::array<Color, 256>& inks;
+    std::size_t x = 0;
+
+    void skip(std::size_t count) { x += count; }
+    void repeat(std::uint8_t index, std::size_t count) {
+        const std::size_t end = std::min(x + count, width);
+        for (std::size_t i = x; i < end; ++i) std::memcpy(row + 4 * i, &inks[index], 4);
+        x += count;
+    }
+    void copy(ByteView indexes) {
+        const std::size_t end = std::min(x + indexes.size(), width);
+        for (std::size_t i = x; i < end; ++i) std::memcpy(row + 4 * i, &inks[indexes[i - x]], 4);
+        x += indexes.size();
+    }
+};
+
+void drawRuns(ByteView codes, Pen pen) {
+    const auto take = [&codes](std::size_t count) {
+        if (count > codes.size()) throw std::runtime_error("RLE run past its scanline");
+        const ByteView taken = codes.first(count);
+        codes = codes.subspan(count);
+        return taken;
+    };
+    while (!codes.empty()) {
+        const std::uint8_t code = take(1)[0];
+        const std::size_t count = (code >> 2) + std::size_t{1};
+        if (code & 1) pen.skip(code >> 1);
+        else if (code & 2) pen.repeat(take(1)[0], count);
+        else pen.copy(take(count));
+    }
+}
+
+class Decoder {
+  public:
+    // Without a palette every check is made and no pixel.
+    Decoder(ByteView file, const Palette* palette) : bytes(file), draws(palette != nullptr) {
+        if (!draws) return;
+        inks = palette->colors;
+        for (Color& ink : inks) ink.alpha = 255;
+    }
+
+    Frame frame(std::uint64_t at) {
+        const Header header = headerAt(at);
+        return header.parts == 0 ? plain(header) : composed(header);
+    }
+
+  private:
+    Header headerAt(std::uint64_t at) const {
+        need(bytes, at, 24, "frame header");
+        return {u16At(bytes, at),     u16At(bytes, at + 2), i16At(bytes, at + 4),
+                i16At(bytes, at + 6), bytes[at + 8],        bytes[at + 9],
+                bytes[at + 10],       bytes[at + 11],       u32At(bytes, at + 16)};
+    }
+
+    // Frames may share their data, so a small file can ask for any amount of memory and, with long rows of
+    // codes that draw nothing, of time.
+    void charge(std::uint64_t cost) {
+        constexpr std::uint64_t most = std::uint64_t{1} << 30;
+        spent += cost;
+        if (spent > most || images > 65536) throw std::runtime_error("GAF decodes too large");
+    }
+
+    Frame blank(const Header& header) {
+        const std::size_t size = std::size_t{4} * header.width * header.height;
+        ++images;
+        charge(size);
+        Frame frame;
+        frame.width = header.width;
+        frame.height = header.height;
+        frame.xOffset = header.xOffset;
+        frame.yOffset = header.yOffset;
+        frame.encoding = header.encoding;
+        frame.auxByte = header.auxByte;
+        if (draws) frame.pixels.resize(size);
+        return frame;
+    }
+
+    Frame plain(const Header& header) {
+        Frame frame = blank(header);
+        std::array<Color, 256> frameInks = inks;
+        frameInks[header.transparent] = {};
+        const std::size_t width = draws ? header.width : 0;
+        std::uint64_t at = header.data;
+        if (header.encoding == 0) {
+            const std::size_t size = std::size_t{header.width} * header.height;
+            need(bytes, at, size, "raw pixel data");
+            if (draws) Pen{frame.pixels.data(), size, frameInks}.copy(bytes.subspan(at, size));
+        } else if (header.encoding == 1) {
+            for (std::size_t y = 0; y < header.height; ++y) {
+                need(bytes, at, 2, "RLE line header");
+                const std::size_t length = u16At(bytes, at);
+                need(bytes, at + 2, length, "RLE line data");
+                charge(2 + length);
+                drawRuns(bytes.subspan(at + 2, length),
+                         {frame.pixels.data() + 4 * y * width, width, frameInks});
+                at += 2 + length;
+            }
+        } else {
+            throw std::runtime_error("unknown GAF encoding " + std::to_string(header.encoding));
+        }
+        return frame;
+    }
+
+    Frame composed(const Header& header) {
+        Frame frame = blank(header);
+        need(bytes, header.data, std::uint64_t{4} * header.parts, "subframe pointers");
+        for (std::uint64_t i = 0; i < header.parts; ++i) {
+            const Header part = headerAt(u32At(bytes, header.data + 4 * i));
+            if (part.parts != 0) throw std::runtime_error("GAF subframe with subframes of its own");
+            const Frame drawn = plain(part);
+            if (draws) lay(drawn, frame);
+        }
+        return frame;
+    }
+
+    // The anchor points of both meet.
+    static void lay(const Frame& part, Frame& canvas) {
+        const int left = canvas.xOffset - part.xOffset, top = canvas.yOffset - part.yOffset;
+        const int firstColumn = std::max(0, -left), endColumn = std::min(part.width, canvas.width - left);
+        const int endRow = std::min(part.height, canvas.height - top);
+        for (int row = std::max(0, -top); row < endRow; ++row)
+            for (int column = firstColumn; column < endColumn; ++column) {
+                const auto from = 4 * (std::size_t(row) * std::size_t(part.width) + std::size_t(column));
+                const auto to =
+                    4 * (std::size_t(row + top) * std::size_t(canvas.width) + std::size_t(column + left));
+                if (part.pixels[from + 3] != 0) std::memcpy(&canvas.pixels[to], &part.pixels[from], 4);
+            }
+    }
+
+    ByteView bytes;
+    bool draws;
+    std::array<Color, 256> inks{};
+    std::uint64_t spent = 0;
+    std::uint32_t images = 0;
+};
+
+void keyOut(Bytes& pixels, Color key) {
+    for (std::size_t i = 0; i < pixels.size(); i += 4)
+        if (pixels[i] == key.red && pixels[i + 1] == key.green && pixels[i + 2] == key.blue)
+            pixels[i + 3] = 0;
+}
+
+std::vector<Sequence> decode(ByteView bytes, const Palette* palette, int keyIndex, std::string_view name) {
+    need(bytes, 0, 12, "GAF header");
+    const std::uint32_t count = u32At(bytes, 4);
+    if (count > 65536) throw std::runtime_error(std::string(name) + ": not a GAF (bad entry count)");
+    need(bytes, 12, std::uint64_t{4} * count, "entry pointers");
+
+    Decoder decoder(bytes, palette);
+    std::vector<Sequence> sequences(count);
+    for (std::uint64_t i = 0; i < count; ++i) {
+        const std::uint64_t entry = u32At(bytes, 12 + 4 * i);
+        need(bytes, entry, 40, "entry header");
+        const std::uint64_t frames = u16At(bytes, entry);
+        need(bytes, entry + 40, 8 * frames, "frame pointers");
+        Sequence& sequence = sequences[i];
+        sequence.entryFlag = bytes[entry + 2];
+        sequence.name = textAt(bytes, entry + 8, 32);
+        for (std::uint64_t at = entry + 40; at < entry + 40 + 8 * frames; at += 8) {
+            Frame frame = decoder.frame(u32At(bytes, at));
+            const std::uint32_t duration = u32At(bytes, at + 4);
+            frame.duration = static_cast<std::int32_t>(std::clamp(duration, 1u, 300u));
+            frame.rawDuration = static_cast<std::uint16_t>(duration);
+            if (keyIndex >= 0) keyOut(frame.pixels, palette->colors[static_cast<std::size_t>(keyIndex)]);
+            sequence.frames.push_back(std::move(frame));
+        }
+    }
+    return sequences;
+}
+
+}  // namespace
+
+std::vector<Sequence> load(ByteView bytes, const Palette& palette, int keyIndex, std::string_view name) {
+    return decode(bytes, &palette, keyIndex, name);
+}
+
+std::vector<Sequence> load(const std::filesystem::path& file, const Palette& palette, int keyIndex) {
+    return load(readFile(file), palette, keyIndex, utf8(file));
+}
+
+std::vector<Sequence> outline(ByteView bytes, std::string_view name) {
+    return decode(bytes, nullptr, noKey, name);
+}
+
+}  // namespace vh::gaf
