@@ -20,7 +20,10 @@ void addUnits(Files& files);  // everything of addUnitTexts, then models, script
 void addArt(Files& files);    // palettes, textures, animations
 void addMaps(Files& files);   // maps with their scenario files, terrain sections
 
-// The part of addUnits that is text: unit files, weapons, build menus.
+// The part of addUnits that is text: unit files, weapons, build menus and the features that units leave
+// behind. These name what the rest of addUnits draws: the wreck objects3d/<unit>_dead.3do with its picture,
+// sequence <unit>_dead of anims/corpses.gaf; one heap for each footprint, sequence heap2x2 and so on of
+// anims/heaps.gaf; the shots objects3d/{lance,eelshot,egg,cinder}.3do.
 void addUnitTexts(Files& files);
 
 // Pictures of everything, for the eyes of whoever changes the art.

@@ -1,0 +1,72 @@
+#include "data/scripts/script_state.h"
+
+#include <algorithm>
+#include <bit>
+#include <cstring>
+
+namespace vh::cob {
+
+RetailScriptState::RetailScriptState(const File& file)
+    : pieceCount(static_cast<std::uint16_t>(file.pieces.size())),
+      staticCount(static_cast<std::uint16_t>(file.staticCount)),
+      block(std::make_unique_for_overwrite<std::byte[]>(staticsAt() + staticCount * sizeof(std::int32_t))) {
+    std::ranges::uninitialized_fill(threads(), ScriptThread{});
+    std::ranges::uninitialized_fill(pieces(), RetailPiece{});
+    std::ranges::uninitialized_fill(statics(), 0);
+}
+
+RetailScriptState::RetailScriptState(const RetailScriptState& other) { *this = other; }
+
+RetailScriptState& RetailScriptState::operator=(const RetailScriptState& other) {
+    if (this == &other) return *this;
+    if (blockBytes() != other.blockBytes())
+        block = other.block ? std::make_unique_for_overwrite<std::byte[]>(other.blockBytes()) : nullptr;
+    pieceCount = other.pieceCount;
+    staticCount = other.staticCount;
+    if (block) std::memcpy(block.get(), other.block.get(), other.blockBytes());
+    tick = other.tick;
+    quietUntil = other.quietUntil;
+    animatingMask = other.animatingMask;
+    liveMask = other.liveMask;
+    busyMask = 0;
+    return *this;
+}
+
+int RetailScriptState::start(const File& file, int script) {
+    const int slot = std::countr_one(static_cast<std::uint8_t>(liveMask | busyMask));
+    if (script < 0 || static_cast<std::size_t>(script) >= file.scripts.size() || slot >= kThreadSlots)
+        return -1;
+    ScriptThread& thread = threads()[static_cast<std::size_t>(slot)];
+    thread.pc = file.scripts[static_cast<std::size_t>(script)].code;
+    thread.signalMask = 1;
+    thread.kind = 0;
+    thread.state = ThreadState::Running;
+    thread.top = -1;
+    liveMask = static_cast<std::uint8_t>(liveMask | 1U << slot);
+    quietUntil = 0;
+    return slot;
+}
+
+int RetailScriptState::start(const File& file, int script, const std::array<std::int32_t, 4>& arguments) {
+    const int slot = start(file, script);
+    if (slot >= 0) std::ranges::copy(arguments, threads()[static_cast<std::size_t>(slot)].stack.begin());
+    return slot;
+}
+
+void RetailScriptState::finish(int slot) {
+    if ((liveMask >> slot & 1) == 0) return;
+    liveMask = static_cast<std::uint8_t>(liveMask & ~(1U << slot));
+    threads()[static_cast<std::size_t>(slot)].state = ThreadState::Free;
+    for (ScriptThread& thread : threads())
+        if (thread.state == ThreadState::Call && thread.callee == slot) thread.state = ThreadState::Running;
+    quietUntil = 0;
+}
+
+bool RetailScriptState::anyThreadIn(CodeRange range) const {
+    if (liveMask == 0) return false;
+    return std::ranges::any_of(threads(), [&](const ScriptThread& thread) {
+        return thread.state != ThreadState::Free && thread.pc >= range.begin && thread.pc < range.end;
+    });
+}
+
+}  // namespace vh::cob

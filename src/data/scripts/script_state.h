@@ -1,0 +1,118 @@
+#pragma once
+
+#include "data/scripts/cob.h"
+
+#include <array>
+#include <cstddef>
+#include <cstdint>
+#include <memory>
+#include <span>
+#include <type_traits>
+
+// The state of a running unit script. Thousands live in a World, again in each of its copies, and most of
+// them only wait: what a tick asks of a waiting one stands in the state itself, the rest in one block behind
+// it.
+
+namespace vh::cob {
+
+inline constexpr int kThreadSlots = 8;
+inline constexpr int kStackSlots = 32;
+inline constexpr std::int32_t kTicksPerSecond = 30;
+inline constexpr std::uint16_t kAimThread = 256;  // + weapon slot: the `kind` of a thread that aims it
+
+enum class ThreadState : std::uint8_t { Free, Running, Turn, Move, Sleep, Call };
+
+struct ScriptThread {
+    std::uint32_t pc = 0;         // word index of the next instruction
+    std::uint32_t wakeTick = 0;   // Sleep: goes on when the state's `tick` reaches it
+    std::int32_t waitPiece = 0;   // Turn, Move: as written in the code; checked when the thread goes on
+    std::uint32_t waitAxis = 0;   // likewise
+    std::int32_t signalMask = 1;  // SIGNAL ends the threads that share a bit with it
+    std::uint16_t kind = 0;       // whoever starts the thread may tag it
+    ThreadState state = ThreadState::Free;
+    std::int8_t callee = -1;  // Call: the slot whose end it waits for; -1 = none was free, so for ever
+    std::int32_t top = -1;    // topmost operand. Locals are the lowest slots of the same stack.
+    // Kept when the slot is given to the next thread, whose uninitialised locals then read it.
+    std::array<std::int32_t, kStackSlots> stack{};
+};
+
+// A model piece as its script sees it. Positions are 16.16 model units, angles 65536 to a turn; speeds and
+// accelerations count per tick, and a speed of 0 is no motion.
+struct RetailPiece {
+    static constexpr std::int32_t kSpinning = -1;
+
+    std::array<std::int32_t, 3> position{}, angle{};
+    std::array<std::int32_t, 3> moveTarget{}, moveSpeed{};
+    std::array<std::int32_t, 3> turnTarget{}, turnSpeed{};  // kSpinning: turns without an end
+    std::array<std::int32_t, 3> spinTarget{}, spinAccel{};  // the speed that a spin works up or down to
+    std::uint8_t visible = 1, cache = 1, shade = 1, renderOn = 1;
+    std::uint8_t animating = 0;  // may move in the next step
+    std::array<std::uint8_t, 3> unused{};
+
+    // Speeds and accelerations as scripts give them, per second.
+    void move(std::size_t axis, std::int32_t target, std::int32_t speed);
+    void turn(std::size_t axis, std::int32_t target, std::int32_t speed);
+    void spin(std::size_t axis, std::int32_t speed, std::int32_t accel);
+    void stopSpin(std::size_t axis, std::int32_t decel);
+    void moveNow(std::size_t axis, std::int32_t target);
+    void turnNow(std::size_t axis, std::int32_t target);
+
+    void step();
+};
+
+class RetailScriptState {
+  public:
+    RetailScriptState() = default;
+    explicit RetailScriptState(const File& file);
+    RetailScriptState(const RetailScriptState& other);
+    RetailScriptState& operator=(const RetailScriptState& other);  // keeps its block when the sizes agree
+    RetailScriptState(RetailScriptState&&) noexcept = default;
+    RetailScriptState& operator=(RetailScriptState&&) noexcept = default;
+
+    // Puts a script into the lowest free slot, to run when the host next runs threads. The arguments become
+    // the lowest stack slots, where the script's first locals are. -1 = no such script, or no slot is free.
+    int start(const File& file, int script);
+    int start(const File& file, int script, const std::array<std::int32_t, 4>& arguments);
+    void finish(int slot);  // and wakes the threads that called it
+    bool anyThreadIn(CodeRange range) const;
+
+    std::span<ScriptThread, kThreadSlots> threads() {
+        return std::span<ScriptThread, kThreadSlots>(at<ScriptThread>(0), kThreadSlots);
+    }
+    std::span<const ScriptThread, kThreadSlots> threads() const {
+        return std::span<const ScriptThread, kThreadSlots>(at<ScriptThread>(0), kThreadSlots);
+    }
+    std::span<RetailPiece> pieces() { return {at<RetailPiece>(kThreadBytes), pieceCount}; }
+    std::span<const RetailPiece> pieces() const { return {at<RetailPiece>(kThreadBytes), pieceCount}; }
+    std::span<std::int32_t> statics() { return {at<std::int32_t>(staticsAt()), staticCount}; }
+    std::span<const std::int32_t> statics() const { return {at<std::int32_t>(staticsAt()), staticCount}; }
+
+    // All threads, pieces and statics without a byte of padding: with `tick` and the masks, what a digest has
+    // to cover.
+    std::span<const std::byte> contents() const { return {block.get(), blockBytes()}; }
+
+    std::uint32_t tick = 0;           // ticks this state has lived through
+    std::uint32_t quietUntil = 0;     // before this tick no thread has anything to do
+    std::uint64_t animatingMask = 0;  // pieces 0 to 63 that may move in the next step
+    std::uint8_t liveMask = 0;        // slots in use
+    std::uint8_t busyMask = 0;  // slots being run at this moment: a host may start and run others meanwhile
+
+  private:
+    static constexpr std::size_t kThreadBytes = kThreadSlots * sizeof(ScriptThread);
+
+    template <class T>
+    T* at(std::size_t offset) const {
+        return block ? reinterpret_cast<T*>(block.get() + offset) : nullptr;
+    }
+    std::size_t staticsAt() const { return kThreadBytes + pieceCount * sizeof(RetailPiece); }
+    std::size_t blockBytes() const { return block ? staticsAt() + staticCount * sizeof(std::int32_t) : 0; }
+
+    std::uint16_t pieceCount = 0;
+    std::uint16_t staticCount = 0;
+    std::unique_ptr<std::byte[]> block;
+};
+
+static_assert(std::has_unique_object_representations_v<ScriptThread>);
+static_assert(std::has_unique_object_representations_v<RetailPiece>);
+
+}  // namespace vh::cob

@@ -1,0 +1,125 @@
+#pragma once
+
+#include "sim/core/fixed.h"
+
+#include <array>
+#include <cstdint>
+#include <map>
+#include <memory>
+#include <string>
+#include <string_view>
+#include <utility>
+#include <vector>
+
+namespace vh::sim {
+
+struct UnitType;
+
+// Bits of Weapon::flags.
+enum class WeaponFlag : std::uint8_t {
+    LineOfSight,
+    Ballistic,
+    ShellWeapon,
+    BeamWeapon,
+    VLaunch,
+    Meteor,
+    NoRadar,
+    Paralyzer,
+    Dropped,
+    StartSmoke,
+    EndSmoke,
+    SoundTrigger,
+    Guidance,
+    Tracks,
+    UnitsOnly,
+    GroundBounce,
+    WaterWeapon,
+    ToAirWeapon,
+    SmokeTrail,
+    Turret,
+    SelfProp,
+    Propeller,
+    NoExplode,
+    BurnBlow,
+    TwoPhase,
+    Cruise,
+    CommandFire,
+    NoAutoRange,
+    Stockpile,
+    Targetable,
+    Interceptor
+};
+
+// How the client draws a shot. No key of a weapon file sets any of it yet.
+struct WeaponLook {
+    std::int32_t effectStyle = 0;
+    std::int32_t beamKind = 0;
+    std::array<std::uint8_t, 3> beamColor{255, 255, 255}, beamColor2{0, 0, 255};
+    std::int32_t glow = 0, rings = 0;
+    std::string sprite;
+};
+
+struct Weapon {
+    std::string key;          // lower-case name of its section
+    std::uint16_t index = 0;  // position in key order: enters digests, where no address may
+    std::string name;         // shown to players
+    std::uint8_t slot = 0;    // in a unit type's copy: the number of the key it came from
+    std::int32_t id = -1;
+    std::uint32_t flags = 0;
+
+    std::int32_t range = 32767;  // map units
+    std::int32_t minRange = 0;
+    float velocityPerSecond = 0;
+    Fixed weaponVelocity, startVelocity;  // a tick
+    Fixed weaponAcceleration;             // a tick, each tick
+    std::int32_t turnRate = 0;            // 16-bit angle a tick
+    float minBarrelAngle = 0;             // radians
+    std::uint16_t areaOfEffect = 0;       // a diameter
+    float edgeEffectiveness = 0;
+    std::int32_t coverage = 0;
+    std::int32_t accuracy = 0, tolerance = 0, pitchTolerance = 0;  // 16-bit angles
+
+    float reloadSeconds = 0;
+    std::uint16_t reloadTicks = 0;
+    std::uint16_t burst = 0, sprayAngle = 0;
+    std::uint16_t burstRate = 0, weaponTimer = 0, flightTime = 0, duration = 0, randomDecay = 0;  // ticks
+
+    std::uint8_t fireStarter = 0, renderType = 0, color = 0, color2 = 0;
+    float energyPerShot = 0, metalPerShot = 0;
+    std::int32_t shakeMagnitude = 0;
+    float shakeDuration = 0;
+    std::string model, soundStart, soundHit;
+    std::string explosionGaf, explosionArt, waterExplosionGaf, waterExplosionArt, lavaExplosionGaf,
+        lavaExplosionArt;
+
+    std::int32_t defaultDamage = 0;
+    std::vector<std::pair<std::string, std::int32_t>> damages;  // against a type or a category
+    std::shared_ptr<const std::vector<std::int32_t>>
+        damageRow;  // the same by UnitType::index; null without list
+
+    std::uint8_t launchKind = 0;    // 1 turret, 2 upwards, 3 straight, 4 dropped, 0 none of these
+    std::uint8_t guidanceKind = 0;  // 2 falls, 1 steers, 0 neither
+    std::uint32_t substeps = 1;
+    float gravityFactor = 1.0f;
+    bool highArc = false, groundOnly = false;
+    std::array<std::int32_t, 3> spin{};
+    std::uint8_t hitKind = 1;
+    WeaponLook look;
+
+    bool has(WeaponFlag flag) const { return (flags >> static_cast<unsigned>(flag) & 1) != 0; }
+    float damageVs(const UnitType& target) const;
+};
+
+// All weapons of a data set. They never move: shots, orders and unit types keep pointers to them.
+class VhWeaponTable {
+  public:
+    std::size_t size() const { return weapons.size(); }
+    const Weapon* resolve(std::string_view name) const;  // any letter case; null when unknown
+    const std::map<std::string, Weapon>& all() const { return weapons; }
+
+  private:
+    friend class TypeRegistry;
+    std::map<std::string, Weapon> weapons;  // by key
+};
+
+}  // namespace vh::sim
