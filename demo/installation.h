@@ -4,7 +4,9 @@
 
 #include <filesystem>
 #include <map>
+#include <span>
 #include <string>
+#include <string_view>
 
 // The demo installation: a small, complete, original data set in the formats of the classic game. Everything
 // runs on it, so nobody needs game data to build, test or try the programs.
@@ -14,8 +16,7 @@ namespace vh::demo {
 // do in real installations; no two paths may differ only in letter case.
 using Files = std::map<std::string, Bytes>;
 
-// One function for each group that `vhdemo --only` can ask for.
-void addTexts(Files& files);  // gamedata: sides, movement classes, sound classes and the like
+void addTexts(Files& files);  // gamedata, sounds
 void addUnits(Files& files);  // everything of addUnitTexts, then models, scripts, unit pictures, wrecks
 void addArt(Files& files);    // palettes, textures, animations
 void addMaps(Files& files);   // maps with their scenario files, terrain sections
@@ -28,5 +29,16 @@ void addUnitTexts(Files& files);
 
 // Pictures of everything, for the eyes of whoever changes the art.
 void drawSheets(const Files& files, const std::filesystem::path& folder);
+
+// The functions above by the name that `vhdemo --only` asks for.
+struct Group {
+    std::string_view name;
+    void (*add)(Files&);
+};
+std::span<const Group> groups();
+
+// Packs the files into the archives of an installation. All of them are complete on the disk before the first
+// gets its name. Refuses a folder whose archives are not from here: they may be somebody's own game.
+void writeInstallation(const Files& files, const std::filesystem::path& folder);
 
 }  // namespace vh::demo

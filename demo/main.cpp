@@ -1,3 +1,78 @@
 #include "demo/installation.h"
 
-int main() { return 0; }
+#include <algorithm>
+#include <cstdio>
+#include <stdexcept>
+#include <vector>
+
+using namespace vh::demo;
+
+namespace {
+
+constexpr const char* usage =
+    "usage: vhdemo <folder> [--only <group>,...] [--sheets <folder>]\n"
+    "\n"
+    "Writes the demo installation: a small, complete game in the formats of the classic one.\n"
+    "\n"
+    "  --only <group>,...   only these groups of files:";
+
+struct Options {
+    std::string folder, sheets, only;
+    bool help = false;
+};
+
+Options readOptions(int count, char** words) {
+    Options options;
+    for (int i = 1; i < count; ++i) {
+        const std::string_view word = words[i];
+        const auto value = [&] {
+            if (i + 1 == count) throw std::runtime_error(std::string(word) + " needs a value; try --help");
+            return words[++i];
+        };
+        if (word == "--help") options.help = true;
+        else if (word == "--only") options.only = value();
+        else if (word == "--sheets") options.sheets = value();
+        else if (word.starts_with("-"))
+            throw std::runtime_error("unknown option " + std::string(word) + "; try --help");
+        else if (options.folder.empty()) options.folder = word;
+        else throw std::runtime_error("one folder is enough, but there is also " + std::string(word));
+    }
+    if (options.folder.empty() && !options.help)
+        throw std::runtime_error("name the folder to write; try --help");
+    return options;
+}
+
+Files makeFiles(std::string_view only) {
+    Files files;
+    for (const Group& group : groups())
+        if (only.empty()) group.add(files);
+    while (!only.empty()) {
+        const std::string_view name = only.substr(0, only.find(','));
+        const auto group = std::ranges::find(groups(), name, &Group::name);
+        if (group == groups().end())
+            throw std::runtime_error("there is no group " + std::string(name) + "; try --help");
+        group->add(files);
+        only.remove_prefix(std::min(only.size(), name.size() + 1));
+    }
+    return files;
+}
+
+}  // namespace
+
+int main(int count, char** words) {
+    try {
+        const Options options = readOptions(count, words);
+        if (options.help) {
+            std::fputs(usage, stdout);
+            for (const Group& group : groups())
+                std::printf(" %.*s", static_cast<int>(group.name.size()), group.name.data());
+            std::puts("\n  --sheets <folder>    also pictures of everything");
+            return 0;
+        }
+        writeInstallation(makeFiles(options.only), options.folder);
+        return 0;
+    } catch (const std::exception& error) {
+        std::fprintf(stderr, "vhdemo: %s\n", error.what());
+        return 1;
+    }
+}

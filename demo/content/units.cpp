@@ -14,9 +14,9 @@ using enum Template;
 // clang-format off
 constexpr Unit table[] = {
     {A, "cmd", {"Reeve", "Gaffer"}, 2500, 25000, 32100, 3000, 1.2, 600, 300, 2, 2, "AMPH2", {"sidearm", "", "unmake"}, Walker,
-     "commander=1;category=CHIEF;builder=1;workertime=300;builddistance=120;canreclamate=1;cancapture=1;candgun=1;"
+     "commander=1;builder=1;workertime=300;builddistance=120;canreclamate=1;cancapture=1;candgun=1;"
      "energymake=25;metalmake=1.5;energystorage=1000;metalstorage=1000;radardistance=700;activatewhenbuilt=1;"
-     "cloakcost=200;cloakcostmoving=1000;amphibious=1;upright=1;explodeas=blast4;selfdestructas=blast4;"},
+     "cloakcost=200;cloakcostmoving=1000;amphibious=1;upright=1;explodeas=blast4;selfdestructas=blast4;", "CHIEF"},
     {A, "eng", {"Ditcher", "Quarrier"}, 120, 1300, 1550, 420, 1.4, 500, 220, 2, 2, "TRACK2", {}, Truck,
      "builder=1;workertime=90;builddistance=80;canreclamate=1;"},
     {A, "sct", {"Dipper", "Pika"}, 30, 300, 400, 150, 3.0, 900, 380, 2, 2, "TRACK2", {"spark"}, Truck, ""},
@@ -29,13 +29,13 @@ constexpr Unit table[] = {
     {A, "sol", {"Mirror pan", "Slate roof"}, 130, 700, 1550, 300, 0, 0, 140, 4, 4, "", {}, Panel,
      "energyuse=-20;onoffable=1;activatewhenbuilt=1;"},
     {A, "wnd", {"Vane", "Whirligig"}, 45, 350, 550, 200, 0, 0, 140, 2, 2, "", {}, Spinner,
-     "category=WOOD;windgenerator=25;wind=1;activatewhenbuilt=1;"},
+     "windgenerator=25;wind=1;activatewhenbuilt=1;", "WOOD"},
     {A, "lit", {"Stork", "Cairn"}, 110, 900, 1400, 750, 0, 0, 320, 2, 2, "", {"ray"}, Tower, ""},
     {A, "rad", {"Lantern", "Ear horn"}, 60, 800, 800, 120, 0, 0, 260, 2, 2, "", {}, Spinner,
      "radardistance=1500;energyuse=8;onoffable=1;activatewhenbuilt=1;"},
     // The pair of the add-on archive.
     {A, "tid", {"Paddle", "Float mill"}, 110, 900, 1400, 320, 0, 0, 140, 3, 3, "", {}, Spinner,
-     "category=WOOD;tidalgenerator=1;floater=1;minwaterdepth=10;activatewhenbuilt=1;"},
+     "tidalgenerator=1;floater=1;minwaterdepth=10;activatewhenbuilt=1;", "WOOD"},
 
     {B, "wlk", {"Heron", "Ibex"}, 65, 600, 800, 340, 1.9, 800, 240, 2, 2, "WALK2", {"bolt|flame"}, Walker, "upright=1;"},
     {B, "art", {"Bittern", "Talus"}, 190, 2200, 2500, 420, 1.0, 300, 260, 3, 3, "TRACK3", {"mortar"}, Tank, ""},
@@ -64,10 +64,10 @@ constexpr Unit table[] = {
     {B, "sto", {"Cistern", "Silo barn"}, 150, 1500, 1900, 900, 0, 0, 120, 4, 4, "", {}, Plain,
      "energystorage=3000;metalstorage=1000;"},
     {B, "aat", {"Net mast", "Pigeon loft"}, 130, 1000, 1600, 600, 0, 0, 380, 2, 2, "", {"skylance"}, Tower,
-     "category=WOOD;"},
+     "", "WOOD"},
 
     {C, "wri", {"Sluicewright", "Millwright"}, 260, 3200, 3450, 650, 1.2, 450, 240, 2, 2, "TRACK2", {}, Truck,
-     "category=LEVEL2;builder=1;workertime=150;builddistance=80;canreclamate=1;"},
+     "builder=1;workertime=150;builddistance=80;canreclamate=1;", "LEVEL2"},
     {C, "shp", {"Grebe", "Lighter"}, 240, 2000, 3000, 1500, 1.8, 260, 340, 3, 3, "BOAT3", {"deckgun", "lance"}, Ship,
      "floater=1;minwaterdepth=12;"},
     {C, "sub", {"Eel", "Sump"}, 300, 3000, 3850, 900, 1.5, 260, 280, 3, 3, "DEEP3", {"torpedo"}, Ship,

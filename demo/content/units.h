@@ -36,7 +36,8 @@ struct Unit {
     std::string_view moveClass;
     std::array<std::string_view, 3> weapons;  // empty = none; "a|b" = one for each side
     Template shape;
-    std::string_view more;  // further lines of the unit file, "key=value;" each
+    std::string_view more;        // further lines of the unit file, "key=value;" each
+    std::string_view roles = {};  // further category words
 };
 
 // The units that the set holds now.

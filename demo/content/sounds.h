@@ -1,0 +1,18 @@
+#pragma once
+
+#include "demo/installation.h"
+#include "demo/writers/tdf.h"
+
+#include <vector>
+
+namespace vh::demo {
+
+// Which sounds a unit answers with, and what a hit sounds like on metal and on stone.
+std::vector<Section> soundClasses();
+
+// Which sound each button of the interface makes.
+std::vector<Section> interfaceSounds();
+
+void addSounds(Files& files);
+
+}  // namespace vh::demo

@@ -1,0 +1,175 @@
+#include "demo/content/units.h"
+#include "demo/content/weapons.h"
+#include "demo/installation.h"
+#include "demo/writers/tdf.h"
+
+#include <algorithm>
+
+// The text that makes a unit: its own file, what it can build and what is left of it.
+namespace vh::demo {
+namespace {
+
+struct Menu {
+    std::string_view builder, entries;
+};
+constexpr Menu menus[] = {
+    {"cmd", "mex sol wnd fac lit rad mak air yrd tid wal"},
+    {"eng", "mex sol wnd geo tid mak sto fac air yrd lit aat hvy rad pad wal"},
+    {"wri", "mex geo mak sto hvy aat pad ant nuk gun"},
+    {"fac", "eng sct wlk tnk aac jam kam rez art hov wri"},
+    {"air", "ftr bmr trn"},
+    {"yrd", "shp sub bar"},
+};
+
+bool inSet(std::string_view code) {
+    return std::ranges::any_of(units(), [&](const Unit& unit) { return unit.code == code; });
+}
+
+std::vector<std::string_view> words(std::string_view text) {
+    std::vector<std::string_view> result;
+    while (!text.empty()) {
+        result.push_back(text.substr(0, text.find(' ')));
+        text.remove_prefix(std::min(text.size(), result.back().size() + 1));
+    }
+    return result;
+}
+
+std::string_view soundClass(const Unit& unit) {
+    if (has(unit, "commander")) return "CHIEF";
+    if (unit.speed == 0) return "BUILDING";
+    return unit.shape == Template::Plane    ? "PLANE"
+           : unit.shape == Template::Ship   ? "SHIP"
+           : unit.shape == Template::Walker ? "WALKER"
+                                            : "VEHICLE";
+}
+
+// The words by which weapons, and the computer player's plans, tell units apart.
+std::string category(const Side& side, const Unit& unit) {
+    std::string text = std::string(side.prefix) + " ALL";
+    text += unit.speed > 0 ? " MOBILE" : " BUILDING";
+    if (unit.shape == Template::Tower) text += " TOWER";
+    if (unit.shape == Template::Plane) text += " AIR";
+    if (unit.shape == Template::Ship) text += " SHIP";
+    if (!unit.roles.empty()) text += " " + std::string(unit.roles);
+    return text;
+}
+
+Section unitSection(std::size_t sideNumber, const Unit& unit) {
+    const Side& side = sides[sideNumber];
+    const std::string name = unitName(side, unit);
+    const bool mobile = unit.speed > 0, flies = has(unit, "canfly"), armed = isArmed(unit);
+    Section text{"UNITINFO"};
+    text.add("unitname", name);
+    text.add("name", unit.names[sideNumber]);
+    text.add("side", side.name);
+    text.add("category", category(side, unit));
+    // Silent on purpose: a unit without a sound class must answer with a click.
+    if (unit.code != "mak")
+        text.add("soundcategory", std::string(side.prefix) + std::string(soundClass(unit)));
+    text.add("bodytype", !mobile && sideNumber == 1 ? "stone" : "metal");
+
+    text.add("buildcostmetal", unit.metal);
+    text.add("buildcostenergy", unit.energy);
+    text.add("buildtime", unit.buildTime);
+    text.add("maxdamage", static_cast<int>(unit.hitPoints * side.hitPoints + 0.5));
+    text.add("sightdistance", static_cast<int>(unit.sight * side.sight + 0.5));
+    text.add("footprintx", unit.footX);
+    text.add("footprintz", unit.footZ);
+    if (!mobile && !has(unit, "yardmap"))
+        text.add("yardmap", std::string(static_cast<std::size_t>(unit.footX * unit.footZ), 'o'));
+
+    if (mobile) {
+        const double speed = unit.speed * side.speed;
+        text.add("maxvelocity", speed);
+        text.add("acceleration", speed / 12);
+        text.add("brakerate", speed / 6);
+        text.add("turnrate", unit.turn);
+        if (!flies) text.add("turninplacerate", unit.turn);
+        if (!unit.moveClass.empty()) text.add("movementclass", unit.moveClass);
+        text.addAll("canmove=1;bmcode=1;canstop=1;canguard=1;canpatrol=1;mobilestandorders=1;");
+    }
+    if (armed) text.addAll("canattack=1;firestandorders=1;");
+    for (std::size_t slot = 0; slot < 3; ++slot)
+        if (const std::string_view weapon = weaponOf(unit, sideNumber, slot); !weapon.empty())
+            text.add("weapon" + std::to_string(slot + 1), weapon);
+
+    const int size = unit.hitPoints < 400 ? 1 : unit.hitPoints < 1500 ? 2 : 3;
+    if (!has(unit, "explodeas")) {
+        text.add("explodeas", "blast" + std::to_string(size));
+        text.add("selfdestructas", "Blast" + std::to_string(size + 1));
+    }
+    text.add("corpse", name + "_dead");
+    text.addAll(unit.more);
+    return text;
+}
+
+std::vector<Section> remains(std::size_t sideNumber, const Unit& unit) {
+    const std::string name = unitName(sides[sideNumber], unit);
+    const std::string shown(unit.names[sideNumber]);
+    Section wreck{name + "_dead"}, heap{name + "_heap"};
+    for (Section* feature : {&wreck, &heap}) {
+        const bool whole = feature == &wreck;
+        feature->add("description", shown + (whole ? " wreck" : " debris"));
+        feature->add("category", whole ? "corpses" : "heaps");
+        feature->add("filename", whole ? "corpses" : "heaps");
+        feature->add("seqname", whole
+                                    ? name + "_dead"
+                                    : "heap" + std::to_string(unit.footX) + "x" + std::to_string(unit.footZ));
+        feature->add("footprintx", unit.footX);
+        feature->add("footprintz", unit.footZ);
+        feature->add("height", whole ? 20 : 4);
+        feature->add("blocking", whole);
+        feature->add("reclaimable", 1);
+        feature->add("metal", unit.metal / (whole ? 2 : 4));
+        feature->add("damage", unit.hitPoints / (whole ? 2 : 4));
+    }
+    wreck.add("object", name + "_dead");
+    wreck.add("resurrectable", 1);
+    wreck.add("decomposetime", 0);
+    wreck.add("featuredead", name + "_heap");
+    return {wreck, heap};
+}
+
+void addMenus(Files& files) {
+    for (const Side& side : sides) {
+        std::vector<Section> shared;
+        for (const Menu& menu : menus) {
+            if (!inSet(menu.builder)) continue;
+            std::vector<std::string_view> entries = words(menu.entries);
+            std::erase_if(entries, [](std::string_view code) { return !inSet(code); });
+            const std::string builder = std::string(side.prefix) + std::string(menu.builder);
+            Section text{builder};
+            for (std::size_t i = 0; i < entries.size(); ++i)
+                text.add("build" + std::to_string(i + 1), std::string(side.prefix) + std::string(entries[i]));
+            // Numbers give the order, not the lines.
+            if (menu.builder == "fac") std::ranges::reverse(text.values);
+            // Both builders of the side stand in the commander's file.
+            if (menu.builder == "cmd" || menu.builder == "eng") {
+                shared.push_back(text);
+            } else {
+                files["canbuild/" + builder + ".tdf"] = writeTdf(builder, {{text}});
+            }
+        }
+        const std::string path = "canbuild/" + std::string(side.prefix) + "cmd.tdf";
+        files[path] = writeTdf(path, shared);
+    }
+}
+
+}  // namespace
+
+void addUnitTexts(Files& files) {
+    for (const Unit& unit : units()) {
+        std::vector<Section> left;
+        for (std::size_t side = 0; side < sides.size(); ++side) {
+            const std::string path = "units/" + unitName(sides[side], unit) + ".fbi";
+            files[path] = writeTdf(path, {{unitSection(side, unit)}});
+            for (Section& feature : remains(side, unit)) left.push_back(std::move(feature));
+        }
+        const std::string path = "features/corpses/" + std::string(unit.code) + ".tdf";
+        files[path] = writeTdf(path, left);
+    }
+    addMenus(files);
+    addWeaponTexts(files);
+}
+
+}  // namespace vh::demo
