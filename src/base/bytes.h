@@ -40,6 +40,15 @@ inline std::int32_t i32At(ByteView bytes, std::uint64_t offset) {
     return static_cast<std::int32_t>(u32At(bytes, offset));
 }
 
+inline void setU16(Bytes& bytes, std::size_t offset, std::uint16_t value) {
+    bytes[offset] = static_cast<std::uint8_t>(value);
+    bytes[offset + 1] = static_cast<std::uint8_t>(value >> 8);
+}
+inline void setU32(Bytes& bytes, std::size_t offset, std::uint32_t value) {
+    setU16(bytes, offset, static_cast<std::uint16_t>(value));
+    setU16(bytes, offset + 2, static_cast<std::uint16_t>(value >> 16));
+}
+
 // The text from a checked position to the first NUL, at most `limit` bytes of it.
 inline std::string textAt(ByteView bytes, std::uint64_t offset, std::uint64_t limit = UINT64_MAX) {
     const ByteView rest = bytes.subspan(offset);

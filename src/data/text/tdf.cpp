@@ -72,7 +72,7 @@ class Parser {
     // The one way forward, so that a parse that is no longer wanted ends soon.
     void advance(std::size_t to) {
         const std::size_t nextLook = (pos + stopInterval - 1) / stopInterval * stopInterval;
-        if (nextLook < to && limits.stop && limits.stop->load()) refuse("parsing cancelled");
+        if (nextLook < to && isStopped(limits.stop)) refuse("parsing cancelled");
         pos = to;
     }
 

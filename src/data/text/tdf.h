@@ -1,24 +1,16 @@
 #pragma once
 
 #include "base/bytes.h"
+#include "base/stop_token.h"
 
-#include <atomic>
 #include <cstdint>
 #include <filesystem>
 #include <map>
-#include <memory>
 #include <stdexcept>
 #include <string>
 #include <string_view>
 #include <utility>
 #include <vector>
-
-namespace vh {
-
-// Set by one thread to end the work of another. Empty = the work cannot be cancelled.
-using StopToken = std::shared_ptr<const std::atomic<bool>>;
-
-}  // namespace vh
 
 namespace vh::tdf {
 
