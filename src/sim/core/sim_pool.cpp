@@ -1,0 +1,164 @@
+#include "sim/core/sim_pool.h"
+
+#include "platform/float_state.h"
+#include "platform/spin.h"
+
+#include <chrono>
+#include <stdexcept>
+#include <utility>
+
+namespace vh::sim {
+
+namespace {
+
+// The number of the pool worker that this thread is, for jobs that run further jobs.
+thread_local std::uint32_t thisWorker = 0;
+
+// Passes of one tick follow each other closely; a worker that went to sleep between them would be missed.
+constexpr auto awakeTime = std::chrono::microseconds(20);
+
+}  // namespace
+
+SimPool::SimPool(unsigned workers, const std::vector<int>& cpus) {
+    threads.reserve(workers);
+    for (std::uint32_t worker = 1; worker <= workers; ++worker) {
+        const int cpu = worker < cpus.size() ? cpus[worker] : -1;
+        threads.emplace_back([this, worker, cpu] { work(worker, cpu); });
+    }
+}
+
+SimPool::~SimPool() {
+    {
+        const std::lock_guard lock(mutex);
+        closing = true;
+    }
+    wake.notify_all();
+    for (std::thread& thread : threads) thread.join();
+}
+
+void SimPool::run(std::uint64_t jobs, Job function, void* argument) {
+    if (threads.empty() || jobs < 2 || isOpen) {
+        for (std::uint64_t index = 0; index < jobs; ++index) function(argument, index, thisWorker);
+        return;
+    }
+    open(jobs, function, argument);
+    finish();
+}
+
+void SimPool::open(std::uint64_t jobs, Job function, void* argument) {
+    if (isOpen) throw std::logic_error("a job set is open already");
+    count = jobs;
+    job = function;
+    context = argument;
+    next = 0;
+    isOpen = true;
+    if (threads.empty() || jobs == 0) return;
+    ++generation;
+    // A worker announces that it sleeps before it looks at the generation for the last time.
+    wakeOne();
+}
+
+// Waking a thread takes longer than many a set, so the caller wakes one and each wakes the next.
+void SimPool::wakeOne() {
+    if (sleeping == 0) return;
+    { const std::lock_guard lock(mutex); }
+    wake.notify_one();
+}
+
+void SimPool::start(std::uint64_t jobs, std::function<void(std::uint64_t, std::uint32_t)>& function) {
+    const Job call = [](void* argument, std::uint64_t index, std::uint32_t worker) {
+        (*static_cast<std::function<void(std::uint64_t, std::uint32_t)>*>(argument))(index, worker);
+    };
+    open(jobs, call, &function);
+}
+
+bool SimPool::help() {
+    if (!isOpen) return false;
+    const std::uint64_t index = next++;
+    if (index >= count) return false;
+    runJob(index, 0);
+    return true;
+}
+
+void SimPool::finish() {
+    if (!isOpen) return;
+    while (help()) {}
+    // Every index is taken; the ones that still run are those of the workers inside.
+    if (generation & 1) ++generation;
+    for (int pauses = 0; inside > 0; ++pauses) {
+        pauses < 4096 ? platform::spinPause() : std::this_thread::yield();
+    }
+    isOpen = false;
+    if (failure) std::rethrow_exception(std::exchange(failure, nullptr));
+}
+
+void SimPool::runJob(std::uint64_t index, std::uint32_t worker) {
+    try {
+        job(context, index, worker);
+    } catch (...) {
+        const std::lock_guard lock(mutex);
+        if (!failure || index < failedIndex) {
+            failure = std::current_exception();
+            failedIndex = index;
+        }
+    }
+}
+
+void SimPool::work(std::uint32_t worker, int cpu) {
+    const platform::FloatState floats;
+    thisWorker = worker;
+    if (cpu >= 0) pinThisThread(cpu);
+
+    std::uint64_t seen = 0;
+    const auto called = [&] {
+        const std::uint64_t now = generation;
+        return closing || ((now & 1) && now != seen);
+    };
+    while (!closing) {
+        const auto until = std::chrono::steady_clock::now() + awakeTime;
+        while (!called() && std::chrono::steady_clock::now() < until) platform::spinPause();
+        if (!called()) {
+            std::unique_lock lock(mutex);
+            ++sleeping;
+            wake.wait(lock, called);
+            --sleeping;
+        }
+        if (closing) return;
+
+        wakeOne();  // not inside, where the caller would wait for it
+        seen = generation;
+        ++inside;
+        if ((seen & 1) && generation == seen) {
+            for (std::uint64_t index; (index = next++) < count;) runJob(index, worker);
+        }
+        --inside;
+    }
+}
+
+SimPool::Session SimPool::session(int requested, const Cpus& cpus, bool shared, bool* automatic) {
+    const unsigned usable =
+        std::clamp(cpus.performanceCores + cpus.efficiencyCores + cpus.secondThreads, 1u, 64u);
+    const unsigned wanted =
+        requested < 1 ? std::max(cpus.performanceCores, 1u) : static_cast<unsigned>(requested);
+    if (automatic) *automatic = false;
+    Session session;
+    session.total = std::min(wanted, 2 * usable);
+    session.client = shared ? (session.total + 1) / 2 : std::min(session.total, 64u);
+    session.server = shared ? std::max(session.total / 2, 1u) : 0;
+    return session;
+}
+
+SimPool::HandOut SimPool::handOut(const std::vector<int>& cpus, const Session& session, bool shared,
+                                  bool pin) {
+    HandOut lists;
+    if (!pin) return lists;
+    const std::size_t count = std::min<std::size_t>(session.total, cpus.size());
+    for (std::size_t i = 0; i < count; ++i) {
+        const bool toServer = shared && i % 2 == 1;
+        std::vector<int>& list = toServer ? lists.server : lists.client;
+        if (list.size() < (toServer ? session.server : session.client)) list.push_back(cpus[i]);
+    }
+    return lists;
+}
+
+}  // namespace vh::sim
