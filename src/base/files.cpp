@@ -5,7 +5,7 @@
 namespace vh {
 
 std::string utf8(const std::filesystem::path& path) {
-    const std::u8string text = path.u8string();
+    const std::u8string text = path.generic_u8string();
     return {reinterpret_cast<const char*>(text.data()), text.size()};
 }
 

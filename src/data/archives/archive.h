@@ -1,11 +1,12 @@
 #pragma once
 
 #include "base/bytes.h"
+#include "platform/open_file.h"
 
 #include <array>
 #include <cstdint>
 #include <filesystem>
-#include <memory>
+#include <optional>
 #include <string>
 #include <vector>
 
@@ -29,18 +30,20 @@ struct HeaderInfo {
     std::uint64_t fileSize = 0;
 };
 
+// The two forms of archive that can be opened.
+constexpr std::uint32_t retailVersion = 0x00010000;
+constexpr std::uint32_t bundleVersion = 0x00020000;
+
 HeaderInfo inspect(const std::filesystem::path& file);
 std::string describe(const HeaderInfo& info);
 
 // An opened archive. The directory is read at once, the contents on demand; reads may run on several threads.
+// The file stays open, so that directory and contents belong together even when an update replaces it.
 class Archive {
   public:
     explicit Archive(const std::filesystem::path& file);
-    Archive(Archive&&) noexcept;
-    Archive& operator=(Archive&&) noexcept;
-    ~Archive();
 
-    const Entry* find(std::string_view key) const;  // first file of that name in any letter case, or null
+    const Entry* find(std::string_view key) const;  // first file with that name key, or null
     Bytes read(const Entry& entry) const;
 
     std::filesystem::path path;
@@ -48,8 +51,13 @@ class Archive {
     std::vector<Entry> entries;
 
   private:
-    struct Contents;
-    std::unique_ptr<Contents> contents;
+    void listRetail();
+    void listBundle();
+    void load(std::uint64_t offset, std::uint64_t length, Bytes& bytes) const;  // as stored, unscrambled
+    void unpack(const Entry& entry, Bytes& contents) const;
+
+    platform::OpenFile file;
+    std::optional<std::uint8_t> scrambleKey;  // retail archives; none = stored plain
 };
 
 }  // namespace vh::hpi

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "data/archives/archive.h"
+#include "data/archives/virtual_path.h"
 
 #include <cstdint>
 #include <filesystem>
@@ -21,21 +22,31 @@ struct MountConfig {
     std::vector<std::string> onlyArchives;                // when not empty: lower-case file names
     bool firstArchiveWins = false;                        // else the higher tag, then the first archive
     std::function<bool(const std::string&)> wantArchive;  // asked with the lower-case file name
+    bool linkedArchives = true;                           // archives may be links that lead out of the folder
 };
 
-// One folder of the disk as one read-only name space. Never changes once built.
+// What is known by name key; can be asked with any text, without making a string of it.
+struct KeyHash {
+    using is_transparent = void;
+    std::size_t operator()(std::string_view key) const { return std::hash<std::string_view>{}(key); }
+};
+template <class Value>
+using KeyMap = std::unordered_map<std::string, Value, KeyHash, std::equal_to<>>;
+
+// One folder of the disk as one read-only name space. Asked names only ever probe the indexes that were made
+// when it was built, so no name, whatever it holds, reaches a file outside the folder.
 class MountSet {
   public:
-    MountSet(std::filesystem::path root, MountConfig config);
+    MountSet(std::filesystem::path folder, MountConfig choice);
 
     // The form in which every index and comparison of data paths holds a name.
-    static std::string key(std::string name);
+    static std::string key(std::string name) { return vpath::key(std::move(name)); }
 
     bool has(std::string_view name) const;
     std::optional<std::uint64_t> sizeOf(std::string_view name) const;
     Bytes read(std::string_view name) const;
     std::vector<std::string> list(std::string_view folder) const;
-    std::vector<std::string> paths() const;
+    std::vector<std::string> paths() const;  // of everything in archives, as stored
     std::string sourceOf(std::string_view name) const;
 
     // Archives are numbered in mount order; -1 = a loose file, or no such name.
@@ -44,17 +55,30 @@ class MountSet {
     std::optional<Bytes> readFromArchive(int archive, std::string_view name) const;
     const std::vector<Archive>& openArchives() const { return archives; }
 
-  private:
-    struct Win {
-        std::int32_t archive;
-        std::uint32_t entry;
+    // For whoever asks several sets in a row and has made the name key already.
+    struct File {
+        int archive = -1;
+        const Entry* entry = nullptr;                  // null = a loose file
+        const std::filesystem::path* loose = nullptr;  // below the folder
     };
+    std::optional<File> find(std::string_view key) const;
+    std::optional<std::uint64_t> sizeOf(const File& file) const;
+    Bytes read(const File& file) const;
+    // Adds every name whose key begins with `start`, spelled as stored behind `prefix`.
+    void collect(std::string_view start, const std::string& prefix, KeyMap<std::string>& names) const;
+
+    void indexLooseFiles();  // again, after files came or went. Nobody may read meanwhile.
+
+  private:
+    void open(const std::filesystem::path& archive);
 
     std::filesystem::path root;
     MountConfig config;
     std::vector<Archive> archives;
-    std::unordered_map<std::string, Win> index;
-    std::unordered_map<std::string, std::string> looseFiles;  // name key to the spelling on disk
+    KeyMap<File> index;
+    KeyMap<std::filesystem::path> looseFiles;
 };
+
+std::vector<std::string> sortedNames(KeyMap<std::string> names);  // the spellings, in byte order
 
 }  // namespace vh::hpi

@@ -33,7 +33,7 @@ class Vfs {
         std::string name;  // name key of its terrain file inside the package
     };
 
-    const Vfs* base = nullptr;  // answers what this one cannot; must outlive it
+    const Vfs* base = nullptr;  // answers what this one cannot; must outlive it and stay in its place
     bool skipsMaps = false;     // every query leaves out map content
     std::map<std::string, CachedMap> mapCache;
     std::shared_ptr<const FileMap> packageOverlay;  // one map package; even an empty one hides map folders
@@ -51,6 +51,7 @@ class Vfs {
                                         bool skipOverlays = false) const;
     std::vector<std::string> list(std::string_view folder, bool skipMaps = false,
                                   bool skipOverlays = false) const;
+    // Lower case; empty for what comes from memory, a loose file or a package.
     std::string archiveNameOf(std::string_view path, bool skipMaps = false, bool skipOverlays = false) const;
 
     // A map and its companions, taken from the very archive or package that the map comes from.
@@ -59,8 +60,29 @@ class Vfs {
     std::vector<std::string> mapArchivePaths(std::string_view map) const;
     std::optional<Bytes> readFromMapArchive(std::string_view map, std::string_view path) const;
 
-    // Nobody may read meanwhile.
+    // Takes in what was added to the map folders and to <userMapRoot>/MapCache. Nobody may read meanwhile.
     void refreshMapCache(const std::filesystem::path& userMapRoot);
+
+  private:
+    // Where a file was found: in memory, in the mount set of a layer, or in a package of the map cache.
+    struct Source {
+        const Bytes* held = nullptr;
+        const MountSet* set = nullptr;
+        MountSet::File file = {};
+        const Archive* package = nullptr;
+        const Entry* entry = nullptr;
+    };
+    std::optional<Source> find(const std::string& key, bool skipMaps, bool skipOverlays) const;
+    void collect(const std::string& folder, bool skipMaps, bool skipOverlays,
+                 KeyMap<std::string>& names) const;
+
+    // The archive or package overlay that a map is played from.
+    struct MapSource {
+        const FileMap* package = nullptr;
+        const Layer* layer = nullptr;
+        int archive = -1;
+    };
+    MapSource mapSource(const std::string& key) const;
 };
 
 }  // namespace vh::hpi

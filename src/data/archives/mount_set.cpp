@@ -1,0 +1,203 @@
+#include "data/archives/mount_set.h"
+
+#include "base/ascii.h"
+#include "base/files.h"
+
+#include <algorithm>
+#include <cstdio>
+#include <mutex>
+#include <set>
+#include <stdexcept>
+#include <tuple>
+
+namespace vh::hpi {
+
+namespace fs = std::filesystem;
+
+namespace {
+
+// A downloaded pack can hold a link to any file of its user, and packs are sent to other players.
+bool leadsOutOf(const fs::path& folder, const fs::directory_entry& entry) {
+    std::error_code fault;
+    if (!entry.is_symlink(fault)) return false;
+    const fs::path target = fs::canonical(entry.path(), fault);
+    const fs::path home = fault ? fs::path() : fs::canonical(folder, fault);
+    return fault || std::ranges::mismatch(home, target).in1 != home.end();
+}
+
+// One line for each archive and process: data sets are mounted again and again.
+void reportSkipped(const fs::path& archive, std::string_view fault) {
+    static std::mutex mutex;
+    static std::set<std::string> reported;
+    const std::string name = utf8(archive);
+    {
+        const std::lock_guard lock(mutex);
+        if (!reported.insert(name).second) return;
+    }
+    const std::string text(fault);
+    if (text.find(name) != std::string::npos)
+        std::fprintf(stderr, "data: archive skipped -- %s\n", text.c_str());
+    else std::fprintf(stderr, "data: archive %s skipped -- %s\n", name.c_str(), text.c_str());
+}
+
+// Archives in mount order: by the order of their extensions, then by name.
+std::vector<fs::path> chooseArchives(const fs::path& root, const MountConfig& config) {
+    std::vector<std::tuple<std::ptrdiff_t, std::string, fs::path>> chosen;
+    if (config.extensions.empty() || !fs::is_directory(root)) return {};
+    for (const fs::directory_entry& entry : fs::directory_iterator(root)) {
+        std::error_code fault;
+        if (!entry.is_regular_file(fault)) continue;
+        const std::string name = lowered(utf8(entry.path().filename()));
+        const auto extension = std::ranges::find(config.extensions, vpath::extension(name));
+        if (extension == config.extensions.end()) continue;
+        if (!config.onlyArchives.empty() &&
+            std::ranges::find(config.onlyArchives, name) == config.onlyArchives.end())
+            continue;
+        if (config.wantArchive && !config.wantArchive(name)) continue;
+        if (!config.linkedArchives && leadsOutOf(root, entry)) {
+            reportSkipped(entry.path(), "it is a link that leads out of the folder");
+            continue;
+        }
+        chosen.emplace_back(extension - config.extensions.begin(), name, entry.path());
+    }
+    std::ranges::sort(chosen);
+    std::vector<fs::path> paths;
+    for (auto& [rank, name, path] : chosen) paths.push_back(std::move(path));
+    return paths;
+}
+
+}  // namespace
+
+MountSet::MountSet(fs::path folder, MountConfig choice) : root(std::move(folder)), config(std::move(choice)) {
+    for (const fs::path& archive : chooseArchives(root, config)) {
+        try {
+            open(archive);
+        } catch (const std::exception& fault) {
+            reportSkipped(archive, fault.what());
+        }
+    }
+    indexLooseFiles();
+}
+
+void MountSet::open(const fs::path& path) {
+    const Archive& archive = archives.emplace_back(path);
+    const int number = static_cast<int>(archives.size()) - 1;
+    index.reserve(index.size() + archive.entries.size());
+    for (const Entry& entry : archive.entries) {
+        if (entry.isDirectory || (config.keep && !config.keep(entry.name))) continue;
+        const File file{.archive = number, .entry = &entry};
+        const auto [place, isNew] = index.try_emplace(key(entry.name), file);
+        if (!isNew && !config.firstArchiveWins && entry.tag > place->second.entry->tag) place->second = file;
+    }
+}
+
+void MountSet::indexLooseFiles() {
+    looseFiles.clear();
+    if (!config.includeLoose) return;
+    std::error_code fault;
+    fs::recursive_directory_iterator entry(root, fs::directory_options::skip_permission_denied, fault);
+    for (; !fault && entry != fs::recursive_directory_iterator(); entry.increment(fault)) {
+        std::error_code unknown;
+        if (!entry->is_regular_file(unknown) || leadsOutOf(root, *entry)) continue;
+        const fs::path path = entry->path().lexically_relative(root);
+        const std::string name = utf8(path);
+        if (config.keep && !config.keep(name)) continue;
+        // Disks list their files in any order: of two spellings the first in the alphabet counts everywhere.
+        const auto [place, isNew] = looseFiles.try_emplace(key(name), path);
+        if (!isNew && path < place->second) place->second = path;
+    }
+}
+
+std::optional<MountSet::File> MountSet::find(std::string_view key) const {
+    if (const auto loose = looseFiles.find(key); loose != looseFiles.end())
+        return File{.loose = &loose->second};
+    if (const auto stored = index.find(key); stored != index.end()) return stored->second;
+    return std::nullopt;
+}
+
+std::optional<std::uint64_t> MountSet::sizeOf(const File& file) const {
+    if (file.entry) return file.entry->size;
+    std::error_code fault;
+    const std::uintmax_t size = fs::file_size(root / *file.loose, fault);
+    return fault ? std::nullopt : std::optional<std::uint64_t>(size);
+}
+
+Bytes MountSet::read(const File& file) const {
+    if (file.entry) return archives[static_cast<std::size_t>(file.archive)].read(*file.entry);
+    return readFile(root / *file.loose);
+}
+
+bool MountSet::has(std::string_view name) const { return find(key(std::string(name))).has_value(); }
+
+std::optional<std::uint64_t> MountSet::sizeOf(std::string_view name) const {
+    const auto file = find(key(std::string(name)));
+    return file ? sizeOf(*file) : std::nullopt;
+}
+
+Bytes MountSet::read(std::string_view name) const {
+    const std::string text(name);
+    if (const auto file = find(key(text))) return read(*file);
+    throw std::runtime_error((config.keep && !config.keep(text) ? "filtered: " : "not in mount set: ") +
+                             text);
+}
+
+void MountSet::collect(std::string_view start, const std::string& prefix, KeyMap<std::string>& names) const {
+    for (const auto& [key, file] : index)
+        if (key.starts_with(start)) names[prefix + key] = prefix + file.entry->name;
+    for (const auto& [key, path] : looseFiles)
+        if (key.starts_with(start)) names[prefix + key] = prefix + utf8(path);
+}
+
+std::vector<std::string> sortedNames(KeyMap<std::string> names) {
+    std::vector<std::string> result;
+    result.reserve(names.size());
+    for (auto& [key, name] : names) result.push_back(std::move(name));
+    std::ranges::sort(result);
+    return result;
+}
+
+std::vector<std::string> MountSet::list(std::string_view folder) const {
+    std::string start = key(std::string(folder));
+    if (!start.empty() && !start.ends_with('/')) start += '/';
+    KeyMap<std::string> names;
+    collect(start, "", names);
+    return sortedNames(std::move(names));
+}
+
+std::vector<std::string> MountSet::paths() const {
+    std::vector<std::string> result;
+    for (const auto& [key, file] : index) result.push_back(file.entry->name);
+    std::ranges::sort(result);
+    return result;
+}
+
+std::string MountSet::sourceOf(std::string_view name) const {
+    const auto file = find(key(std::string(name)));
+    if (!file) return "<absent>";
+    if (!file->entry) return utf8(root / *file->loose) + " (loose)";
+    return utf8(archives[static_cast<std::size_t>(file->archive)].path.filename()) + "!" + file->entry->name;
+}
+
+int MountSet::archiveOf(std::string_view name) const {
+    const auto file = find(key(std::string(name)));
+    return file ? file->archive : -1;
+}
+
+std::vector<std::string> MountSet::archivePaths(int archive) const {
+    std::vector<std::string> result;
+    if (archive < 0 || archive >= std::ssize(archives)) return result;
+    for (const Entry& entry : archives[static_cast<std::size_t>(archive)].entries)
+        if (!entry.isDirectory && (!config.keep || config.keep(entry.name)))
+            result.push_back(key(entry.name));
+    return result;
+}
+
+std::optional<Bytes> MountSet::readFromArchive(int archive, std::string_view name) const {
+    if (archive < 0 || archive >= std::ssize(archives)) return std::nullopt;
+    const Archive& source = archives[static_cast<std::size_t>(archive)];
+    const Entry* entry = source.find(key(std::string(name)));
+    if (!entry || (config.keep && !config.keep(entry->name))) return std::nullopt;
+    return source.read(*entry);
+}
+
+}  // namespace vh::hpi
