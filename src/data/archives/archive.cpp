@@ -301,8 +301,9 @@ void Archive::unpack(const Entry& entry, Bytes& contents) const {
     for (std::uint64_t chunk = 0; contents.size() < entry.size; ++chunk) {
         const std::uint64_t missing = entry.size - contents.size();
         const std::uint64_t limit = retail ? std::min(missing, slice) : missing;
-        const std::uint64_t room =
-            retail ? u32At(lengths, 4 * chunk) : file.size() - std::min(at, file.size());
+        const std::uint64_t rest = file.size() - std::min(at, file.size());
+        const std::uint64_t room = retail ? u32At(lengths, 4 * chunk) : rest;
+        if (room > rest) throw std::runtime_error("data overruns archive");
         if (room < ChunkHeader::length)
             throw std::runtime_error("expected SQSH chunk at offset " + std::to_string(at));
         load(at, ChunkHeader::length, bytes);
