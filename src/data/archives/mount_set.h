@@ -16,13 +16,13 @@ namespace vh::hpi {
 
 // Which archives of a folder are mounted, and which of two entries of one name is read.
 struct MountConfig {
-    bool includeLoose = false;                            // loose files count too, and hide archive entries
-    std::vector<std::string> extensions;                  // archives, lower case with the dot, in mount order
-    std::function<bool(const std::string&)> keep;         // names it rejects are not part of the set
-    std::vector<std::string> onlyArchives;                // when not empty: lower-case file names
-    bool firstArchiveWins = false;                        // else the higher tag, then the first archive
-    std::function<bool(const std::string&)> wantArchive;  // asked with the lower-case file name
-    bool linkedArchives = true;                           // archives may be links that lead out of the folder
+    bool includeLoose = false;                          // loose files count too, and hide archive entries
+    std::vector<std::string> extensions = {};           // archives, lower case with the dot, in mount order
+    std::function<bool(const std::string&)> keep = {};  // names it rejects are not part of the set
+    std::vector<std::string> onlyArchives = {};         // when not empty: lower-case file names
+    bool firstArchiveWins = false;                      // else the higher tag, then the first archive
+    std::function<bool(const std::string&)> wantArchive = {};  // asked with the lower-case file name
+    bool linkedArchives = true;                                // also archives linked in from elsewhere
 };
 
 // What is known by name key; can be asked with any text, without making a string of it.
