@@ -47,7 +47,6 @@ std::string_view soundClass(const Unit& unit) {
 std::string category(const Side& side, const Unit& unit) {
     std::string text = std::string(side.prefix) + " ALL";
     text += unit.speed > 0 ? " MOBILE" : " BUILDING";
-    if (unit.shape == Template::Tower) text += " TOWER";
     if (unit.shape == Template::Plane) text += " AIR";
     if (unit.shape == Template::Ship) text += " SHIP";
     if (!unit.roles.empty()) text += " " + std::string(unit.roles);
