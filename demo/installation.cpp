@@ -106,7 +106,8 @@ void writeUnfinished(const fs::path& file, ByteView bytes) {
 }  // namespace
 
 std::span<const Group> groups() {
-    static constexpr Group table[] = {{"text", addTexts}, {"units", addUnitTexts}};
+    static constexpr Group table[] = {
+        {"text", addTexts}, {"units", addUnitTexts}, {"art", addArt}, {"maps", addMaps}};
     return table;
 }
 

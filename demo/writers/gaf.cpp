@@ -99,7 +99,7 @@ Bytes writeGaf(const std::vector<GafSequence>& sequences) {
 
         file.patch32(pointers + 4 * i, file.at());
         file.u16(sequence.frames.size());
-        file.u8(1);
+        file.u8(sequence.repeats);
         file.u8(0);
         file.u32(0);
         file.field(sequence.name, 32);

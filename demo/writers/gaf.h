@@ -17,13 +17,15 @@ struct GafFrame {
     int yOffset = 0;  // and from the top
     std::uint8_t transparent = 9;
     GafCoding coding = GafCoding::Runs;
-    std::uint32_t duration = 2;   // ticks
-    std::vector<GafFrame> parts;  // when not empty the frame is composed of these and has no pixels itself
+    std::uint32_t duration = 2;  // ticks
+    std::vector<GafFrame> parts =
+        {};  // when not empty the frame is composed of these and has no pixels itself
 };
 
 struct GafSequence {
     std::string name;
     std::vector<GafFrame> frames;
+    bool repeats = true;  // starts again after the last frame
 };
 
 Bytes writeGaf(const std::vector<GafSequence>& sequences);

@@ -1,0 +1,18 @@
+#pragma once
+
+#include "demo/art/palette.h"
+#include "demo/writers/gaf.h"
+
+#include <cstdint>
+#include <vector>
+
+namespace vh::demo {
+
+GafFrame drawBoulder(Ramp stone, double width, std::uint32_t seed);
+GafFrame drawBoulderShadow(double width);
+// Ore that lies open in the ground: 3 x 3 cells, flat.
+GafFrame drawOre(Ramp soil, Ramp metal, std::uint32_t seed);
+// A crack that steams: 2 x 2 cells, flat but for the steam.
+std::vector<GafFrame> drawVent(Ramp soil);
+
+}  // namespace vh::demo

@@ -1,0 +1,83 @@
+#include "demo/art/effects.h"
+#include "demo/art/noise.h"
+#include "demo/art/palette.h"
+#include "demo/content/growth.h"
+#include "demo/installation.h"
+#include "demo/writers/gaf.h"
+#include "demo/writers/pictures.h"
+
+namespace vh::demo {
+
+namespace {
+
+constexpr Ramp smokeTones{20, 14}, steamTones{28, 12};
+
+GafSequence once(std::string name, std::vector<GafFrame> frames) {
+    return {std::move(name), std::move(frames), false};
+}
+
+std::vector<GafSequence> battle() {
+    std::vector<GafSequence> fx{
+        once("explosion", drawExplosion(13, 12, 1)),
+        once("explode2", drawExplosion(20, 14, 2)),
+        once("explode3", drawExplosion(30, 16, 3)),
+        once("explode4", drawExplosion(44, 18, 4)),
+        once("explode5", drawExplosion(64, 20, 5)),
+        once("nuke1", drawExplosion(110, 24, 6)),
+        once("h2oboom2", drawSplash(colors::foam, 22, 7)),
+        once("lavasplash", drawSplash(colors::lava, 22, 8)),
+        once("flamestream", drawSmoke(Ramp{213, 13}, 11, 14, 9)),
+        {"cannonshell", drawShell(colors::steel, 2.4, 1)},
+        {"plasmasm", drawShell(colors::fire, 3, 2)},
+        {"plasmamd", drawShell(colors::fire, 4.4, 2)},
+        {"ultrashell", drawShell(colors::brass, 4, 2)},
+        {"shadow", drawShell(Ramp{colors::black, 1}, 3, 1)},
+    };
+    for (GafFrame& frame : fx[5].frames) frame.duration = 4;
+    // Two bursts in one picture, as tools of the time stored them, and a last frame with nothing in it.
+    GafFrame twin;
+    twin.parts = {fx[1].frames[4], fx[0].frames[6]};
+    twin.picture = Canvas(48, 48), twin.xOffset = twin.yOffset = 24;
+    twin.parts[1].xOffset += 9;
+    fx[1].frames[4] = twin;
+    fx[0].frames.push_back({}), fx[0].frames.back().duration = 0;
+    return fx;
+}
+
+// The cells that a unit sees round itself, a disc for each length of sight.
+std::vector<GafFrame> sightDiscs() {
+    std::vector<GafFrame> discs;
+    for (int radius = 5; radius < 15; ++radius) {
+        GafFrame frame;
+        frame.picture = Canvas(2 * radius + 1, 2 * radius + 1, colors::spriteKey);
+        frame.xOffset = frame.yOffset = radius;
+        for (int y = -radius; y <= radius; ++y)
+            for (int x = -radius; x <= radius; ++x)
+                if (x * x + y * y <= radius * (radius + 1))
+                    frame.picture.at(x + radius, y + radius) = colors::white;
+        frame.coding = radius % 2 ? GafCoding::Raw : GafCoding::Runs;
+        discs.push_back(std::move(frame));
+    }
+    return discs;
+}
+
+}  // namespace
+
+void addArt(Files& files) {
+    files["palettes/PALETTE.PAL"] = writePalette();
+    files["palettes/guipal.pal"] = writePalette();
+    files["palettes/palette.shd"] = writeShades();
+    files["palettes/palette.lht"] = writeLights();
+
+    addGrowth(files);
+    files["anims/fx.gaf"] = writeGaf(battle());
+    files["anims/flames.gaf"] = writeGaf({{"flame small", drawFlame(10, 14, 1)},
+                                          {"flame medium", drawFlame(16, 24, 2)},
+                                          {"flame large", drawFlame(24, 38, 3)}});
+    files["anims/smoke.gaf"] = writeGaf({once("smoke01", drawSmoke(smokeTones, 8, 12, 4))});
+    files["anims/bigsmoke.gaf"] = writeGaf({once("bigsmoke", drawSmoke(smokeTones, 16, 16, 5))});
+    files["anims/steam.gaf"] = writeGaf({once("steam", drawSmoke(steamTones, 9, 12, 6))});
+    files["anims/vismasks.gaf"] = writeGaf({{"vismask", sightDiscs()}});
+}
+
+}  // namespace vh::demo

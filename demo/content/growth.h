@@ -1,0 +1,22 @@
+#pragma once
+
+#include "demo/installation.h"
+#include "demo/writers/gaf.h"
+
+#include <map>
+#include <string>
+
+// What grows and lies on maps: trees, reeds, rocks, ore, vents.
+namespace vh::demo {
+
+struct Growth {
+    int footprint = 1;  // cells, both ways
+    GafFrame picture, shadow;
+};
+
+// By feature name, as it first shows on a map.
+const std::map<std::string, Growth>& growths();
+
+void addGrowth(Files& files);  // feature texts with their animations
+
+}  // namespace vh::demo

@@ -1,0 +1,245 @@
+#include "demo/land/ground.h"
+
+#include "demo/art/noise.h"
+
+#include <algorithm>
+#include <array>
+#include <cstring>
+#include <unordered_map>
+
+// Seen from above at a slant: ground of height h at (x, z) appears on picture row z - h / 2, and hides what
+// lies behind it. So the painter first finds out which ground each place of the picture shows, and asks that
+// ground for its nature at the knots of a net of 16 x 16 pixels. A tile is painted from its nine knots alone.
+// Equal knots make equal tiles, which are stored once, and neighbours share the knots between them, so that
+// no seam can show.
+namespace vh::demo {
+
+namespace {
+
+constexpr int tileSize = TileMap::tileSize;
+constexpr int knotGap = 16;   // pixels; also the size of a cell
+constexpr int sampleGap = 4;  // pixels between the columns and rows that look for the shore
+constexpr int phases = 8;     // tiles after which the grain of the ground repeats
+
+struct Knot {
+    std::int8_t shore = 0;  // pixels to the water's edge, halved; negative = in the water
+    std::int8_t depth = 0;  // of the water, halved
+    std::int8_t light = 0;  // steps of a ramp, doubled; 0 = level ground
+    std::int8_t rock = 0;   // 0 to 4
+    std::int8_t woods = 0;  // 0 to 4
+    std::int8_t tone = 0;   // steps of a ramp, doubled
+};
+constexpr int shoreReach = 15;  // beyond it land is just land
+
+struct Eye {
+    const Terrain& terrain;
+    int columns, rows;
+    std::vector<float> seen;  // the z that each sampled column shows on each row of the picture
+
+    explicit Eye(const Terrain& t)
+        : terrain(t),
+          columns(t.width * 16 / sampleGap + 1),
+          rows(t.height * 16 + 1),
+          seen(static_cast<std::size_t>(columns) * rows) {
+        for (int column = 0; column < columns; ++column) look(column);
+    }
+
+    double heightAt(double x, double z) const {
+        const double col = clamped(x / 16, 0, terrain.width - 1.001);
+        const double row = clamped(z / 16, 0, terrain.height - 1.001);
+        const int c = static_cast<int>(col), r = static_cast<int>(row);
+        const std::uint8_t* corner = terrain.heights.data() + static_cast<std::size_t>(r) * terrain.width + c;
+        return mixed(mixed(corner[0], corner[1], col - c),
+                     mixed(corner[terrain.width], corner[terrain.width + 1], col - c), row - r);
+    }
+
+    // From the near edge to the far one: each step shows on the rows above all that came before.
+    void look(int column) {
+        int open = rows - 1;
+        for (int z = terrain.height * 16 + 128; z >= -1 && open >= 0; --z) {
+            const double top = std::max<double>(heightAt(column * sampleGap, z), terrain.seaLevel);
+            for (; open >= 0 && open >= z - top / 2; --open)
+                seen[static_cast<std::size_t>(open) * columns + column] = static_cast<float>(z);
+        }
+        for (; open >= 0; --open) seen[static_cast<std::size_t>(open) * columns + column] = 0;
+    }
+
+    double zAt(int x, int y) const {
+        return seen[static_cast<std::size_t>(std::min(y, rows - 1)) * columns + x / sampleGap];
+    }
+};
+
+// Pixels to the water's edge at every sample of the picture, negative in the water.
+std::vector<float> shoreline(const Eye& eye) {
+    const int wide = eye.columns, high = eye.rows / sampleGap + 1;
+    std::vector<float> rise(static_cast<std::size_t>(wide) * high), distance(rise.size(), 1e4F);
+    for (int y = 0; y < high; ++y)
+        for (int x = 0; x < wide; ++x) {
+            const double z = eye.zAt(x * sampleGap, y * sampleGap);
+            rise[static_cast<std::size_t>(y) * wide + x] =
+                static_cast<float>(eye.heightAt(x * sampleGap, z) - eye.terrain.seaLevel) + 0.01F;
+        }
+    auto cross = [&](std::size_t a, std::size_t b) {
+        if ((rise[a] < 0) == (rise[b] < 0)) return;
+        const float part = rise[a] / (rise[a] - rise[b]) * sampleGap;
+        distance[a] = std::min(distance[a], part);
+        distance[b] = std::min(distance[b], sampleGap - part);
+    };
+    for (int y = 0; y < high; ++y)
+        for (int x = 0; x < wide; ++x) {
+            const std::size_t at = static_cast<std::size_t>(y) * wide + x;
+            if (x + 1 < wide) cross(at, at + 1);
+            if (y + 1 < high) cross(at, at + wide);
+        }
+    // Spread the distance over the plane, down and right, then up and left.
+    const float side = sampleGap, corner = sampleGap * 1.414F;
+    for (int pass = 0; pass < 2; ++pass)
+        for (std::size_t i = 0; i < distance.size(); ++i) {
+            const std::size_t at = pass == 0 ? i : distance.size() - 1 - i;
+            const int x = static_cast<int>(at) % wide, y = static_cast<int>(at) / wide,
+                      d = pass == 0 ? -1 : 1;
+            auto from = [&](int dx, int dy, float step) {
+                if (x + dx < 0 || x + dx >= wide || y + dy < 0 || y + dy >= high) return;
+                distance[at] = std::min(distance[at], distance[at + dx + dy * wide] + step);
+            };
+            from(d, 0, side), from(0, d, side), from(d, d, corner), from(-d, d, corner);
+        }
+    for (std::size_t i = 0; i < rise.size(); ++i)
+        if (rise[i] < 0) distance[i] = -distance[i];
+    return distance;
+}
+
+std::int8_t rounded(double value, int low, int high) {
+    return static_cast<std::int8_t>(clamped(std::floor(value + 0.5), low, high));
+}
+
+// Highest less lowest of the corners around a cell, as those who drive there see it.
+int steepness(const Terrain& t, double x, double z) {
+    const int col = static_cast<int>(x / 16), row = static_cast<int>(z / 16);
+    int low = 255, high = 0;
+    for (int r = row - 1; r <= row + 1; ++r)
+        for (int c = col - 1; c <= col + 1; ++c) {
+            const int h = t.heights[static_cast<std::size_t>(std::clamp(r, 0, t.height - 1)) * t.width +
+                                    std::clamp(c, 0, t.width - 1)];
+            low = std::min(low, h), high = std::max(high, h);
+        }
+    return high - low;
+}
+
+std::vector<Knot> tie(const Terrain& terrain, int wide, int high) {
+    const Eye eye(terrain);
+    const std::vector<float> shore = shoreline(eye);
+    std::vector<Knot> knots(static_cast<std::size_t>(wide) * high);
+    for (int j = 0; j < high; ++j)
+        for (int i = 0; i < wide; ++i) {
+            const double x = i * knotGap, z = eye.zAt(i * knotGap, j * knotGap);
+            Knot& knot = knots[static_cast<std::size_t>(j) * wide + i];
+            knot.shore = rounded(shore[static_cast<std::size_t>(j) * knotGap / sampleGap * eye.columns +
+                                       i * knotGap / sampleGap] /
+                                     2,
+                                 -shoreReach, shoreReach);
+            knot.depth = rounded((terrain.seaLevel - eye.heightAt(x, z)) / 2, 0, 14);
+            if (knot.shore == -shoreReach) continue;
+
+            const double east = (eye.heightAt(x + 14, z) - eye.heightAt(x - 14, z)) / 28;
+            const double south = (eye.heightAt(x, z + 14) - eye.heightAt(x, z - 14)) / 28;
+            const double lit =
+                (0.46 * east + 0.35 * south + 0.81) / std::sqrt(1 + east * east + south * south);
+            knot.light = rounded((lit - 0.81) * 18, -6, 5);
+            knot.rock = rounded((steepness(terrain, x, z) - 24) / 6.0, 0, 4);
+            const std::size_t cell =
+                static_cast<std::size_t>(std::min<int>(static_cast<int>(z / 16), terrain.height - 1)) *
+                    terrain.width +
+                std::min(i, terrain.width - 1);
+            knot.woods = rounded(terrain.woods[cell] * 4, 0, 4);
+            knot.tone = rounded(noise(x / 210, z / 210, 5) * 2.2, -1, 1);
+        }
+    return knots;
+}
+
+// Noise that wraps where the grain repeats.
+struct Grain {
+    static constexpr int size = phases * tileSize;
+    std::vector<float> values;
+    Grain(double across, double down, std::uint32_t seed) : values(size * size) {
+        const int columns = static_cast<int>(size / across);
+        for (int y = 0; y < size; ++y)
+            for (int x = 0; x < size; ++x)
+                values[static_cast<std::size_t>(y) * size + x] =
+                    static_cast<float>(noise(x / across, y / down * 1.0, seed, columns));
+    }
+    double at(int x, int y) const { return values[static_cast<std::size_t>(y) * size + x]; }
+};
+
+struct Painter {
+    const Materials& look;
+    Grain fine{4, 4, 11}, middle{16, 16, 12}, broad{64, 64, 13}, layers{32, 4, 14};
+
+    using Knots = std::array<Knot, 9>;
+
+    std::uint8_t pixel(const Knots& knots, int phaseX, int phaseY, int x, int y) const {
+        const int px = phaseX * tileSize + x, py = phaseY * tileSize + y;
+        const Knot* corner = knots.data() + y / knotGap * 3 + x / knotGap;
+        const double u = (x % knotGap + 0.5) / knotGap, v = (y % knotGap + 0.5) / knotGap;
+        auto field = [&](std::int8_t Knot::*member) {
+            return mixed(mixed(corner[0].*member, corner[1].*member, u),
+                         mixed(corner[3].*member, corner[4].*member, u), v);
+        };
+        const double rough = middle.at(px, py), grain = fine.at(px, py);
+        const double shore = field(&Knot::shore) * 2 + rough * 3;
+        if (shore < 0) return water(shore, field(&Knot::depth) * 2, px, py);
+
+        const double light = field(&Knot::light) / 2;
+        const double tone = light + field(&Knot::tone) / 2 + broad.at(px, py) * 0.5;
+        auto step = [](double value) { return static_cast<int>(std::floor(value + 0.5)); };
+        if (field(&Knot::rock) + rough * 0.8 + grain * 0.5 > 2)
+            return look.rock[step(3.6 + 1.2 * light + layers.at(px, py) * 1.3 + grain * 0.4)];
+        if (shore < 5 + rough * 2)
+            return shore < 2 ? look.shore[1] : look.shore[step(3 + light + grain * 0.6)];
+        if (field(&Knot::woods) + rough * 1.2 + grain * 0.5 > 2)
+            return look.thicket[step(3.6 + tone + rough * 0.4 + grain * 0.5)];
+        return look.meadow[step(4.2 + tone + rough * 0.45 + grain * 0.4)];
+    }
+
+    std::uint8_t water(double shore, double depth, int px, int py) const {
+        const double swell = layers.at(px, py);
+        if (shore > -2.5 && middle.at(py, px) > -0.35) return colors::foam[5];
+        const double shallow = 10 - depth * 0.36 + broad.at(px, py) * 0.4 + swell * 0.35;
+        return look.water[static_cast<int>(clamped(shallow, 1, 10))];
+    }
+
+    void paint(const Knots& knots, int phaseX, int phaseY, std::vector<std::uint8_t>& tiles) const {
+        for (int y = 0; y < tileSize; ++y)
+            for (int x = 0; x < tileSize; ++x) tiles.push_back(pixel(knots, phaseX, phaseY, x, y));
+    }
+};
+
+}  // namespace
+
+TileMap paintGround(const Terrain& terrain, const Materials& look) {
+    TileMap ground;
+    ground.tilesWide = terrain.width / 2;
+    ground.tilesHigh = terrain.height / 2;
+    const int wide = ground.tilesWide * 2 + 1, high = ground.tilesHigh * 2 + 1;
+    const std::vector<Knot> knots = tie(terrain, wide, high);
+
+    const Painter painter{look};
+    std::unordered_map<std::string, std::uint16_t> known;
+    for (int row = 0; row < ground.tilesHigh; ++row)
+        for (int col = 0; col < ground.tilesWide; ++col) {
+            Painter::Knots nine;
+            for (int j = 0; j < 3; ++j)
+                for (int i = 0; i < 3; ++i)
+                    nine[j * 3 + i] = knots[static_cast<std::size_t>(row * 2 + j) * wide + col * 2 + i];
+            std::string key(sizeof nine + 2, '\0');
+            std::memcpy(key.data(), nine.data(), sizeof nine);
+            key[sizeof nine] = static_cast<char>(col % phases);
+            key[sizeof nine + 1] = static_cast<char>(row % phases);
+            const auto [entry, fresh] = known.try_emplace(key, static_cast<std::uint16_t>(known.size()));
+            if (fresh) painter.paint(nine, col % phases, row % phases, ground.tiles);
+            ground.places.push_back(entry->second);
+        }
+    return ground;
+}
+
+}  // namespace vh::demo

@@ -1,0 +1,133 @@
+#include "demo/land/relief.h"
+
+#include "demo/art/noise.h"
+
+#include <algorithm>
+
+namespace vh::demo {
+
+namespace {
+
+double distance(Spot a, Spot b) { return std::sqrt((a.x - b.x) * (a.x - b.x) + (a.z - b.z) * (a.z - b.z)); }
+
+double distance(Spot p, Spot from, Spot to) {
+    const double dx = to.x - from.x, dz = to.z - from.z;
+    const double along = clamped(((p.x - from.x) * dx + (p.z - from.z) * dz) / (dx * dx + dz * dz), 0, 1);
+    return distance(p, {from.x + along * dx, from.z + along * dz});
+}
+
+}  // namespace
+
+Relief::Relief(int width, int height, int turns, double level)
+    : wide(width), high(height), seats(turns), corners(static_cast<std::size_t>(width) * height, level) {}
+
+Spot Relief::turned(Spot spot, int quarter) const {
+    const double midX = (wide - 1) / 2.0, midZ = (high - 1) / 2.0;
+    for (; quarter > 0; --quarter) spot = {midX - (spot.z - midZ), midZ + (spot.x - midX)};
+    return spot;
+}
+
+std::vector<Spot> Relief::around(Spot spot) const {
+    std::vector<Spot> spots;
+    for (int seat = 0; seat < seats; ++seat) spots.push_back(turned(spot, seat * 4 / seats));
+    return spots;
+}
+
+// Nothing in nature is round. The bend is the same for all seats, turned with them.
+Spot Relief::bent(Spot spot) const {
+    Spot sum;
+    for (int seat = 0; seat < seats; ++seat) {
+        const int quarter = seat * 4 / seats;
+        const Spot p = turned(spot, quarter);
+        Spot push;
+        for (double size : {11.0, 5.0}) {
+            push.x += noise(p.x / size, p.z / size, 71) * size * 0.34;
+            push.z += noise(p.x / size, p.z / size, 72) * size * 0.34;
+        }
+        for (int back = quarter; back > 0 && back < 4; ++back) push = {-push.z, push.x};
+        sum.x += push.x, sum.z += push.z;
+    }
+    const double scale = 1 / std::sqrt(seats);
+    return {spot.x + sum.x * scale, spot.z + sum.z * scale};
+}
+
+template <typename Change>
+void Relief::each(Change change) {
+    for (int z = 0; z < high; ++z)
+        for (int x = 0; x < wide; ++x) {
+            double& corner = corners[static_cast<std::size_t>(z) * wide + x];
+            corner = change(Spot{static_cast<double>(x), static_cast<double>(z)}, corner);
+        }
+}
+
+void Relief::roll(double rise, double wavelength, std::uint32_t seed) {
+    each([&](Spot p, double corner) {
+        double sum = 0;
+        for (const Spot& q : around(p))
+            sum += noise(q.x / wavelength, q.z / wavelength, seed) +
+                   0.35 * noise(2.3 * q.x / wavelength, 2.3 * q.z / wavelength, seed + 1);
+        return corner + rise * sum / std::sqrt(seats);
+    });
+}
+
+// To the nearest of the courses of all seats.
+double Relief::distanceTo(const std::vector<Spot>& course, Spot spot) const {
+    double nearest = 1e9;
+    for (std::size_t i = 1; i < course.size(); ++i)
+        for (int seat = 0; seat < seats; ++seat) {
+            const int quarter = seat * 4 / seats;
+            nearest =
+                std::min(nearest, distance(spot, turned(course[i - 1], quarter), turned(course[i], quarter)));
+        }
+    return nearest;
+}
+
+void Relief::ridge(const std::vector<Spot>& course, double radius, double slope, double rise) {
+    each([&](Spot p, double corner) {
+        return corner + rise * (1 - eased(distanceTo(course, bent(p)), radius, radius + slope));
+    });
+}
+
+void Relief::channel(const std::vector<Spot>& course, double radius, double slope, double floor) {
+    each([&](Spot p, double corner) {
+        const double away = eased(distanceTo(course, bent(p)), radius, radius + slope);
+        return std::min(corner, mixed(floor, corner, away));
+    });
+}
+
+void Relief::ford(Spot from, Spot to, double radius, double floor) {
+    const std::vector<Spot> starts = around(from), ends = around(to);
+    const double bank = (at(from) + at(to)) / 2, half = distance(from, to) / 2;
+    each([&](Spot p, double corner) {
+        for (std::size_t i = 0; i < starts.size(); ++i) {
+            const Spot middle{(starts[i].x + ends[i].x) / 2, (starts[i].z + ends[i].z) / 2};
+            const double aside = distance(p, starts[i], ends[i]);
+            const double way = mixed(floor, bank, eased(distance(p, middle), half * 0.15, half));
+            corner = mixed(way, corner, eased(aside, radius, radius + 5));
+        }
+        return corner;
+    });
+}
+
+void Relief::plateau(Spot middle, double radius, double slope, double level) {
+    const std::vector<Spot> middles = around(middle);
+    each([&](Spot p, double corner) {
+        for (const Spot& m : middles)
+            corner = mixed(level, corner, eased(distance(p, m), radius, radius + slope));
+        return corner;
+    });
+}
+
+double Relief::at(Spot spot) const {
+    const int x = static_cast<int>(clamped(spot.x, 0, wide - 1));
+    const int z = static_cast<int>(clamped(spot.z, 0, high - 1));
+    return corners[static_cast<std::size_t>(z) * wide + x];
+}
+
+std::vector<std::uint8_t> Relief::heights() const {
+    std::vector<std::uint8_t> bytes;
+    for (double corner : corners) bytes.push_back(static_cast<std::uint8_t>(clamped(corner + 0.5, 0, 255)));
+    return bytes;
+}
+
+}  // namespace vh::demo

@@ -1,0 +1,48 @@
+#pragma once
+
+#include <cstdint>
+#include <vector>
+
+namespace vh::demo {
+
+// A place on a map, in cells.
+struct Spot {
+    double x = 0, z = 0;
+};
+
+// The shape of a map: a height for each cell corner, made by a few broad gestures. Every gesture is repeated
+// for each seat by turning it about the middle of the map, so that no seat has better ground.
+class Relief {
+  public:
+    Relief(int width, int height, int turns, double level);
+
+    void roll(double rise, double wavelength, std::uint32_t seed);  // gentle hills everywhere
+    // High ground with a flat top along the given places. `slope` is the width of its flank: narrow ones are
+    // cliffs.
+    void ridge(const std::vector<Spot>& course, double radius, double slope, double rise);
+    // A bed through the given places. Its flanks cut into whatever stands there.
+    void channel(const std::vector<Spot>& course, double radius, double slope, double floor);
+    // A way from one bank to the other that dips no lower than `floor`, gently enough for wheels.
+    void ford(Spot from, Spot to, double radius, double floor);
+    // Makes room: the ground within `radius` becomes level, and meets the old one after `slope` more cells.
+    void plateau(Spot middle, double radius, double slope, double level);
+
+    std::vector<Spot> around(Spot spot) const;  // the same place for every seat
+    double at(Spot spot) const;
+    std::vector<std::uint8_t> heights() const;
+    int width() const { return wide; }
+    int height() const { return high; }
+    int turns() const { return seats; }
+
+  private:
+    template <typename Change>
+    void each(Change change);
+    Spot turned(Spot spot, int quarter) const;
+    Spot bent(Spot spot) const;
+    double distanceTo(const std::vector<Spot>& course, Spot spot) const;
+
+    int wide, high, seats;
+    std::vector<double> corners;
+};
+
+}  // namespace vh::demo
