@@ -1,6 +1,8 @@
+#include "demo/art/letters.h"
 #include "demo/content/sounds.h"
 #include "demo/content/units.h"
 #include "demo/installation.h"
+#include "demo/writers/fnt.h"
 #include "demo/writers/tdf.h"
 
 #include <algorithm>
@@ -140,6 +142,10 @@ void addTexts(Files& files) {
     add(files, "gamedata/sound.tdf", soundClasses());
     add(files, "gamedata/allsound.tdf", interfaceSounds());
     addSounds(files);
+
+    std::vector<Canvas> letters;
+    for (int code = 0; code < 256; ++code) letters.push_back(letter(static_cast<char>(code)));
+    files["fonts/smlfont.fnt"] = writeFnt(letters, letterHeight);
 }
 
 }  // namespace vh::demo

@@ -1,38 +1,12 @@
+#include "demo/content/menus.h"
 #include "demo/content/units.h"
 #include "demo/content/weapons.h"
 #include "demo/installation.h"
 #include "demo/writers/tdf.h"
 
-#include <algorithm>
-
 // The text that makes a unit: its own file, what it can build and what is left of it.
 namespace vh::demo {
 namespace {
-
-struct Menu {
-    std::string_view builder, entries;
-};
-constexpr Menu menus[] = {
-    {"cmd", "mex sol wnd fac lit rad mak air yrd tid wal"},
-    {"eng", "mex sol wnd geo tid mak sto fac air yrd lit aat hvy rad pad wal"},
-    {"wri", "mex geo mak sto hvy aat pad ant nuk gun"},
-    {"fac", "eng sct wlk tnk aac jam kam rez art hov wri"},
-    {"air", "ftr bmr trn"},
-    {"yrd", "shp sub bar"},
-};
-
-bool inSet(std::string_view code) {
-    return std::ranges::any_of(units(), [&](const Unit& unit) { return unit.code == code; });
-}
-
-std::vector<std::string_view> words(std::string_view text) {
-    std::vector<std::string_view> result;
-    while (!text.empty()) {
-        result.push_back(text.substr(0, text.find(' ')));
-        text.remove_prefix(std::min(text.size(), result.back().size() + 1));
-    }
-    return result;
-}
 
 std::string_view soundClass(const Unit& unit) {
     if (has(unit, "commander")) return "CHIEF";
@@ -47,7 +21,6 @@ std::string_view soundClass(const Unit& unit) {
 std::string category(const Side& side, const Unit& unit) {
     std::string text = std::string(side.prefix) + " ALL";
     text += unit.speed > 0 ? " MOBILE" : " BUILDING";
-    if (unit.shape == Template::Tower) text += " TOWER";
     if (unit.shape == Template::Plane) text += " AIR";
     if (unit.shape == Template::Ship) text += " SHIP";
     if (!unit.roles.empty()) text += " " + std::string(unit.roles);
@@ -128,31 +101,6 @@ std::vector<Section> remains(std::size_t sideNumber, const Unit& unit) {
     wreck.add("decomposetime", 0);
     wreck.add("featuredead", name + "_heap");
     return {wreck, heap};
-}
-
-void addMenus(Files& files) {
-    for (const Side& side : sides) {
-        std::vector<Section> shared;
-        for (const Menu& menu : menus) {
-            if (!inSet(menu.builder)) continue;
-            std::vector<std::string_view> entries = words(menu.entries);
-            std::erase_if(entries, [](std::string_view code) { return !inSet(code); });
-            const std::string builder = std::string(side.prefix) + std::string(menu.builder);
-            Section text{builder};
-            for (std::size_t i = 0; i < entries.size(); ++i)
-                text.add("build" + std::to_string(i + 1), std::string(side.prefix) + std::string(entries[i]));
-            // Numbers give the order, not the lines.
-            if (menu.builder == "fac") std::ranges::reverse(text.values);
-            // Both builders of the side stand in the commander's file.
-            if (menu.builder == "cmd" || menu.builder == "eng") {
-                shared.push_back(text);
-            } else {
-                files["canbuild/" + builder + ".tdf"] = writeTdf(builder, {{text}});
-            }
-        }
-        const std::string path = "canbuild/" + std::string(side.prefix) + "cmd.tdf";
-        files[path] = writeTdf(path, shared);
-    }
 }
 
 }  // namespace

@@ -30,7 +30,7 @@ constexpr Unit table[] = {
      "energyuse=-20;onoffable=1;activatewhenbuilt=1;"},
     {A, "wnd", {"Vane", "Whirligig"}, 45, 350, 550, 200, 0, 0, 140, 2, 2, "", {}, Spinner,
      "windgenerator=25;wind=1;activatewhenbuilt=1;", "WOOD"},
-    {A, "lit", {"Stork", "Cairn"}, 110, 900, 1400, 750, 0, 0, 320, 2, 2, "", {"ray"}, Tower, ""},
+    {A, "lit", {"Stork", "Cairn"}, 110, 900, 1400, 750, 0, 0, 320, 2, 2, "", {"ray"}, Tower, "", "TOWER"},
     {A, "rad", {"Lantern", "Ear horn"}, 60, 800, 800, 120, 0, 0, 260, 2, 2, "", {}, Spinner,
      "radardistance=1500;energyuse=8;onoffable=1;activatewhenbuilt=1;"},
     // The pair of the add-on archive.
@@ -64,7 +64,7 @@ constexpr Unit table[] = {
     {B, "sto", {"Cistern", "Silo barn"}, 150, 1500, 1900, 900, 0, 0, 120, 4, 4, "", {}, Plain,
      "energystorage=3000;metalstorage=1000;"},
     {B, "aat", {"Net mast", "Pigeon loft"}, 130, 1000, 1600, 600, 0, 0, 380, 2, 2, "", {"skylance"}, Tower,
-     "", "WOOD"},
+     "", "WOOD TOWER"},
 
     {C, "wri", {"Sluicewright", "Millwright"}, 260, 3200, 3450, 650, 1.2, 450, 240, 2, 2, "TRACK2", {}, Truck,
      "builder=1;workertime=150;builddistance=80;canreclamate=1;", "LEVEL2"},

@@ -10,44 +10,50 @@ constexpr std::int32_t kTurn = 65536;
 
 }  // namespace
 
-void RetailPiece::move(std::size_t axis, std::int32_t target, std::int32_t speed) {
-    moveTarget[axis] = target;
-    moveSpeed[axis] = position[axis] > target ? -(speed / kTicksPerSecond) : speed / kTicksPerSecond;
-    animating = 1;
-}
-
-void RetailPiece::turn(std::size_t axis, std::int32_t target, std::int32_t speed) {
-    turnTarget[axis] = target & (kTurn - 1);
-    spinAccel[axis] = 0;
-    const std::int32_t way = turnTarget[axis] - angle[axis];
-    const bool forwards = way > 0 ? way <= kTurn / 2 : way < -kTurn / 2;
-    turnSpeed[axis] = way == 0 ? 0 : forwards ? speed / kTicksPerSecond : -(speed / kTicksPerSecond);
-    animating = 1;
-}
-
-void RetailPiece::spin(std::size_t axis, std::int32_t speed, std::int32_t accel) {
-    turnTarget[axis] = kSpinning;
-    spinTarget[axis] = speed / kTicksPerSecond;
-    spinAccel[axis] = accel / kTicksPerSecond;
-    if (spinAccel[axis] == 0) turnSpeed[axis] = spinTarget[axis];
-    animating = 1;
-}
-
-void RetailPiece::stopSpin(std::size_t axis, std::int32_t decel) {
-    spinTarget[axis] = 0;
-    spinAccel[axis] = -(decel / kTicksPerSecond);
-    if (spinAccel[axis] == 0) turnSpeed[axis] = 0;
-}
-
-void RetailPiece::moveNow(std::size_t axis, std::int32_t target) {
-    position[axis] = moveTarget[axis] = target;
-    moveSpeed[axis] = 0;
-}
-
-void RetailPiece::turnNow(std::size_t axis, std::int32_t target) {
-    spinAccel[axis] = 0;
-    angle[axis] = turnTarget[axis] = target & (kTurn - 1);
-    turnSpeed[axis] = 0;
+void RetailPiece::command(Opcode opcode, std::size_t axis, const std::int32_t* values) {
+    // The stack has the value that the script names last on top, and that is the target or the spin's speed.
+    switch (opcode) {
+        case Opcode::Move: {
+            const std::int32_t speed = values[0] / kTicksPerSecond;
+            moveTarget[axis] = values[1];
+            moveSpeed[axis] = position[axis] > moveTarget[axis] ? -speed : speed;
+            animating = 1;
+            break;
+        }
+        case Opcode::Turn: {
+            const std::int32_t speed = values[0] / kTicksPerSecond;
+            turnTarget[axis] = values[1] & (kTurn - 1);
+            spinAccel[axis] = 0;
+            const std::int32_t way = turnTarget[axis] - angle[axis];
+            const bool shorterForwards = way > 0 ? way <= kTurn / 2 : way < -kTurn / 2;
+            turnSpeed[axis] = way == 0 ? 0 : shorterForwards ? speed : -speed;
+            animating = 1;
+            break;
+        }
+        case Opcode::Spin:
+            turnTarget[axis] = kSpinning;
+            spinTarget[axis] = values[1] / kTicksPerSecond;
+            spinAccel[axis] = values[0] / kTicksPerSecond;
+            if (spinAccel[axis] == 0) turnSpeed[axis] = spinTarget[axis];
+            animating = 1;
+            break;
+        case Opcode::StopSpin:
+            spinTarget[axis] = 0;
+            spinAccel[axis] = -(values[0] / kTicksPerSecond);
+            if (spinAccel[axis] == 0) turnSpeed[axis] = 0;
+            break;
+        case Opcode::MoveNow:
+            position[axis] = moveTarget[axis] = values[0];
+            moveSpeed[axis] = 0;
+            break;
+        case Opcode::TurnNow:
+            spinAccel[axis] = 0;
+            angle[axis] = turnTarget[axis] = values[0] & (kTurn - 1);
+            turnSpeed[axis] = 0;
+            break;
+        default:
+            break;
+    }
 }
 
 void RetailPiece::step() {

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <bit>
 #include <cstring>
+#include <limits>
 
 namespace vh::cob {
 
@@ -60,6 +61,20 @@ void RetailScriptState::finish(int slot) {
     for (ScriptThread& thread : threads())
         if (thread.state == ThreadState::Call && thread.callee == slot) thread.state = ThreadState::Running;
     quietUntil = 0;
+}
+
+void RetailScriptState::fault(const File& file, int slot, std::string_view message) {
+    reportScriptFault(file, threads()[static_cast<std::size_t>(slot)].pc, message);
+    finish(slot);
+}
+
+void RetailScriptState::rest() {
+    quietUntil = std::numeric_limits<std::uint32_t>::max();
+    for (unsigned left = liveMask; left != 0; left &= left - 1) {
+        const ScriptThread& thread = threads()[static_cast<std::size_t>(std::countr_zero(left))];
+        if (thread.state == ThreadState::Call) continue;  // woken by the end of another
+        quietUntil = std::min(quietUntil, thread.state == ThreadState::Sleep ? thread.wakeTick : tick + 1);
+    }
 }
 
 bool RetailScriptState::anyThreadIn(CodeRange range) const {

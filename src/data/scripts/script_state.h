@@ -25,7 +25,7 @@ enum class ThreadState : std::uint8_t { Free, Running, Turn, Move, Sleep, Call }
 struct ScriptThread {
     std::uint32_t pc = 0;         // word index of the next instruction
     std::uint32_t wakeTick = 0;   // Sleep: goes on when the state's `tick` reaches it
-    std::int32_t waitPiece = 0;   // Turn, Move: as written in the code; checked when the thread goes on
+    std::uint32_t waitPiece = 0;  // Turn, Move: as written in the code; checked when the thread goes on
     std::uint32_t waitAxis = 0;   // likewise
     std::int32_t signalMask = 1;  // SIGNAL ends the threads that share a bit with it
     std::uint16_t kind = 0;       // whoever starts the thread may tag it
@@ -49,14 +49,9 @@ struct RetailPiece {
     std::uint8_t animating = 0;  // may move in the next step
     std::array<std::uint8_t, 3> unused{};
 
-    // Speeds and accelerations as scripts give them, per second.
-    void move(std::size_t axis, std::int32_t target, std::int32_t speed);
-    void turn(std::size_t axis, std::int32_t target, std::int32_t speed);
-    void spin(std::size_t axis, std::int32_t speed, std::int32_t accel);
-    void stopSpin(std::size_t axis, std::int32_t decel);
-    void moveNow(std::size_t axis, std::int32_t target);
-    void turnNow(std::size_t axis, std::int32_t target);
-
+    // One of the six motions, with what it takes from the stack: speeds and accelerations count per second
+    // there.
+    void command(Opcode motion, std::size_t axis, const std::int32_t* values);
     void step();
 };
 
@@ -73,7 +68,9 @@ class RetailScriptState {
     // the lowest stack slots, where the script's first locals are. -1 = no such script, or no slot is free.
     int start(const File& file, int script);
     int start(const File& file, int script, const std::array<std::int32_t, 4>& arguments);
-    void finish(int slot);  // and wakes the threads that called it
+    void finish(int slot);                                             // and wakes the threads that called it
+    void fault(const File& file, int slot, std::string_view message);  // ends the thread and reports it
+    void rest();  // sets `quietUntil` after a tick's threads
     bool anyThreadIn(CodeRange range) const;
 
     std::span<ScriptThread, kThreadSlots> threads() {

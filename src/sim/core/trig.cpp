@@ -1,7 +1,5 @@
 #include "sim/core/trig.h"
 
-#include <memory>
-
 namespace vh::sim {
 
 Bam coarseDirection(std::int64_t dx, std::int64_t dz) {
@@ -47,56 +45,6 @@ Bam retailDirection(std::int64_t x, std::int64_t z) {
     const int shift = 40 - static_cast<int>(std::bit_width(magnitude(x) | magnitude(z)));
     if (shift < 0) return coarseDirection(x >> -shift, z >> -shift);
     return coarseDirection(x << shift, z << shift);
-}
-
-namespace {
-
-__extension__ using Wide = __int128;
-
-struct SineCosine {
-    std::int64_t sine, cosine;  // 4.60: 2^60 stands for 1.0
-};
-constexpr Wide one = Wide{1} << 60;
-
-SineCosine rotationBy(Bam angle) {
-    const auto theta = static_cast<std::int16_t>(angle);
-    // 2 pi / 65536 in units of 10^-17.
-    const Wide x = Wide{theta} * 9587379924285 * one / 100000000000000000;
-    const Wide x2 = (x * x) >> 60;
-    Wide sine = x, sineTerm = x, cosine = one, cosineTerm = one;
-    for (int j = 1; j <= 18; ++j) {
-        sineTerm = -sineTerm * x2 / one / (2 * j * (2 * j + 1));
-        cosineTerm = -cosineTerm * x2 / one / (2 * j * (2 * j - 1));
-        sine += sineTerm;
-        cosine += cosineTerm;
-    }
-    return {static_cast<std::int64_t>(sine), static_cast<std::int64_t>(cosine)};
-}
-
-const SineCosine& rotation(Bam angle) {
-    static const auto table = [] {
-        auto all = std::make_unique<std::array<SineCosine, 65536>>();
-        for (std::uint32_t a = 0; a < all->size(); ++a) (*all)[a] = rotationBy(static_cast<Bam>(a));
-        return all;
-    }();
-    return (*table)[angle];
-}
-
-std::int32_t rounded(Wide scaled) {
-    Wide whole = scaled >> 60;
-    const Wide rest = scaled - (whole << 60);
-    if (rest > one / 2 || (rest == one / 2 && (whole & 1))) ++whole;
-    return whole > INT32_MAX || whole < INT32_MIN ? INT32_MIN : static_cast<std::int32_t>(whole);
-}
-
-}  // namespace
-
-void retailRotatePair(std::int32_t& x, std::int32_t& z, Bam angle) {
-    if (angle == 0) return;
-    const SineCosine& turn = rotation(angle);
-    const std::int32_t turnedX = rounded(Wide{x} * turn.cosine - Wide{z} * turn.sine);
-    z = rounded(Wide{x} * turn.sine + Wide{z} * turn.cosine);
-    x = turnedX;
 }
 
 }  // namespace vh::sim

@@ -37,10 +37,6 @@ Bam coarseDirection(std::int64_t x, std::int64_t z);
 // The heading from the origin to (x, z), whatever unit they count in: right to 4 / 65536 of a turn.
 Bam retailDirection(std::int64_t x, std::int64_t z);
 
-// Turns the pair by `angle` to the nearest integers, ties to even. A result that leaves 32 bits becomes
-// -2^31.
-void retailRotatePair(std::int32_t& x, std::int32_t& z, Bam angle);
-
 // The largest r with r * r <= n.
 constexpr std::uint64_t isqrt64(std::uint64_t n) {
     if (n == 0) return 0;

@@ -31,6 +31,9 @@ struct ModelFacts {
     std::array<std::array<std::int32_t, 2>, 4> groundSupport{};  // x, z of the corners it stands on
     bool hasGroundSupport = false;
 
+    // The rectangle whose corners a unit rests on: two at one end, two at the other.
+    void standOn(std::int32_t minX, std::int32_t maxX, std::int32_t minZ, std::int32_t maxZ);
+
     std::int16_t modelTopUnits() const;
     std::uint8_t eyeHeight() const;
 };

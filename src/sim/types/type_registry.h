@@ -38,6 +38,9 @@ class TypeRegistry {
     const std::vector<std::string>& problems() const { return faults; }  // a line each, in reading order
 
   private:
+    void addType(UnitType type, const std::string& path);
+    void numberTypes();
+
     std::map<std::string, UnitType> byName, laterOnes;
     std::map<std::string, MoveClass> moveClasses;
     VhWeaponTable weaponTable;

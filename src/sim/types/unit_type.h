@@ -5,6 +5,7 @@
 #include "sim/types/model_facts.h"
 #include "sim/types/weapon.h"
 
+#include <algorithm>
 #include <array>
 #include <cstdint>
 #include <memory>
@@ -95,6 +96,10 @@ struct TypeWeapons {
     std::uint16_t kamikazeDistance = 0;
     std::int32_t maxReloadMs = 0;
 
+    // Scripts and target lists know a weapon by the number of the key it came from.
+    int scriptSlot(std::size_t slot) const {
+        return std::max<int>(static_cast<int>(slot), scriptWeaponNumber[slot]);
+    }
     bool isBomber() const { return !weapons.empty() && weapons.front().has(WeaponFlag::Dropped); }
 };
 
@@ -136,6 +141,10 @@ struct UnitType : TypeIdentity,
     std::shared_ptr<const cob::File> script;  // null: moves, but never aims and never opens a yard
 };
 
+// Whether a word of the list is one of the type's categories.
 bool categoryMatch(const std::vector<std::string>& words, const UnitType& type);
+
+// The commander's gun: fired only by command, from the third slot.
+bool isDgunSlot(const UnitType& type, int slot);
 
 }  // namespace vh::sim

@@ -11,6 +11,10 @@
 #include <utility>
 #include <vector>
 
+namespace vh::tdf {
+struct Node;
+}
+
 namespace vh::sim {
 
 struct UnitType;
@@ -109,6 +113,8 @@ struct Weapon {
     bool has(WeaponFlag flag) const { return (flags >> static_cast<unsigned>(flag) & 1) != 0; }
     float damageVs(const UnitType& target) const;
 };
+
+Weapon readWeapon(const tdf::Node& section, std::string_view sectionName);
 
 // All weapons of a data set. They never move: shots, orders and unit types keep pointers to them.
 class VhWeaponTable {

@@ -106,23 +106,6 @@ TEST(Trig, Direction) {
     }
 }
 
-TEST(Trig, RotatesPairs) {
-    const struct {
-        std::int32_t x, z;
-        Bam angle;
-        std::int32_t turnedX, turnedZ;
-    } cases[] = {{1000003, -250007, 0x2000, 883891, 530327},
-                 {-7654321, 1234567, 0xABCD, 4727118, 6145498},
-                 {INT32_MAX, INT32_MAX, 0x2000, 0, INT32_MIN},
-                 {17, -5, 0, 17, -5}};
-    for (const auto& c : cases) {
-        std::int32_t x = c.x, z = c.z;
-        retailRotatePair(x, z, c.angle);
-        EXPECT_EQ(x, c.turnedX);
-        EXPECT_EQ(z, c.turnedZ);
-    }
-}
-
 TEST(Trig, IntegerRoot) {
     for (const std::uint64_t root : {1ull, 2ull, 3ull, 65535ull, 65536ull, 3037000499ull, 4294967295ull}) {
         EXPECT_EQ(isqrt64(root * root), root);

@@ -1,0 +1,167 @@
+#include "sim/types/type_registry.h"
+
+#include "base/ascii.h"
+#include "data/archives/vfs.h"
+#include "data/archives/virtual_path.h"
+#include "data/text/tdf.h"
+#include "sim/types/build_menus.h"
+#include "sim/types/unit_reader.h"
+
+#include <new>
+#include <optional>
+
+namespace vh::sim {
+namespace {
+
+// In the order of their name keys: two machines may spell, and so list, the same files differently.
+std::vector<std::string> filesOf(const hpi::Vfs& data, std::string_view folder, std::string_view extension) {
+    std::vector<std::string> files;
+    for (const std::string& file : data.list(folder))
+        if (std::string key = hpi::MountSet::key(file); key.ends_with(extension))
+            files.push_back(std::move(key));
+    std::ranges::sort(files);
+    return files;
+}
+
+// Calls `use` with the parsed file. One bad file never stops the rest: its fault becomes a line that ends
+// with the `loss`.
+template <class Use>
+void readText(const hpi::Vfs& data, const std::string& file, std::string_view loss,
+              std::vector<std::string>& faults, Use use) {
+    std::string fault = "missing";
+    try {
+        if (const std::optional<Bytes> text = data.tryRead(file)) return use(tdf::parseText(*text, file));
+    } catch (const std::bad_alloc&) {
+        throw;
+    } catch (const std::exception& error) {
+        fault = error.what();
+    }
+    if (!fault.starts_with(file)) fault = file + ": " + fault;
+    faults.push_back(fault.append("; ").append(loss));
+}
+
+// What a weapon does to each type: by the type's name, else by the first of its categories that is listed.
+std::int32_t damageTo(const UnitType& type, const Weapon& weapon) {
+    const auto listed = [&](const std::string& word) {
+        return std::ranges::find(weapon.damages, word, &std::pair<std::string, std::int32_t>::first);
+    };
+    auto found = listed(type.name);
+    for (auto word = type.categories.begin(); found == weapon.damages.end() && word != type.categories.end();
+         ++word)
+        found = listed(*word);
+    return found == weapon.damages.end() ? weapon.defaultDamage : found->second;
+}
+
+}  // namespace
+
+void TypeRegistry::clear() {
+    byName.clear(), laterOnes.clear();
+    moveClasses.clear();
+    weaponTable.weapons.clear();
+    faults.clear();
+}
+
+void TypeRegistry::loadMoveInfo(const hpi::Vfs& data, std::string_view path) {
+    const std::string file = hpi::MountSet::key(std::string(path));
+    readText(data, file, "units use their own terrain limits", faults, [&](const tdf::Node& root) {
+        for (const auto& [name, section] : root.orderedChildren()) {
+            MoveClass read = readMoveClass(*section, name);
+            const std::string key = read.name;
+            if (!moveClasses.try_emplace(key, std::move(read)).second)
+                faults.push_back(file + ": movement class " + key + " is already defined");
+        }
+    });
+}
+
+void TypeRegistry::loadDir(const hpi::Vfs& data, std::string_view folder) {
+    for (const std::string& file : filesOf(data, "weapons", ".tdf"))
+        readText(data, file, "its weapons are left out", faults, [&](const tdf::Node& root) {
+            for (const auto& [name, section] : root.orderedChildren()) {
+                const auto [weapon, isNew] = weaponTable.weapons.try_emplace(lowered(name));
+                if (isNew) weapon->second = readWeapon(*section, name);
+                else faults.push_back(file + ": weapon " + weapon->first + " is already defined");
+            }
+        });
+    std::uint16_t index = 0;
+    for (auto& [name, weapon] : weaponTable.weapons) weapon.index = index++;
+
+    const TypeSources sources{data, moveClasses, weaponTable, faults};
+    for (const std::string& file : filesOf(data, folder, ".fbi"))
+        readText(data, file, "unit left out", faults, [&](const tdf::Node& root) {
+            const tdf::Node* unitInfo = root.child("unitinfo");
+            if (!unitInfo) throw std::runtime_error("no UNITINFO section");
+            addType(readUnit(*unitInfo, file, sources), file);
+        });
+    numberTypes();
+}
+
+void TypeRegistry::addType(UnitType type, const std::string& path) {
+    constexpr std::size_t most = 65535, longestName = 16;  // of a 16-bit index, and of a command
+    if (byName.size() + laterOnes.size() == most) throw std::runtime_error("more than 65535 unit types");
+    const std::string name = type.name;
+    if (name.size() > longestName) faults.push_back(path + ": no command can carry the long name " + name);
+    if (byName.try_emplace(name, std::move(type)).second) return;
+    faults.push_back(path + ": unit " + name + " is already defined");
+    laterOnes.try_emplace(lowered(vpath::stem(path)), std::move(type));
+}
+
+// Gives every type its index and every weapon its damage to each of them.
+void TypeRegistry::numberTypes() {
+    std::vector<UnitType*> all;
+    for (auto* types : {&byName, &laterOnes})
+        for (auto& [name, type] : *types) {
+            type.index = static_cast<std::uint16_t>(all.size());
+            all.push_back(&type);
+        }
+    for (auto& [key, weapon] : weaponTable.weapons) {
+        if (weapon.damages.empty()) continue;
+        std::vector<std::int32_t> row;
+        row.reserve(all.size());
+        for (const UnitType* type : all) row.push_back(damageTo(*type, weapon));
+        weapon.damageRow = std::make_shared<const std::vector<std::int32_t>>(std::move(row));
+    }
+    for (UnitType* type : all)
+        for (Weapon& weapon : type->weapons) weapon.damageRow = weaponTable.weapons.at(weapon.key).damageRow;
+}
+
+void TypeRegistry::loadBuildTree(const hpi::Vfs& data, std::string_view folder) {
+    BuildMenus menus;
+    for (const std::string& file : filesOf(data, folder, ".tdf"))
+        readText(data, file, "its build menus are left out", faults,
+                 [&](const tdf::Node& root) { addMenus(root, lowered(vpath::stem(file)), byName, menus); });
+    bool buildersExist = false;
+    for (auto& [name, type] : byName) {
+        if (!type.builder) continue;
+        buildersExist = true;
+        if (const auto menu = menus.find(name); menu != menus.end())
+            type.buildOptions = withoutRepeats(menu->second);
+    }
+    if (buildersExist && menus.empty()) faults.push_back(std::string(folder) + ": no build menus found");
+}
+
+const UnitType* TypeRegistry::find(std::string_view name) const {
+    const auto found = byName.find(lowered(name));
+    return found == byName.end() ? nullptr : &found->second;
+}
+
+const std::vector<std::string>& TypeRegistry::buildable(std::string_view builder) const {
+    static const std::vector<std::string> none;
+    const UnitType* type = find(builder);
+    return type ? type->buildOptions : none;
+}
+
+std::vector<const UnitType*> TypeRegistry::combatUnits(std::string_view side) const {
+    std::vector<const UnitType*> result;
+    for (const auto& [name, type] : byName)
+        if (sameName(type.side, side) && type.maxVelocity > Fixed{} && !type.weapons.empty() &&
+            !type.commander && !type.builder && !type.isFeature && !type.kamikaze)
+            result.push_back(&type);
+    return result;
+}
+
+const MoveClass* TypeRegistry::moveClass(std::string_view name) const {
+    const auto found = moveClasses.find(lowered(name));
+    return found == moveClasses.end() ? nullptr : &found->second;
+}
+
+}  // namespace vh::sim
