@@ -1,0 +1,240 @@
+#include "sim/types/keys.h"
+#include "sim/types/type_registry.h"
+#include "tests/sim/types/type_data.h"
+#include "tests/support/temp_folder.h"
+
+#include <fstream>
+#include <gtest/gtest.h>
+
+namespace vh::sim {
+namespace {
+
+using test::TypeData;
+
+TEST(TypeKeys, TakeNumbersAsPlayersWriteThem) {
+    const struct {
+        const char* text;
+        int integer, clamped, fixed, ticks;
+        float real;
+        bool flag;
+    } cases[] = {
+        {"v=1.5;", 1, 1, 98304, 45, 1.5f, true},
+        {"v=-2.9;", -2, -2, -190054, 0, -2.9f, true},
+        {"v=1e10;", 2147483647, 9, 2147483647, 65535, 1e10f, true},
+        {"v=3x;", 3, 3, 196608, 90, 3, true},
+        {"v=0.4;", 0, 0, 26214, 12, 0.4f, true},
+        {"v=0;", 0, 0, 0, 0, 0, false},
+        {"v=abc;", 7, 7, 458752, 0, 7, false},
+        {"v=;", 7, 7, 458752, 0, 7, false},
+        {"", 7, 7, 458752, 0, 7, false},
+    };
+    for (const auto& c : cases) {
+        const tdf::Node root = tdf::parseText(viewOf("[s] { " + std::string(c.text) + " }"), "t");
+        const Keys keys(*root.child("s"));
+        EXPECT_EQ(keys.integer("v", 7), c.integer) << c.text;
+        EXPECT_EQ(keys.clamped<std::int32_t>("v", 7, -5, 9), c.clamped) << c.text;
+        EXPECT_EQ(keys.fixed("v", 7).raw(), c.fixed) << c.text;
+        EXPECT_EQ(keys.ticks("v"), c.ticks) << c.text;
+        EXPECT_EQ(keys.real("v", 7), c.real) << c.text;
+        EXPECT_EQ(keys.flag("v"), c.flag) << c.text;
+    }
+}
+
+TEST(UnitTypes, MoveAsTheirClassAndTheirOwnFileSay) {
+    TypeData data;
+    data.add("gamedata/moveinfo.tdf",
+             "[CLASS0] { name=Boat3; minwaterdepth=12; badslope=9; }"
+             "[Track2] { maxslope=20; maxwaterslope=25; maxwaterdepth=12; }");
+    const struct {
+        const char *name, *keys;
+        MoveKind kind;
+        int maxSlope, maxWaterSlope, maxWaterDepth, minWaterDepth, badSlope;
+        bool landCapable;
+    } cases[] = {
+        {"land", "maxvelocity=1; movementclass=TRACK2; maxslope=99; minwaterdepth=0;", MoveKind::Ground, 20,
+         25, 12, -10000, -1, true},
+        {"plain", "maxvelocity=1; maxslope=7;", MoveKind::Ground, 7, 7, 0, -10000, -1, true},
+        {"ship", "maxvelocity=1; movementclass=boat3;", MoveKind::Naval, 255, 255, 0, 12, 9, false},
+        {"lone", "maxvelocity=1; minwaterdepth=8;", MoveKind::Naval, 255, 255, 0, 8, -1, false},
+        // Its class says nothing of water, yet it stays a ship.
+        {"odd", "maxvelocity=1; minwaterdepth=8; movementclass=track2;", MoveKind::Naval, 20, 25, 12, -10000,
+         -1, true},
+        {"hover", "maxvelocity=1; canhover=1;", MoveKind::Hover, 30, 255, 0, -10000, -1, true},
+        {"plane", "maxvelocity=9; canfly=1; canhover=1;", MoveKind::Ground, 30, 30, 0, -10000, -1, true},
+        {"dock", "minwaterdepth=12;", MoveKind::Ground, 30, 30, 0, 12, -1, false},
+    };
+    for (const auto& c : cases) data.unit(c.name, c.keys);
+    TypeRegistry registry;
+    data.load(registry);
+    for (const auto& c : cases) {
+        const UnitType& type = *registry.find(c.name);
+        EXPECT_EQ(type.moveKind, c.kind) << c.name;
+        EXPECT_EQ(type.maxSlope, c.maxSlope) << c.name;
+        EXPECT_EQ(type.maxWaterSlope, c.maxWaterSlope) << c.name;
+        EXPECT_EQ(type.maxWaterDepth, c.maxWaterDepth) << c.name;
+        EXPECT_EQ(type.minWaterDepth, c.minWaterDepth) << c.name;
+        EXPECT_EQ(type.badSlope, c.badSlope) << c.name;
+        EXPECT_EQ(type.landCapable, c.landCapable) << c.name;
+    }
+    EXPECT_EQ(registry.find("land")->landMaxWaterDepth, 12);
+    EXPECT_EQ(registry.find("plain")->landMaxWaterDepth, 10000);
+    EXPECT_EQ(registry.find("land")->stepTicks, 8);
+    EXPECT_EQ(registry.find("dock")->stepTicks, 255);
+    EXPECT_EQ(registry.find("land")->turnRate, 500);
+    EXPECT_EQ(registry.find("dock")->turnRate, 0);
+}
+
+TEST(UnitTypes, CarryTheWeaponsThatTheirFileNames) {
+    TypeData data;
+    data.add(
+        "weapons/all.tdf",
+        "[Gun] { id=1; range=300; reloadtime=1.5; weaponvelocity=960; turnrate=3000; turret=1; ballistic=1;"
+        "  [DAMAGE] { default=50; Tower=80; tank=7; shed=9; } }"
+        "[UNMAKE] { id=2; commandfire=1; reloadtime=2; dropped=3; [DAMAGE] { default=9; } }"
+        "[blank] { explosiongaf=fx; }");
+    data.unit("chief",
+              "weapon1=GUN; weapon3=unmake; wspe_badtargetcategory=AIR Tower; explodeas=gun;"
+              "selfdestructas=blank; selfdestructcountdown=11;")
+        .unit("tank", "category=SHED TOWER; footprintx=2;")
+        .unit("cairn", "category=TARN Tower SHED;")
+        .unit("rock", "");
+    TypeRegistry registry;
+    data.load(registry);
+
+    const UnitType& chief = *registry.find("CHIEF");
+    ASSERT_EQ(chief.weapons.size(), 2u);
+    EXPECT_EQ(chief.weapons[1].slot, 2);
+    EXPECT_EQ(chief.scriptSlot(0), 0);
+    EXPECT_EQ(chief.scriptSlot(1), 2);
+    EXPECT_FALSE(isDgunSlot(chief, 0));
+    EXPECT_TRUE(isDgunSlot(chief, 1));
+    EXPECT_FALSE(isDgunSlot(chief, 2));
+    EXPECT_TRUE(categoryMatch(chief.badTargetCategory[2], *registry.find("cairn")));
+    EXPECT_FALSE(categoryMatch(chief.badTargetCategory[2], *registry.find("rock")));
+    EXPECT_EQ(chief.maxReloadMs, 2000);
+    EXPECT_EQ(chief.deathWeapon, registry.weapons()->resolve("gun"));
+    EXPECT_EQ(chief.selfDestructWeapon, nullptr);  // a weapon without an id makes no blast
+    EXPECT_EQ(chief.selfDestructCountdown, 3);
+
+    const Weapon& gun = chief.weapons[0];
+    EXPECT_EQ(gun.damageVs(*registry.find("tank")), 7);    // by name before category
+    EXPECT_EQ(gun.damageVs(*registry.find("cairn")), 80);  // by its own first listed category
+    EXPECT_EQ(gun.damageVs(*registry.find("rock")), 50);
+    EXPECT_EQ(chief.weapons[1].damageVs(*registry.find("tank")), 9);
+    EXPECT_EQ(gun.weaponVelocity.raw(), 32 * 65536);
+    EXPECT_EQ(gun.substeps, 2u);
+    EXPECT_EQ(gun.turnRate, 100);
+    EXPECT_EQ(gun.reloadTicks, 45);
+    EXPECT_TRUE(gun.has(WeaponFlag::Ballistic));
+    EXPECT_FALSE(gun.has(WeaponFlag::LineOfSight));
+    EXPECT_EQ(gun.launchKind, 1);
+    EXPECT_EQ(chief.weapons[1].guidanceKind, 2);
+}
+
+TEST(BuildMenus, FollowTheNumbersOfTheirItems) {
+    TypeData data;
+    for (const char* builder : {"alone", "first", "second"}) data.unit(builder, "builder=1;");
+    data.unit("idle", "");
+    data.add("canbuild/alone.tdf", "[MENU] { build10=TEN; build9=nine; build1=one; b2=unknown; note=x; }")
+        .add("canbuild/many.tdf",
+             "[First] { build1=one; build2=one; build3=; } [more] { [second] { build1=two; } }")
+        .add("canbuild/zlater.tdf", "[first] { build1=three; build2=one; } [idle] { build1=one; }");
+    TypeRegistry registry;
+    data.load(registry);
+    using Menu = std::vector<std::string>;
+    EXPECT_EQ(registry.buildable("Alone"), (Menu{"one", "unknown", "nine", "ten"}));
+    EXPECT_EQ(registry.buildable("first"), (Menu{"one", "three"}));
+    EXPECT_EQ(registry.buildable("second"), (Menu{"two"}));
+    EXPECT_TRUE(registry.buildable("idle").empty());
+    EXPECT_TRUE(registry.buildable("nobody").empty());
+}
+
+TEST(TypeRegistry, LeavesOutWhatIsDamagedAndSaysSo) {
+    TypeData data;
+    data.add("gamedata/moveinfo.tdf", "[A] { name=walk; maxslope=3; } [B] { name=WALK; maxslope=4; }")
+        .add("weapons/a.tdf", "[gun] { range=5; }")
+        .add("weapons/b.tdf", "[gun] { range=6; } [spare] { }")
+        .add("weapons/c.tdf", "[gun { range=7; }")
+        .add("canbuild/tank.tdf", "[tank")
+        .unit("tank",
+              "builder=1; footprintx=2; footprintz=2; yardmap=oo oo o; weapon1=gone; weapon2=gun;"
+              "movementclass=fly; explodeas=never;")
+        .add("units/zcopy.fbi", "[UNITINFO] { unitname=TANK; }")
+        .add("units/empty.fbi", "[OTHER] { }")
+        .add("units/ruin.fbi", "[UNITINFO] { unitname=ruin; objectname=none; }")
+        .add("scripts/ruin.cob", "not a script")
+        .add("units/torn.fbi", "[UNITINFO] {");
+    TypeRegistry registry;
+    data.load(registry);
+
+    EXPECT_EQ(registry.moveClass("Walk")->maxSlope, 3);
+    EXPECT_EQ(registry.weapons()->resolve("GUN")->range, 5);
+    EXPECT_EQ(registry.types().size(), 2u);
+    EXPECT_EQ(registry.shadowed().count("zcopy"), 1u);
+    EXPECT_EQ(registry.find("tank")->weapons.size(), 1u);
+    EXPECT_EQ(registry.find("tank")->yardMap, "");
+    EXPECT_EQ(registry.find("ruin")->script, nullptr);
+    EXPECT_EQ(registry.find("torn"), nullptr);
+    EXPECT_EQ(registry.problems(),
+              (std::vector<std::string>{
+                  "gamedata/moveinfo.tdf: movement class walk is already defined",
+                  "weapons/b.tdf: weapon gun is already defined",
+                  "weapons/c.tdf:1: unterminated section name; its weapons are left out",
+                  "units/empty.fbi: no UNITINFO section; unit left out",
+                  "scripts/ruin.cob: unsupported COB version 544501614",
+                  "objects3d/none.3do: missing",
+                  "units/tank.fbi: yard map ignored (5 letters, 2 x 2 cells)",
+                  "units/tank.fbi: unknown movement class fly",
+                  "units/tank.fbi: unknown weapon gone",
+                  "units/tank.fbi: unknown weapon never",
+                  "units/torn.fbi:1: unexpected end of file in section; unit left out",
+                  "units/zcopy.fbi: unit tank is already defined",
+                  "canbuild/tank.tdf:1: unterminated section name; its build menus are left out",
+                  "canbuild: no build menus found",
+              }));
+}
+
+// Two machines may hold the same files in different letter case and order. The first of two owners of a name
+// must be the same on both.
+TEST(TypeRegistry, DoesNotDependOnHowFilesAreSpelled) {
+    const std::vector<std::pair<std::string, std::string>> files = {
+        {"Units/Zeta.FBI", "[UNITINFO] { unitname=same; name=zeta; weapon1=gun; }"},
+        {"units/alpha.fbi", "[UNITINFO] { unitname=same; name=alpha; weapon1=gun; }"},
+        {"UNITS/Beta.fbi", "[UNITINFO] { unitname=other; builder=1; }"},
+        {"weapons/Y.tdf", "[gun] { range=1; [DAMAGE] { same=3; } }"},
+        {"weapons/x.tdf", "[gun] { range=2; [DAMAGE] { same=4; } }"},
+        {"canbuild/Other.tdf", "[other] { build1=same; }"},
+        {"canbuild/a.tdf", "[other] { build1=later; }"},
+    };
+    const auto contents = [](const hpi::Vfs& data) {
+        TypeRegistry registry;
+        registry.loadMoveInfo(data, "gamedata/moveinfo.tdf");
+        registry.loadDir(data, "units");
+        registry.loadBuildTree(data, "canbuild");
+        std::vector<std::string> lines = registry.problems();
+        for (const auto* types : {&registry.types(), &registry.shadowed()})
+            for (const auto& [name, type] : *types) {
+                lines.push_back(name + " " + std::to_string(type.index) + " " + type.displayName);
+                for (const Weapon& weapon : type.weapons)
+                    lines.push_back(std::to_string(weapon.range) + " " +
+                                    std::to_string(weapon.damageVs(type)));
+                for (const std::string& unit : type.buildOptions) lines.push_back(unit);
+            }
+        return lines;
+    };
+
+    const test::TempFolder folder;
+    std::vector<test::DataFile> held;
+    for (const auto& [path, text] : files) {
+        held.emplace_back(path, std::string_view(text));
+        folder.write(path, std::string_view(text));
+    }
+    hpi::Vfs onDisk;
+    onDisk.addLayer(hpi::MountSet(folder.path, {.includeLoose = true}), "", false);
+    const std::vector<std::string> expected = contents(test::dataSet(held));
+    EXPECT_EQ(contents(onDisk), expected);
+    EXPECT_NE(std::ranges::find(expected, "same 1 alpha"), expected.end());
+}
+
+}  // namespace
+}  // namespace vh::sim
