@@ -1,0 +1,120 @@
+#pragma once
+
+#include "sim/core/shared_array.h"
+#include "sim/world/unit.h"
+
+#include <array>
+#include <cstdint>
+#include <map>
+#include <tuple>
+#include <vector>
+
+namespace vh::sim {
+
+// Flyers in the air, by the cells they hold: no two want to hover over the same place.
+struct RetailAirOccupancy {
+    std::vector<std::int32_t> cells;  // unit ids, 0 = free
+    std::int32_t width = 0, height = 0;
+};
+
+// The place of a unit in its formation.
+struct RirozoFormationSlot {
+    std::int8_t group = 0;
+    std::uint8_t standbyState = 0;  // 1 was sent back to its place, 2 did not get there
+    Fixed x, z;
+    std::int32_t standbyTick = 0;
+    Fixed anchorX, anchorZ;
+    std::int32_t arrivalX = 0, arrivalZ = 0;
+};
+
+struct RirozoGroupStats {
+    std::int32_t area = 0, markedArea = 0, markedCount = 0;
+};
+
+// Where a flyer keeps to the ground units of its squad.
+struct RirozoFlightStation {
+    bool valid = false, useStation = false, keepFlying = false, capSpeed = false;
+    Fixed x, z;
+    Fixed speedCap;
+};
+
+// Tells a unit that gets on from one that only turns in circles.
+struct RirozoHeadway {
+    Fixed startX, startZ;
+    std::int32_t turnSum = 0;
+    std::int32_t pathLength = 0;
+    std::int32_t absTurnSum = 0;
+    Fixed loopX, loopZ;
+    std::int32_t loopTicks = 0;
+};
+struct RirozoStillHeadway {
+    RirozoHeadway headway;
+    std::uint8_t windowTicks = 0;
+    bool loop = false;
+};
+
+struct TickStart {
+    Fixed x, z;
+    std::uint32_t tick = 0;
+};
+struct TopSpeedUsed {
+    Fixed speed;
+    std::uint32_t tick = 0;
+};
+
+struct PadCache {
+    std::uint32_t refreshedAt = 0;
+    std::vector<std::int32_t> padIds;
+};
+
+using CellBox = std::array<std::int32_t, 4>;  // x0, z0, x1, z1; the last two exclusive
+
+// Whose body is where: on the cells that it blocks, in buckets for searches by distance, in blocks for
+// searches by rectangle.
+struct Movement {
+    PackedWhenKept<std::int32_t> groundCells;  // unit that holds each cell, structures included
+    std::uint32_t stampCounter = 0;
+
+    PackedWhenKept<std::int32_t> spatialCells;  // mobile ground units only
+    std::vector<std::uint64_t> spatialTouched;  // cells to clear at the next rebuild
+    std::int32_t spatialColumns = 0, spatialRows = 0;
+
+    std::vector<std::int32_t> unitGridHead,
+        unitGridNext;  // buckets of 32 map units as linked lists of positions
+    std::vector<std::uint64_t> unitGridUsed;
+    std::vector<std::uint64_t> unitGridOwners,
+        unitGridBlockOwners;  // bit per player in a bucket, in 8 x 8 of them
+    std::int32_t unitGridBlockColumns = 0;
+    bool unitGridOwnersValid = false;
+    std::int32_t unitGridColumns = 0, unitGridRows = 0;
+    float unitGridCellSize = 32.0f;
+    float unitGridOriginX = 0, unitGridOriginZ = 0;
+
+    bool bodyIndexEnabled = false;  // only inside a tick or a placement test
+    bool bodyIndexValid = false;
+    std::int32_t bodyIndexColumns = 0, bodyIndexRows = 0;
+    std::vector<std::vector<std::int32_t>> bodyIndexBlocks;  // of 8 x 8 cells; may hold units that have left
+    std::vector<std::uint64_t> bodyIndexTouched;
+    std::vector<CellBox> bodyIndexRanges;  // blocks each unit was entered into
+    std::vector<CellBox> bodyBoxes;        // cells under each unit
+
+    RetailAirOccupancy airCells;
+
+    std::array<PadCache, 10> padCaches;
+
+    std::map<std::int32_t, RirozoFormationSlot> rirozoFormationSlots;  // by unit id
+    std::map<std::tuple<std::int32_t, std::int32_t, std::int32_t, std::int32_t>, std::int32_t>
+        rirozoArrivalCounts;
+    std::vector<RirozoGroupStats> rirozoGroupStats;  // player x group x (land, naval)
+    std::vector<RirozoFlightStation> rirozoFlightStations;
+    bool rirozoStationsReady = false;
+    std::vector<RirozoHeadway> rirozoCourseHeadways;  // by unit id, like the next
+    std::vector<RirozoStillHeadway> rirozoStillHeadways;
+
+    std::vector<TickStart> tickStart;  // of each unit, at its position in the roster
+    std::vector<TopSpeedUsed> topSpeedUsed;
+    std::int32_t speedCapUnit = 0;  // one flyer's cap, only during its movement step
+    Fixed speedCap;
+};
+
+}  // namespace vh::sim

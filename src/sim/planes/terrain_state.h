@@ -1,0 +1,81 @@
+#pragma once
+
+#include "sim/core/fixed.h"
+#include "sim/core/shared_array.h"
+
+#include <atomic>
+#include <cstdint>
+#include <string>
+#include <unordered_map>
+#include <vector>
+
+namespace vh::sim {
+
+// Codes of a map cell above all feature types.
+namespace cell_code {
+constexpr std::uint16_t empty = 0xFFFF, continued = 0xFFFE, unplaceable = 0xFFFD, blocker = 0xFFFC,
+                        road = 0xFFFB;
+constexpr std::uint16_t firstSpecial = 0xFFFA;
+}  // namespace cell_code
+
+struct RetailMapFeatureCell {
+    std::uint16_t code = cell_code::empty;  // the type anchored here, or a code from above
+    std::uint8_t height = 0;
+    std::uint8_t lowCorner = 0;               // the lowest of its four corner heights
+    std::uint8_t anchorDx = 0, anchorDz = 0;  // cells back to the anchor of the feature that covers it
+    std::uint8_t tag = 10;
+    bool operator==(const RetailMapFeatureCell&) const = default;
+};
+
+struct RetailMapFeatureType {
+    std::string name;
+    std::int32_t footprintX = 1, footprintZ = 1;
+    bool blocking = false, indestructible = false;
+    bool clearable = false;  // neither it nor what it burns or breaks into stands for ever
+    bool geothermal = false;
+    std::uint8_t height = 0;
+    bool natural = false;  // trees, plants, rocks
+};
+
+struct Feature {
+    std::int32_t id = 0;  // of map features: the index of the anchor cell
+    Fixed x, z;
+    std::int32_t footprintX = 1, footprintZ = 1;
+    float energy = 0;
+    bool blocking = false;
+    bool alive = false;
+    std::uint8_t fadeTicks = 0;
+    std::int32_t type = -1;
+    bool burning = false;
+    std::int32_t ignitedTick = 0;
+    std::uint64_t ignitionSerial = 0;
+    std::int32_t burnSpare = 0, spreadTicks = 0, burnTicks = 0, dieTicks = 0;
+};
+
+struct CellRect {
+    std::int32_t x = 0, z = 0, width = 0, height = 0;
+};
+
+struct Terrain {
+    std::int32_t mapWidth = 0, mapHeight = 0;  // cells of 16 map units
+    SharedArray<std::uint8_t> heights;         // at the north-west corner of each cell
+    std::int32_t seaLevel = 0;
+    std::vector<std::uint16_t>
+        sightHeights;  // of each sight cell: low byte to be seen, high byte hides what is behind
+    std::vector<std::uint8_t> roadCells;  // empty on a map without roads
+    PackedWhenKept<std::uint8_t> blockOverlay;
+    SharedArray<std::uint8_t> slopePlane, depthPlane;
+
+    std::uint64_t blockingRevision = 0;
+
+    PackedWhenKept<RetailMapFeatureCell> mapFeatureCells;
+    std::vector<RetailMapFeatureType> mapFeatureTypes;
+    std::vector<std::string> mapFeatureNames;
+    SharedArray<std::uint16_t> mapFeaturePlane;  // as the map was when the match began
+
+    std::vector<Feature> features;
+    std::unordered_map<std::int32_t, std::int32_t> featureIndex;  // id to position
+    std::uint32_t featureChanges = 0;                             // for those who draw; read with atomic_ref
+};
+
+}  // namespace vh::sim

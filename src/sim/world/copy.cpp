@@ -1,0 +1,38 @@
+#include "sim/world/world.h"
+
+namespace vh::sim {
+
+World::World(const World& other) = default;
+
+// A copy that runs out of memory half way leaves this World as it was: a client goes on drawing it.
+World& World::operator=(const World& other) {
+    if (this == &other) return *this;
+    World copy(other);
+    *this = std::move(copy);
+    static_cast<TickOutput&>(output) = {};  // would show the hits of the tick that was left
+    runtime.tickOpen = false;
+    return *this;
+}
+
+std::unique_ptr<const World> World::keyframe() const {
+    const KeyframeScope keeping;
+    auto copy = std::make_unique<World>(*this);
+    copy->runtime.isKeyframe = true;
+    return copy;
+}
+
+void World::restoreFrom(const World& keyframe) { *this = keyframe; }
+
+// Whoever replays sets the match up again at once, so both begin from nothing.
+void World::resetForMatch() {
+    const World fresh;
+    *this = fresh;
+}
+void World::resetForReplay() { resetForMatch(); }
+
+std::uint64_t World::copyOnWriteBytes() const {
+    return terrain.heights.sharedBytes() + terrain.slopePlane.sharedBytes() +
+           terrain.depthPlane.sharedBytes() + terrain.mapFeaturePlane.sharedBytes();
+}
+
+}  // namespace vh::sim

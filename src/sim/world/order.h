@@ -1,0 +1,110 @@
+#pragma once
+
+#include "sim/core/owned.h"
+#include "sim/world/missions.h"
+
+#include <cstdint>
+
+namespace vh::sim {
+
+// One queued order. A flat record, because route legs take over fields of their order by name across all
+// concerns; what few orders need stands behind Owned, so that a copy of a queue copies whole orders.
+// The first order with `base` set is the current one; those in front of it are legs and jobs put in on the
+// way.
+struct alignas(64) Order {
+    // Goal and identity
+    Fixed x, z;
+    std::int32_t targetId = 0;
+    bool base = false;  // commanded, not put in on the way
+    std::uint32_t issueTick = 0;
+    std::int32_t convoyId = -1;  // with commandId: which orders were given together
+    std::int32_t commandId = 0;
+    Fixed moveGoalX, moveGoalZ;  // as the order was given
+
+    // Kind; order entry sets at most one
+    bool load = false, unload = false;
+    bool fight = false, patrol = false, guard = false;
+    bool dgun = false, autoAttack = false, flightMove = false;
+    bool groundMission = false;  // carried out by the ground mission machine
+    bool ownFlags = false;       // a leg whose own missionFlags apply
+    std::uint8_t airSuppressMark = 0;
+    bool suppress = false;
+    std::uint8_t airSuppress = 0;  // 1 bombs, 3 aims at the point
+    bool capture = false, resurrect = false;
+    bool lookLeg = false, guardJob = false, areaLeg = false, suppressApproach = false,
+         queuedPatrolPoint = false;
+    bool flightGoalSet = false;  // a leg that only flies to flightGoal
+    bool waitAttack = false;     // waits until a watched unit is hit
+    std::int32_t waitTicks = 0;
+    std::uint16_t scriptedIndex = 0;  // position + 1 in the World's scripted orders
+
+    // Route
+    std::uint64_t pathSerial = 0;  // token of the route it waits for; 0 = wants none
+    bool reached = false;          // has been within 5 map units of the goal
+    bool halted = false;           // brakes until the order layer acts
+    bool segmentStarted = false;
+    Fixed segmentX, segmentZ;
+    bool goalSnapped = false;  // x, z stand on whole cells, the next two hold the goal as given
+    Fixed snappedGoalX, snappedGoalZ;
+    std::int32_t arrivalRadius = 0;
+    Owned<RetailRectGoal> rectGoal;
+    Owned<RetailRingGoal> ringGoal;
+    Owned<RetailParkState> goalArea;
+    Owned<RetailFlightGoal> flightGoal;
+    bool exitSet = false;  // the World moves the unit out of the way
+    Fixed exitX, exitZ;
+
+    // Missions
+    RetailMissionState missionA;
+    std::uint32_t missionFlags = 0;
+    RetailMissionState missionB{.stage = 2};  // pick-ups and drops
+    std::uint32_t missionBFlags = 0;
+
+    // Leash, zone and combat
+    std::int32_t leashMode = 0, leashSaved = 0;
+    std::int16_t postX = 0, postZ = 0;
+    bool zoneAttack = false;
+    std::uint16_t zoneRadius = 0;
+    std::int16_t zoneX = 0, zoneZ = 0;
+    bool approaching = false;
+    std::int32_t settleStamp = -1;  // tick from which the unit may fire after it has stopped
+    bool slotsArranged = false;     // the mission arranged the weapon slots itself
+    std::uint8_t suppressSlot = 0;
+    std::int32_t suppressReach = 0;
+    Fixed spotX, spotZ;  // point of a suppress, a strike or a search
+    std::uint8_t strikeMark = 0, seekMark = 0;
+    bool seekPoint = false, seekWard = false;
+    std::int32_t strafeState = 0;  // passes in the low 16 bits, side in bit 16
+    Bam circleAngle = 0;
+    Owned<AirRecord> airRecord;
+
+    // Transport, air pad and flight station
+    bool pickupLeg = false, groundDrop = false, unloadDone = false, transportHold = false;
+    std::int32_t goalMode = 0;  // 0 drops the flight goal on arrival; for pads the point it follows
+    std::int32_t dropTries = 0, approachTries = 0;
+    std::int32_t attachPiece = 0;
+    Fixed dropOffsetX, dropOffsetZ, attachOffset;
+    Bam dropHeading = 0;
+    std::int32_t dropCargo = 0;
+    std::uint8_t padLanding = 0;  // 1 landing trip, 2 held for repair
+    std::int32_t padId = 0;
+    std::uint8_t stationState = 0;
+    std::int32_t stationWatchX = 0, stationWatchZ = 0;
+    std::uint32_t stationWatchTick = 0;
+
+    // Build, repair, reclaim. Reclaim targets: a feature id, or minus a unit id
+    const UnitType* buildType = nullptr;
+    Fixed siteX, siteZ;
+    std::int32_t buildResume = 0;  // standing structure to go on with; negative once tried
+    std::uint8_t siteRetries = 0;
+    std::uint32_t siteNextTick = 0;
+    std::int32_t repairTarget = 0, helpTarget = 0, workTarget = 0, reclaimTarget = 0;
+    std::int32_t reclaimProgress = 0;
+    Bam reclaimFacing = 0;
+    std::uint8_t approachRetries = 0;
+    std::int32_t workState = 0;
+    Owned<ReclaimArea> reclaimArea;
+    std::int32_t productionTag = 0;
+};
+
+}  // namespace vh::sim

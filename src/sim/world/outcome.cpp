@@ -1,0 +1,37 @@
+#include "sim/world/outcome.h"
+
+#include "sim/world/world.h"
+
+namespace vh::sim {
+
+void uncount(World& world, Unit& unit) {
+    if (std::exchange(unit.death.uncounted, true)) return;
+    --world.roster.players[static_cast<std::size_t>(unit.owner)].stats.unitCount;
+}
+
+namespace outcome {
+
+// A team can only win once there have been two: a player who tries a map alone goes on for ever.
+void update(World& world) {
+    constexpr std::int32_t none = -1;
+    std::int32_t everyone = none, standing = none;  // the only team seen so far
+    bool rivals = false, undecided = false;
+    const auto seats = static_cast<std::size_t>(world.playerCount());
+    for (std::size_t i = 0; i < seats; ++i) {
+        Player& player = world.roster.players[i];
+        if (!player.present || player.stats.unitsSpawned == 0) continue;
+        if (!player.defeated && player.stats.unitCount <= 0) {
+            player.defeated = true;
+            player.defeatTick = world.clock.tick;
+        }
+        rivals |= everyone != none && everyone != player.team;
+        everyone = player.team;
+        if (player.defeated) continue;
+        undecided |= standing != none && standing != player.team;
+        standing = player.team;
+    }
+    if (world.roster.winningTeam == none && rivals && !undecided) world.roster.winningTeam = standing;
+}
+
+}  // namespace outcome
+}  // namespace vh::sim

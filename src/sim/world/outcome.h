@@ -1,0 +1,16 @@
+#pragma once
+
+namespace vh::sim {
+
+class World;
+struct Unit;
+
+// Takes a unit off its owner's count, once, whichever way it leaves.
+void uncount(World& world, Unit& unit);
+
+namespace outcome {
+
+void update(World& world);  // who is out, and which team is left
+
+}  // namespace outcome
+}  // namespace vh::sim

@@ -1,0 +1,302 @@
+#pragma once
+
+#include "sim/core/owned.h"
+#include "sim/world/order.h"
+
+#include <array>
+#include <cstddef>
+#include <cstdint>
+#include <limits>
+#include <string>
+#include <vector>
+
+namespace vh::sim {
+
+constexpr std::int32_t neverTick = std::numeric_limits<std::int32_t>::max();
+constexpr int weaponSlots = 3;
+constexpr int specialPlayer = 10;  // owner of units that belong to no seat
+constexpr int playerSlots = 11;
+
+// What the sight planes hold for one unit.
+struct RetailSightFootprint {
+    std::int16_t cellX = -1, cellY = -1;
+    std::int16_t eyeHeight = 0;
+    std::int16_t sightRange = 0;  // map units, times sightScale
+    std::uint8_t modelTop = 0;
+    bool applied = false;
+    bool trueSight = false;  // rays, not a disc
+    std::uint8_t sightScale = 1;
+    bool operator==(const RetailSightFootprint&) const = default;
+};
+
+// A point on the ground that a weapon slot aims at, in whole map units.
+struct RetailGroundPoint {
+    std::int16_t x = 0, z = 0;
+};
+
+struct RetailConstructionParticle {
+    std::int32_t offsetX = 0, offsetY = 0, offsetZ = 0, rise = 0, baseY = 0, spare = 0;
+};
+struct RetailConstructionEmitter {
+    std::uint32_t maxParticles = 0;
+    Fixed radius, height;
+    std::vector<RetailConstructionParticle> particles;
+};
+
+// Things the client shows: a turret aims, fires, is hit.
+struct RetailWeaponAnimation {
+    enum class Kind : std::uint8_t { Aim = 0, Fire = 1, TargetCleared = 2, Hit = 4 };
+    Kind kind = Kind::Aim;
+    std::uint8_t slot = 0;
+    std::uint16_t value1 = 0, value2 = 0, value3 = 0;
+};
+// Most units have a few events a tick and none on the next: nine need no allocation.
+struct RetailWeaponAnimations {
+    std::uint64_t count = 0;
+    std::array<RetailWeaponAnimation, 9> first{};
+    std::vector<RetailWeaponAnimation> more;
+};
+
+// ---------------------------------------------------------------------------------------------------------
+// The concerns of a unit, each owned by the subsystem that moves, arms or builds it.
+
+struct UnitMotion {
+    std::int32_t turnDelta = 0;      // signed 16-bit heading change still wanted
+    std::uint16_t terrainFlags = 0;  // 0x800 whole footprint on road, 0x1000 ground below the sea
+    std::int16_t pitch = 0, roll = 0;
+    std::int32_t blockedSteps = 0;  // refused cell changes in a row, at most 2
+    std::uint32_t lastStepTick = 0;
+    std::uint32_t bodyMovedTick = 0;  // when the body last left its cells
+    std::uint8_t shortLead = 0,
+                 speedStep = 0;  // what the probes ahead found: 0 full speed, 1 and 2 a third less each
+    std::uint32_t nextProbeTick = 0;
+    bool routeNearBody = false, routeFarBody = false, routeApproximate = false, routeDetour = false;
+    std::int16_t stampX = 0, stampZ = 0, stampBlockX = 0,
+                 stampBlockZ = 0;  // cells the ground plane holds for it
+    std::uint8_t stampW = 0, stampH = 0;
+    std::uint8_t stampFlags = 0;  // bits 0 and 1 state, 4 overlapped, 8 lost
+    std::uint32_t stampSerial = 0;
+    Bam headingAtTickStart = 0;
+    bool rirozoStill = false;
+    std::uint8_t headwayTicks = 0;
+    bool headwayLoop = false;
+    std::uint16_t randomPhase = 0;
+    bool engaged = false;  // held in place by a fight or a transport step
+};
+
+struct UnitFlight {
+    RetailFlightVector velocity;
+    std::array<std::int32_t, 3> attitudeSum{};  // decayed sum of velocity changes: how the body leans
+    RetailFlightSteer flightSteer;
+    std::int32_t flightBlockX = 0, flightBlockZ = 0;
+    Owned<RetailFlightGoal> retainedGoal;  // kept after the last order ended
+    bool retainedPending = false;
+    std::int16_t airCellX = -9999, airCellZ = -9999;
+    bool airContested = false, airPartial = false;
+    Owned<IdleLanding> idleLanding;
+    bool liftRequested = false;
+    std::uint32_t liftDeadline = 0, liftCooldownUntil = 0, liftRequestTick = 0, liftEndTick = 0;
+    Fixed liftSpotX, liftSpotZ;
+    bool holdLift = false;
+    std::uint32_t holdLiftUntil = 0;
+    Fixed holdX, holdZ;
+    bool autoRepair = false, autoRepairSent = false;
+    Fixed autoRepairHold;  // health at which a stopped repair trip is not begun again; 0 = none
+    std::uint32_t repairSparkUntil = 0;
+    std::uint32_t takeoffCount = 0, landingCount = 0;  // the client replays both
+};
+
+struct UnitTransport {
+    std::vector<std::int32_t> attached;  // newest first; may hold units that have left, ask their carrierId
+    std::uint32_t weaponsOnlyUntil = 0;
+};
+
+struct UnitStanding {
+    std::uint8_t unitOrder = 2, moveOrder = 1,
+                 fireOrder = 2;  // moveOrder 0 holds position, fireOrder 2 fires at will
+    std::int32_t stance = 0;
+    std::int8_t outputStance = -1, outputMoveOrder = -1,
+                outputFireOrder = -1;  // for what it builds; -1 = none
+    std::vector<Order> rallyOrders;    // handed on to what it builds
+};
+
+struct UnitMissions {
+    RetailMissionState standby;
+    std::uint32_t standbyFlags = 0;
+    bool standbyActive = false, standbyAllowed = true;
+    RetailMissionState noMoveGuard;
+    std::uint32_t noMoveGuardFlags = 0;
+    bool noMoveGuardActive = false;
+    bool guardsInPlace = false;
+    std::uint32_t guardNextTick = 0, wardHitSeen = 0;
+    std::int32_t guardJobTarget = 0, guardJobWard = 0, guardJobWardX = 0,
+                 guardJobWardZ = 0;  // job that had no path
+};
+
+struct UnitWeapons {
+    std::array<std::int32_t, weaponSlots> slotTarget{};
+    std::uint8_t slotAuto = 7;        // bit per slot: picks its own targets
+    std::uint8_t slotManualKind = 0;  // 0 automatic, 1 order, 2 working, 3 disabled
+    std::uint8_t slotPointMask = 0;   // slots that aim at slotPoint
+    std::array<RetailGroundPoint, weaponSlots> slotPoint{};
+    std::array<std::uint8_t, weaponSlots> slotBusy{};
+    std::array<std::int32_t, weaponSlots> reloadLeft{};  // ticks until the slot may fire
+    std::int32_t facingWish = -1;                        // heading the weapons ask a standing unit to take
+    std::int32_t scriptTarget = 0;
+    std::array<std::int16_t, weaponSlots> aimHeading{}, aimPitch{};
+    std::array<std::uint16_t, weaponSlots> aimFlags{};  // bit 0 aim requested, bit 1 aim script done
+    std::array<std::array<Fixed, 3>, weaponSlots> firePoint{}, aimPoint{};
+    std::array<std::int32_t, weaponSlots> barrelOffset{};
+    std::array<std::uint8_t, weaponSlots> stockpile{};
+    bool firedThisTick = false;
+    std::uint32_t firedMask = 0, shotMask = 0;
+    RetailWeaponAnimations weaponAnims;
+    std::vector<RetailWeaponAnimation> sideAnims;
+};
+
+// A target that hills keep covering: after a few blocked shots the unit looks for another place.
+struct UnitBlocked {
+    std::int32_t noArcTargetId = 0;
+    std::uint8_t noArcCount = 0, repositionCount = 0, repositionFailed = 0;
+    std::int16_t noArcShooterX = 0, noArcShooterZ = 0, noArcTargetX = 0, noArcTargetZ = 0;
+};
+
+struct UnitHits {
+    std::int32_t lastHitTick = 0, lastAttackerId = 0, lastAttackerOwner = -1;
+    std::uint8_t lastDamageKind = 0;
+    std::int32_t paralysis = 0;  // points not yet turned into ticks
+    float armourFactor = 1.0f;   // damage taken is divided by it
+    float damageFactor = 1.0f;   // damage dealt is multiplied by it
+    std::uint16_t kills = 0;
+    std::uint8_t healthPercent = 100, prevHealthPercent = 0;
+    std::int32_t selfDestructTimer = -1;
+};
+
+// A builder at work.
+struct UnitWork {
+    std::int32_t buildTarget = 0, repairTarget = 0;
+    std::int32_t reclaimTarget = 0;  // feature id, or minus a unit id
+    bool workAnimOn = false, workedThisTick = false;
+    std::int32_t workStallTicks = 0, workBestDistance = neverTick;
+    std::int32_t hoverWorkTarget = 0;
+    Owned<RetailFlightGoal> hoverGoal;
+    std::int32_t abilityTarget = 0;  // resurrection: a corpse's unit id, or minus a feature id
+    bool abilityFlag = false;
+    std::int32_t abilityTime = 0;
+    std::uint32_t sparkSeed = 1;
+    std::array<std::uint32_t, 2> sparkCount{};
+    Owned<RetailConstructionEmitter> emitter;
+};
+
+// A unit that is being built.
+struct UnitSite {
+    float buildLeft = 1.0f;
+    bool buildStarted = false;
+    bool helped = false;  // its builder's cancel no longer removes it
+    bool siteWorked = false, siteWorkedLate = false;
+    bool decayAllowed = true;
+    RetailMissionState decayState;
+    std::uint32_t decayFlags = 0;
+    std::int32_t yardHostId = 0;
+    std::int8_t buildPiece = -1;
+};
+
+struct UnitFactory {
+    std::vector<const UnitType*> productionQueue;
+    const UnitType* repeatType = nullptr;
+    std::int32_t childId = 0;  // in production
+    std::int32_t productionTicks = 0;
+    std::uint16_t yardCounter = 0;
+    std::int32_t lastProducedId = 0;
+    std::uint32_t doorUntil = 0, doorCycle = 0;  // the cycle is odd while the door is open
+    std::int32_t doorX = 0, doorZ = 0, doorDirX = 0, doorDirZ = 0;
+    bool doorDirSet = false;
+    std::int32_t producedBy = 0;
+    std::int32_t doorMovedBy = 0;
+    std::uint32_t doorMoveCycle = 0;
+};
+
+// Since the last settlement; the last... pair is what the client shows.
+struct UnitAccount {
+    float energyMade = 0, energyUsed = 0, energyDemand = 0, energyShortfall = 0, lastEnergyMade = 0,
+          lastEnergyUsed = 0;
+    float metalMade = 0, metalUsed = 0, metalDemand = 0, metalShortfall = 0, lastMetalMade = 0,
+          lastMetalUsed = 0;
+    float metalRate = 0;  // extraction per settlement; 0 = not computed yet
+};
+
+struct UnitSight {
+    RetailSightFootprint viewFootprint;
+    std::int8_t viewOwner = -1;
+    std::uint16_t viewMask = 0;
+    RetailSightFootprint exploreFootprint;
+    bool cloakWanted = false;
+    std::uint32_t cloakBlockedUntil = 0;
+};
+
+// Ages are values of deathAge.
+struct UnitDeath {
+    bool deathBegun = false;
+    std::uint8_t deathCause = 0;
+    std::uint8_t wreckSeverity = 0, wreckBonus = 0;  // percent
+    bool uncounted = false, lossReported = false;
+    Fixed overkill;
+    std::int32_t deathScriptEnd = 0;  // neverTick while the script runs
+    std::int32_t corpseTick = neverTick;
+    bool corpseAllowed = false, corpseBlocks = false, corpseGone = false;
+    std::int32_t corpseFeature = -1;
+};
+
+// ---------------------------------------------------------------------------------------------------------
+
+// The loops that visit every unit every tick look at a few fields and skip most units. Those fields fill the
+// first cache line, so that a skipped unit costs one line, whatever the size of the record.
+struct alignas(64) Unit {
+    std::int32_t id = 0;
+    std::int32_t owner = 0;
+    const UnitType* type = nullptr;  // null: no unit, every pass skips it
+    Fixed x, z;                      // centre of the footprint
+    Fixed groundHeight;
+    Fixed flightHeight;
+    Fixed health;
+    std::int32_t deathAge =
+        -1;  // negative while alive; from 30000 on the record goes when no corpse needs it
+    std::int32_t carrierId = 0;    // transport or air pad that holds it
+    std::int32_t heading = 0;      // 0 to 65535
+    Fixed speed;                   // a tick; for a flyer the length of its velocity
+    Fixed maxSpeed;                // its own: no two units of a type are quite equally fast
+    std::uint8_t flightState = 1;  // 0 held by a pad, 1 on the ground, 2 flying
+    bool underConstruction = false;
+    bool cloaked = false;
+    bool activated = false;  // counts only without a script, see isOn
+    bool selectable = true;
+    std::int8_t carrierPiece = -1;  // -1 = inside, or not carried
+    std::int8_t squad = 0;          // negative: moves as a formation
+    std::int8_t aiGroup = 0;
+
+    std::vector<Order> orders;
+    std::uint32_t pendingEvents = 0;
+    std::int32_t paralysisTicks = 0;
+    std::int32_t lastSearchTick = -1;  // -1 asks for a route at once, 0 may ask, else the last search
+
+    UnitMotion motion;
+    UnitWork work;
+    UnitSite site;
+    UnitFactory factory;
+    UnitWeapons weapons;
+    UnitMissions missions;
+    UnitStanding standing;
+    UnitFlight flight;
+    UnitTransport transport;
+    UnitAccount account;
+    UnitSight sight;
+    UnitHits hits;
+    UnitBlocked blocked;
+    UnitDeath death;
+    std::string scenarioName;
+
+    bool alive() const { return deathAge < 0; }
+};
+static_assert(offsetof(Unit, orders) == 64);
+
+}  // namespace vh::sim

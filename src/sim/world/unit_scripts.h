@@ -1,0 +1,51 @@
+#pragma once
+
+#include "sim/world/script_values.h"
+#include "sim/world/unit_script.h"
+
+#include <array>
+#include <cstdint>
+#include <span>
+#include <string_view>
+
+// How the World talks with the scripts of its units. Callers name what has happened; whether the unit has a
+// script, and the script a function for it, is settled here.
+namespace vh::sim {
+
+class World;
+struct RetailModelPiece;
+struct Unit;
+struct UnitType;
+
+UnitScript& scriptOf(World& world, const Unit& unit);  // false when the unit has none
+const UnitScript& scriptOf(const World& world, const Unit& unit);
+
+void startUnitScript(World& world, Unit& unit, bool complete);
+void tickUnitScript(World& world, Unit& unit);
+
+// Starts a function of the script and lets it run until it first waits.
+void notifyUnitScript(World& world, Unit& unit, std::string_view function, std::int32_t argument = 0);
+void switchScriptEdge(World& world, Unit& unit, bool on);  // "Activate" and "Deactivate", on a change only
+void notifyMovement(World& world, Unit& unit);             // rate and turn, at the end of a unit's turn
+void notifyFlightOccupancy(World& world, Unit& unit);
+
+// Functions that answer with a piece. They run on a copy, so that anybody may ask at any time.
+std::int32_t queryUnitScript(const World& world, const Unit& unit,
+                             std::string_view function);                            // -1 = no answer
+std::array<std::int32_t, 4> queryLandingPads(const World& world, const Unit& pad);  // pieces, -1 = none
+Point3 queryUnitScriptPoint(const World& world, std::int32_t id, bool sweetSpot, int slot);
+Point3 aimFromPoint(const World& world, std::int32_t id, int slot);
+
+// Where a piece stands in the world. Its number is a script's answer: outside the model it means the unit
+// itself.
+Point3 unitPiecePoint(const World& world, const Unit& unit, std::int32_t piece);
+std::array<std::int32_t, 3> retailPieceOrigin(std::span<const RetailModelPiece> model,
+                                              std::span<const cob::RetailPiece> script, std::int32_t piece,
+                                              Bam heading, Bam pitch, Bam roll);
+
+RetailGetUnit scriptGetWords(const World& world, std::int32_t id);
+
+enum class WeaponCall { Aim, Fire, Query, AimFrom };
+std::string_view weaponFunction(WeaponCall call, int slot);  // "AimPrimary" to "AimFromTertiary"
+
+}  // namespace vh::sim

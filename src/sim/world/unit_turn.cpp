@@ -1,0 +1,36 @@
+#include "sim/world/unit_turn.h"
+
+#include "sim/world/unit_scripts.h"
+#include "sim/world/world.h"
+
+#include <algorithm>
+
+namespace vh::sim::units {
+namespace {
+
+void countDown(Unit& unit) {
+    for (std::int32_t& ticks : unit.weapons.reloadLeft)
+        if (ticks > 0) --ticks;
+    if (unit.paralysisTicks > 0) {
+        --unit.paralysisTicks;
+    } else if (unit.hits.paralysis > 0) {
+        unit.paralysisTicks = std::min(unit.hits.paralysis, 1800);
+        unit.hits.paralysis = 0;
+    }
+}
+
+void takeTurn(World& world, Unit& unit) {
+    tickUnitScript(world, unit);
+    if (!unit.alive() || !unit.type) return;
+    countDown(unit);
+    notifyMovement(world, unit);
+}
+
+}  // namespace
+
+void takeTurns(World& world) {
+    const std::size_t present = world.roster.units.size();
+    for (std::size_t i = 0; i < present; ++i) takeTurn(world, world.roster.units[i]);
+}
+
+}  // namespace vh::sim::units

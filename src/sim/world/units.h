@@ -1,0 +1,48 @@
+#pragma once
+
+#include "sim/core/fixed.h"
+
+#include <cstdint>
+#include <optional>
+
+namespace vh::sim {
+
+class World;
+struct Order;
+struct Unit;
+struct UnitType;
+
+// The life of a unit's record. A unit that is spawned may move all others in memory: hold ids across it.
+namespace units {
+
+// Radians; without a heading the unit looks where its type and chance want. The new unit's id, or -1 when
+// there is no type, no such player, or no map at that place. Whether the player may own another unit is for
+// the caller to ask.
+std::int32_t spawn(World& world, const UnitType* type, float x, float z, std::optional<float> heading,
+                   int owner, bool complete);
+
+bool isRetired(const World& world, const Unit& unit);
+void compact(World& world);  // drops the records of retired units
+
+// Ids of flyers, structures and each player's units, brought up to date when the roster has changed.
+void syncUnitLists(World& world);
+
+void spawnArrivals(World& world);  // staged armies whose tick has come
+void startOfTick(World& world);
+
+void startObjectStats(World& world, Unit& unit);
+void activateBuilt(World& world, std::int32_t id, bool notify);
+void setActive(World& world, std::int32_t id, bool on);
+Unit* setSquad(World& world, std::int32_t id, int squad);
+// Id 0 marks the whole group of the player as a formation, or no longer.
+void setAiGroup(World& world, int player, std::int32_t id, int group, bool on);
+
+}  // namespace units
+
+// What several fields say together.
+bool isOn(const World& world, const Unit& unit);
+Fixed heightOf(const Unit& unit);
+bool movedAside(const Unit& unit);  // the World itself moves it out of the way
+const Order* currentOrder(const Unit& unit);
+
+}  // namespace vh::sim

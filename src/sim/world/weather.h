@@ -1,0 +1,12 @@
+#pragma once
+
+namespace vh::sim {
+
+class World;
+
+namespace weather {
+
+void tickWind(World& world);
+
+}  // namespace weather
+}  // namespace vh::sim

@@ -1,0 +1,62 @@
+#include "sim/world/world.h"
+
+#include <algorithm>
+
+namespace vh::sim {
+
+Unit* World::unit(std::int32_t id) { return const_cast<Unit*>(std::as_const(*this).unit(id)); }
+
+const Unit* World::unit(std::int32_t id) const {
+    if (id < 1 || static_cast<std::size_t>(id) >= roster.unitIndex.size()) return nullptr;
+    const std::int32_t position = roster.unitIndex[static_cast<std::size_t>(id)];
+    return position < 0 ? nullptr : &roster.units[static_cast<std::size_t>(position)];
+}
+
+int World::playerCount() const {
+    return roster.playerLimit >= 0 ? roster.playerLimit : static_cast<int>(roster.players.size());
+}
+
+bool World::isPlayer(int player) const {
+    if (player >= 0 && player < playerCount()) return true;
+    return player == specialPlayer && roster.playerLimit >= 0 && roster.players.size() > specialPlayer;
+}
+
+bool World::allied(int a, int b) const {
+    if (a == b) return true;
+    const int count = playerCount();
+    if (a < 0 || b < 0 || a >= count || b >= count) return false;
+    return roster.players[static_cast<std::size_t>(a)].team ==
+           roster.players[static_cast<std::size_t>(b)].team;
+}
+
+std::int32_t World::gameRand(std::int32_t n, std::source_location where) {
+    const std::int32_t before = clock.gameSeed;
+    const std::int32_t result = sim::gameRand(clock.gameSeed, n);
+    if (runtime.randTrace && n >= 2)
+        runtime.randTrace({clock.tick, n, before, clock.gameSeed, result, where});
+    return result;
+}
+
+std::int32_t World::crtRand(std::source_location where) {
+    const std::uint32_t before = clock.crtSeed;
+    const std::int32_t result = sim::crtRand(clock.crtSeed);
+    if (runtime.randTrace)
+        runtime.randTrace({clock.tick, crtRandRange, before, clock.crtSeed, result, where});
+    return result;
+}
+
+SimPool& World::simPool() {
+    static const int spare = static_cast<int>(std::min(3U, platform::usableCpus() / 8));
+    const auto wanted =
+        static_cast<unsigned>(std::clamp(runtime.wantedWorkers < 0 ? spare : runtime.wantedWorkers, 0, 63));
+    static const std::vector<int> unpinned;
+    const std::vector<int>& cpus = runtime.pinWorkers ? runtime.workerCpus : unpinned;
+    const bool fits = runtime.pool && runtime.pool->workers() == wanted && runtime.poolCpus == cpus;
+    if (!fits && !(runtime.pool && runtime.pool->busy())) {
+        runtime.pool = std::make_unique<SimPool>(wanted, cpus);
+        runtime.poolCpus = cpus;
+    }
+    return *runtime.pool;
+}
+
+}  // namespace vh::sim

@@ -1,0 +1,92 @@
+#pragma once
+
+#include "sim/combat/combat_state.h"
+#include "sim/core/owned.h"
+#include "sim/core/random.h"
+#include "sim/core/sim_pool.h"
+#include "sim/economy/economy_state.h"
+#include "sim/move/movement_state.h"
+#include "sim/planes/sight_state.h"
+#include "sim/planes/terrain_state.h"
+#include "sim/world/tick_output.h"
+#include "sim/world/world_state.h"
+
+#include <cstdint>
+#include <memory>
+#include <source_location>
+#include <vector>
+
+namespace vh::sim {
+
+// Belongs to this World alone, whatever state is copied into it.
+struct Runtime {
+    RandomTrace randTrace;         // sees every draw; must not touch the World
+    bool isKeyframe = false;       // such a World is only copied from
+    bool tickOpen = false;         // last tick's output has been emptied
+    std::uint32_t scriptWork = 0;  // script instructions since the tick was opened
+    int wantedWorkers = -1;        // -1 = as many as this machine has to spare
+    std::vector<int> workerCpus;
+    bool pinWorkers = false;
+    std::unique_ptr<SimPool> pool;
+    std::vector<int> poolCpus;  // that the pool was made with
+};
+
+// The whole state of a match, grouped by the subsystem that writes it; all others only read it. A plain
+// value: copying a World copies the match. What happens in a tick stands in world_tick.cpp, from top to
+// bottom; every pass is a function of its subsystem that takes the World first.
+class World {
+  public:
+    World() = default;
+    World(const World& other);
+    World& operator=(const World& other);  // all or nothing
+    ~World() = default;
+
+    // One tick of 1/30 s. Its commands and events are applied before, each of which opens the tick.
+    void openTick();
+    void tick();
+
+    // Peers compare these. The first covers everything a later tick can depend on.
+    std::uint64_t stateHash() const;
+    std::uint64_t posDigest() const;
+
+    // A copy that is only kept, at half the memory or less, and the way back.
+    std::unique_ptr<const World> keyframe() const;
+    void restoreFrom(const World& keyframe);
+    std::uint64_t copyOnWriteBytes() const;
+
+    void resetForMatch();
+    void resetForReplay();
+
+    Unit* unit(std::int32_t id);  // dying ones too; null when gone
+    const Unit* unit(std::int32_t id) const;
+
+    int playerCount() const;
+    bool isPlayer(int player) const;
+    bool allied(int a, int b) const;
+
+    // 0 to n - 1. Never two draws in one expression: the compiler may take them in either order.
+    std::int32_t gameRand(std::int32_t n, std::source_location where = std::source_location::current());
+    std::int32_t crtRand(std::source_location where = std::source_location::current());
+
+    SimPool& simPool();
+
+    Clock clock;
+    Rules rules;
+    Roster roster;
+    Terrain terrain;
+    Sight sight;
+    Movement movement;
+    Combat combat;
+    Economy economy;
+    Scripts scripts;
+    Weather weather;
+    NotCopied<TickOutput> output;
+    NotCopied<Runtime> runtime;
+
+  private:
+    World(World&&) = default;
+    World& operator=(World&&) = default;
+    void requireRunnable() const;
+};
+
+}  // namespace vh::sim

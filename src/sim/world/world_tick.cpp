@@ -1,0 +1,52 @@
+#include "platform/float_state.h"
+#include "sim/world/outcome.h"
+#include "sim/world/unit_turn.h"
+#include "sim/world/units.h"
+#include "sim/world/weather.h"
+#include "sim/world/world.h"
+
+#include <stdexcept>
+
+namespace vh::sim {
+
+// The order of a tick. This function calls and never computes: conditions on the match stand here, conditions
+// on one unit in the pass. An exception that leaves it ends the match; the World is then good for nothing.
+void World::tick() {
+    requireRunnable();
+    const platform::FloatState floats;
+
+    openTick();  // unless a command already did
+    ++clock.tick;
+    units::spawnArrivals(*this);
+    units::startOfTick(*this);
+
+    units::takeTurns(*this);  // in order of their ids
+
+    if (weather.windEnabled) weather::tickWind(*this);
+    outcome::update(*this);
+    units::compact(*this);
+    runtime.tickOpen = false;
+}
+
+// What a command causes belongs to the tick it is given for, so last tick's output goes before the first one.
+void World::openTick() {
+    if (runtime.tickOpen) return;
+    runtime.tickOpen = true;
+    runtime.scriptWork = 0;
+    output.scriptSounds.clear();
+    output.speech.clear();
+    output.hitFx.clear();
+    output.attackedUnits.clear();
+    output.scriptEmissions.clear();
+    output.transportEffects.clear();
+    for (Unit& unit : roster.units) {
+        if (unit.weapons.weaponAnims.count != 0) unit.weapons.weaponAnims = {};
+        unit.weapons.sideAnims.clear();
+    }
+}
+
+void World::requireRunnable() const {
+    if (runtime.isKeyframe) throw std::logic_error("a keyframe is restored from, not run");
+}
+
+}  // namespace vh::sim
