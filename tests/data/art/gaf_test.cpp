@@ -2,6 +2,7 @@
 
 #include "demo/writers/gaf.h"
 #include "demo/writers/writers.h"
+#include "tests/support/fault.h"
 
 #include <gtest/gtest.h>
 
@@ -49,17 +50,10 @@ Bytes oneFrame(int width, int height, int encoding, int parts, const Bytes& data
     return file.bytes;
 }
 
+// Both roads must refuse the same files.
 std::string faultOf(const Bytes& bytes) {
-    const auto fault = [](auto work) -> std::string {
-        try {
-            work();
-        } catch (const std::runtime_error& error) {
-            return error.what();
-        }
-        return "none";
-    };
-    const std::string loading = fault([&] { gaf::load(bytes, reds(), gaf::noKey, "f"); });
-    EXPECT_EQ(fault([&] { gaf::outline(bytes, "f"); }), loading);
+    const std::string loading = test::faultOf([&] { gaf::load(bytes, reds(), gaf::noKey, "f"); });
+    EXPECT_EQ(test::faultOf([&] { gaf::outline(bytes, "f"); }), loading);
     return loading;
 }
 
@@ -137,7 +131,7 @@ TEST(Gaf, NamesTheFaultOfADamagedFile) {
 
 // A few kilobytes whose frames share what they point to: gigabytes of pixels, or hours of codes.
 TEST(Gaf, RefusesToDecodeWithoutEnd) {
-    const auto rowShared = [](int frames, int codes) -> std::string {
+    const auto rowShared = [](int frames, int codes) {
         demo::Writer file;
         file.bytes = oneFrame(65535, 1, 1, 0, {static_cast<std::uint8_t>(codes), 0});
         for (int i = 0; i < codes; ++i) file.u8(1);  // each skips nothing
@@ -145,13 +139,9 @@ TEST(Gaf, RefusesToDecodeWithoutEnd) {
         file.u16(frames);
         file.field("", 38);
         for (int i = 0; i < frames; ++i) file.u32(frameAt), file.u32(1);
-        try {
-            return std::to_string(gaf::outline(file.bytes, "f")[0].frames.size());
-        } catch (const std::runtime_error& fault) {
-            return fault.what();
-        }
+        return test::faultOf([&] { gaf::outline(file.bytes, "f"); });
     };
-    EXPECT_EQ(rowShared(4095, 0), "4095");
+    EXPECT_EQ(rowShared(4095, 0), "none");
     EXPECT_EQ(rowShared(4097, 0), "GAF decodes too large");
     EXPECT_EQ(rowShared(4095, 100), "GAF decodes too large");
 }

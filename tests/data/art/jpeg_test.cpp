@@ -1,20 +1,14 @@
 #include "data/art/jpeg.h"
 
+#include "tests/support/fault.h"
+
 #include <cstdlib>
-#include <functional>
 #include <gtest/gtest.h>
 
 namespace vh {
 namespace {
 
-std::string faultOf(const std::function<void()>& work) {
-    try {
-        work();
-    } catch (const std::runtime_error& fault) {
-        return fault.what();
-    }
-    return "none";
-}
+using test::faultOf;
 
 TEST(Jpeg, KeepsAPictureButItsAlpha) {
     constexpr int width = 61, height = 40;

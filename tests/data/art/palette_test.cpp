@@ -1,12 +1,14 @@
 #include "data/art/palette.h"
 
 #include "demo/writers/writers.h"
+#include "tests/support/fault.h"
 
-#include <functional>
 #include <gtest/gtest.h>
 
 namespace vh {
 namespace {
+
+using test::faultOf;
 
 using gaf::Color;
 
@@ -36,15 +38,6 @@ Bytes indexes(const gaf::Image& image) {
         result.push_back(image.pixels[i]);
     }
     return result;
-}
-
-std::string faultOf(const std::function<void()>& work) {
-    try {
-        work();
-    } catch (const std::runtime_error& fault) {
-        return fault.what();
-    }
-    return "none";
 }
 
 TEST(Palette, TellsRawFilesFromPictures) {

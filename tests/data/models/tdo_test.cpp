@@ -1,6 +1,7 @@
 #include "data/models/tdo.h"
 
 #include "demo/writers/writers.h"
+#include "tests/support/fault.h"
 
 #include <functional>
 #include <gtest/gtest.h>
@@ -40,12 +41,7 @@ void addPolygon(Writer& file, std::uint32_t piece, std::vector<int> indices, std
 }
 
 std::string faultOf(const Bytes& bytes) {
-    try {
-        tdo::load(bytes);
-    } catch (const std::runtime_error& fault) {
-        return fault.what();
-    }
-    return "none";
+    return test::faultOf([&] { tdo::load(bytes); });
 }
 
 TEST(Tdo, ReadsTheTreeWithBothFormsOfItsGeometry) {
