@@ -58,4 +58,14 @@ struct NotCopied : T {
     NotCopied& operator=(const NotCopied&) { return *this; }
 };
 
+// What can be worked out again from the state beside it. Copies and assigned objects start without it.
+template <class T>
+struct Recomputed : T {
+    Recomputed() = default;
+    Recomputed(const Recomputed&) : T() {}
+    Recomputed(Recomputed&&) noexcept = default;
+    Recomputed& operator=(const Recomputed&) { return *this = Recomputed(); }
+    Recomputed& operator=(Recomputed&&) noexcept = default;
+};
+
 }  // namespace vh::sim

@@ -1,0 +1,50 @@
+#pragma once
+
+#include "sim/core/fixed.h"
+
+#include <cstdint>
+
+// Where positions lie on the planes of a map.
+namespace vh::sim {
+
+// A cell of 16 map units. x runs east, z south; cell (x, z) of a plane has the index z * width + x.
+struct Cell {
+    std::int32_t x = 0, z = 0;
+    constexpr bool operator==(const Cell&) const = default;
+};
+
+// A cell of the sight planes: 32 map units, two by two cells.
+struct SightCell {
+    std::int32_t x = 0, z = 0;
+    constexpr bool operator==(const SightCell&) const = default;
+};
+
+struct CellRect {
+    std::int32_t x = 0, z = 0, width = 0, height = 0;
+    constexpr bool operator==(const CellRect&) const = default;
+};
+
+constexpr Cell cellAt(Fixed x, Fixed z) { return {x.raw() >> 20, z.raw() >> 20}; }
+constexpr SightCell sightCellAt(Fixed x, Fixed z) { return {x.raw() >> 21, z.raw() >> 21}; }
+
+// The first cell of a footprint `size` cells long whose centre is here, on either axis.
+constexpr std::int32_t firstCell(Fixed centre, std::int32_t size) {
+    return static_cast<std::int32_t>((std::int64_t{centre.raw()} - (std::int64_t{size} - 1) * (1 << 19)) >>
+                                     20);
+}
+constexpr CellRect footprintAt(Fixed x, Fixed z, std::int32_t sizeX, std::int32_t sizeZ) {
+    return {firstCell(x, sizeX), firstCell(z, sizeZ), sizeX, sizeZ};
+}
+
+// In whole map units, squared; compare it with squared radii.
+constexpr std::int64_t distanceSq(Fixed x0, Fixed z0, Fixed x1, Fixed z1) {
+    const std::int64_t dx = std::int64_t{x1.raw()} - x0.raw(), dz = std::int64_t{z1.raw()} - z0.raw();
+    // A difference can need 33 bits; its square then leaves 64 bits only unsigned.
+    const auto square = [](std::int64_t d) {
+        const auto length = static_cast<std::uint64_t>(d < 0 ? -d : d);
+        return static_cast<std::int64_t>((length * length) >> 32);
+    };
+    return square(dx) + square(dz);
+}
+
+}  // namespace vh::sim
