@@ -1,5 +1,7 @@
 #include "sim/planes/nav_grid.h"
 
+#include "sim/planes/footprint.h"
+
 #include <gtest/gtest.h>
 #include <map>
 #include <random>
@@ -115,6 +117,35 @@ TEST(NavGrid, BlocksItsOwnGround) {
     EXPECT_TRUE(grid.fits({3, 3}, 6)) << "what is freed is passable, whatever the ground";
     EXPECT_FALSE(before.open({1, 1}));
     EXPECT_EQ(grid.revision, 3u);
+}
+
+TEST(NavGrid, ClosesWhatAYardMapCloses) {
+    UnitType factory;
+    factory.footprintX = 3;
+    factory.footprintZ = 2;
+    factory.yardMap = "oCGyfw";
+    Scene scene({".....", ".....", "....."});
+    NavGrid& grid = scene.grid;
+    const auto closed = [&] {
+        std::string cells;
+        for (Cell cell{0, 0}; cell.z < 3; ++cell.z) {
+            for (cell.x = 0; cell.x < 5; ++cell.x) cells += grid.open(cell) ? '.' : '#';
+        }
+        return cells;
+    };
+    // The middle of a 3 x 2 footprint lies in the middle of a cell on x and on a border between two on z.
+    blockFootprint(grid, factory, 40, 32, true);
+    EXPECT_EQ(closed(),
+              "....."
+              ".#.#."
+              "..##.");
+    blockFootprint(grid, factory, 40, 32, false);
+    factory.yardMap.clear();
+    blockFootprint(grid, factory, 8, 16, true);
+    EXPECT_EQ(closed(),
+              "##..."
+              "##..."
+              ".....");
 }
 
 TEST(CompGrid, KeepsApartWhatABodyCannotCross) {

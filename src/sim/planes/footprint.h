@@ -1,0 +1,36 @@
+#pragma once
+
+#include "sim/core/cells.h"
+#include "sim/types/unit_type.h"
+
+namespace vh::sim {
+
+class NavGrid;
+
+inline CellRect footprintOf(const UnitType& type, Fixed x, Fixed z) {
+    return footprintAt(x, z, type.footprintX, type.footprintZ);
+}
+
+// Letters of a yard map that nobody can drive over. The others leave way for what the building makes or lets
+// in.
+constexpr bool yardCloses(char letter) {
+    return letter == 'G' || letter == 'O' || letter == 'f' || letter == 'o' || letter == 'w';
+}
+
+// The rectangles that a building of this type closes: its whole footprint, or single cells by its yard map.
+template <class Visit>
+void eachClosedRect(const UnitType& type, const CellRect& footprint, Visit visit) {
+    if (type.yardMap.empty()) return visit(footprint);
+    const char* letter = type.yardMap.data();
+    for (std::int32_t z = footprint.z; z < footprint.z + footprint.height; ++z) {
+        for (std::int32_t x = footprint.x; x < footprint.x + footprint.width; ++x) {
+            if (yardCloses(*letter++)) visit(CellRect{x, z, 1, 1});
+        }
+    }
+}
+
+// Closes or frees a building's cells on a grid without an overlay, as the game view keeps one. The position
+// is in map units.
+void blockFootprint(NavGrid& grid, const UnitType& type, float x, float z, bool blocked);
+
+}  // namespace vh::sim
