@@ -1,6 +1,7 @@
 #include "demo/installation.h"
 
 #include "base/ascii.h"
+#include "base/files.h"
 #include "demo/writers/archives.h"
 
 #include <algorithm>
@@ -28,16 +29,12 @@ constexpr std::string_view patched[] = {"units/tarsct.fbi",     "units/scrsct.fb
                                         "objects3d/tarlit.3do", "sounds/thump.wav",  "sounds/thumphit.wav",
                                         "gamedata/ainames.tdf", "gamedata/sound.tdf"};
 
-bool startsWith(const std::string& lowerPath, std::string_view folder) {
-    return lowerPath.starts_with(folder);
-}
-
 bool isAddOn(const std::string& lowerPath) {
     return lowerPath.find("tartid") != std::string::npos || lowerPath.find("scrtid") != std::string::npos ||
            lowerPath == "features/corpses/tid.tdf";
 }
 
-// Every way to pack occurs, each on the files where it costs least.
+// Every way to pack occurs: each of them has to be read.
 Packing basePacking(const std::string& lowerPath) {
     if (lowerPath.ends_with(".wav")) return {true, Method::Stored, false};
     if (lowerPath.ends_with(".cob")) return {true, Method::Lz77, true};
@@ -68,7 +65,7 @@ std::vector<Output> packAll(const Files& files) {
             std::string flat = path;
             std::ranges::replace(flat, '/', '\\');
             addOn.push_back({flat, bytes, {false}});
-        } else if (startsWith(lower, "maps/") || startsWith(lower, "sections/")) {
+        } else if (lower.starts_with("maps/") || lower.starts_with("sections/")) {
             maps.push_back({path, bytes, {lower.ends_with(".tnt") || lower.ends_with(".sct")}});
         } else if (std::ranges::find(patched, lower) != std::end(patched)) {
             patch.push_back({path, bytes, {}});
@@ -90,7 +87,7 @@ std::vector<Output> packAll(const Files& files) {
 }
 
 [[noreturn]] void fail(std::string_view what, const fs::path& path, const std::error_code& error) {
-    throw std::runtime_error("cannot " + std::string(what) + " " + path.string() + ": " + error.message());
+    throw std::runtime_error("cannot " + std::string(what) + " " + utf8(path) + ": " + error.message());
 }
 
 fs::path unfinished(const fs::path& file) { return fs::path(file) += ".part"; }
@@ -101,6 +98,15 @@ void writeUnfinished(const fs::path& file, ByteView bytes) {
     out.write(reinterpret_cast<const char*>(bytes.data()), static_cast<std::streamsize>(bytes.size()));
     out.close();
     if (!out) fail("write", file, {errno != 0 ? errno : EIO, std::generic_category()});
+}
+
+// Real installations spell the name of their first archive in capitals as often as not.
+bool holdsAnotherGame(const fs::path& folder) {
+    std::error_code error;
+    if (fs::exists(folder / remarkName, error)) return false;
+    for (fs::directory_iterator entry(folder, error), end; !error && entry != end; entry.increment(error))
+        if (sameName(utf8(entry->path().filename()), baseName)) return true;
+    return false;
 }
 
 }  // namespace
@@ -115,8 +121,8 @@ void writeInstallation(const Files& files, const fs::path& folder) {
     std::error_code error;
     fs::create_directories(folder, error);
     if (error) fail("create the folder", folder, error);
-    if (fs::exists(folder / baseName, error) && !fs::exists(folder / remarkName, error))
-        throw std::runtime_error(folder.string() +
+    if (holdsAnotherGame(folder))
+        throw std::runtime_error(utf8(folder) +
                                  " holds an installation that is not the demo; choose another folder");
 
     std::vector<Output> outputs = packAll(files);

@@ -1,4 +1,5 @@
 #include "demo/art/letters.h"
+#include "demo/content/plans.h"
 #include "demo/content/sounds.h"
 #include "demo/content/units.h"
 #include "demo/installation.h"
@@ -142,6 +143,7 @@ void addTexts(Files& files) {
     add(files, "gamedata/sound.tdf", soundClasses());
     add(files, "gamedata/allsound.tdf", interfaceSounds());
     addSounds(files);
+    addPlans(files);
 
     std::vector<Canvas> letters;
     for (int code = 0; code < 256; ++code) letters.push_back(letter(static_cast<char>(code)));

@@ -21,10 +21,6 @@ constexpr Menu menus[] = {
     {"yrd", "shp sub bar"},
 };
 
-bool inSet(std::string_view code) {
-    return std::ranges::any_of(units(), [&](const Unit& unit) { return unit.code == code; });
-}
-
 std::vector<std::string_view> words(std::string_view text) {
     std::vector<std::string_view> result;
     while (!text.empty()) {

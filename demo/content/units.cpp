@@ -91,6 +91,10 @@ std::span<const Unit> units() {
     return {std::begin(table), next};
 }
 
+bool inSet(std::string_view code) {
+    return std::ranges::any_of(units(), [&](const Unit& unit) { return unit.code == code; });
+}
+
 std::string_view valueOf(const Unit& unit, std::string_view key) {
     for (std::string_view rest = unit.more; !rest.empty();) {
         const std::size_t equals = rest.find('='), end = rest.find(';');

@@ -42,6 +42,7 @@ struct Unit {
 
 // The units that the set holds now.
 std::span<const Unit> units();
+bool inSet(std::string_view code);
 
 // A value among the further lines, empty when the key is not there.
 std::string_view valueOf(const Unit& unit, std::string_view key);

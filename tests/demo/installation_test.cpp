@@ -39,9 +39,9 @@ TEST(Installation, IsTheSameEveryTime) {
 
 TEST(Installation, RefusesTheFolderOfARealGame) {
     const test::TempFolder folder;
-    folder.write("varnho1.hpi", "somebody's own");
+    folder.write("VARNHO1.HPI", "somebody's own");
     EXPECT_NE(failure(folder.path).find("holds an installation that is not the demo"), std::string::npos);
-    EXPECT_EQ(readFile(folder.path / "varnho1.hpi").size(), 14u);
+    EXPECT_EQ(std::distance(fs::directory_iterator(folder.path), {}), 1);
 }
 
 TEST(Installation, NamesTheFolderThatCannotBe) {
