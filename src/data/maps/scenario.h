@@ -39,7 +39,7 @@ struct Scenario {
     std::int32_t humanEnergy = 1000;
     std::int32_t computerEnergy = 1000;
     std::int32_t numPlayers = 0;
-    std::int32_t width = 0;  // as the file states it, in screens
+    std::int32_t width = 0;  // as the file states it: 32 cells each
     std::int32_t height = 0;
     std::string useOnlyUnits;
     bool hasScenario = false;
