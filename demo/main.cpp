@@ -69,7 +69,9 @@ int main(int count, char** words) {
             std::puts("\n  --sheets <folder>    also pictures of everything");
             return 0;
         }
-        writeInstallation(makeFiles(options.only), options.folder);
+        const Files files = makeFiles(options.only);
+        writeInstallation(files, options.folder);
+        if (!options.sheets.empty()) drawSheets(files, options.sheets);
         return 0;
     } catch (const std::exception& error) {
         std::fprintf(stderr, "vhdemo: %s\n", error.what());

@@ -44,13 +44,13 @@ constexpr Palette make() {
     // Shadows lean to blue, lights to yellow: the sun is warm and the sky is not. Ground keeps to a narrow
     // range of lightness, so that whatever stands on it is easy to see.
     paint(colors, colors::grey, {{14, 15, 20}, {126, 128, 130}, {246, 245, 240}});
-    paint(colors, colors::earth, {{52, 44, 42}, {104, 84, 62}, {158, 134, 94}});
+    paint(colors, colors::earth, {{50, 46, 42}, {106, 90, 68}, {168, 148, 108}});
     paint(colors, colors::sand, {{94, 84, 72}, {158, 140, 102}, {214, 196, 148}});
     paint(colors, colors::grass, {{44, 60, 50}, {88, 104, 58}, {138, 146, 82}});
     paint(colors, colors::wood, {{20, 36, 36}, {50, 80, 46}, {118, 138, 66}});
     paint(colors, colors::redRock, {{56, 32, 36}, {132, 74, 54}, {206, 146, 100}});
     paint(colors, colors::basalt, {{26, 27, 34}, {66, 66, 70}, {122, 118, 112}});
-    paint(colors, colors::water, {{18, 42, 66}, {38, 84, 104}, {92, 146, 146}});
+    paint(colors, colors::water, {{20, 48, 72}, {42, 92, 110}, {116, 168, 156}});
     colors[colors::mapVoid] = {0, 0, 0};
     paint(colors, colors::foam, {{104, 94, 74}, {170, 168, 146}, {232, 240, 230}});
     paint(colors, colors::lava, {{60, 18, 20}, {196, 58, 20}, {255, 170, 50}, {255, 236, 150}});

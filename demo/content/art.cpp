@@ -1,6 +1,6 @@
 #include "demo/art/effects.h"
-#include "demo/art/noise.h"
 #include "demo/art/palette.h"
+#include "demo/content/effects.h"
 #include "demo/content/growth.h"
 #include "demo/installation.h"
 #include "demo/writers/gaf.h"
@@ -63,6 +63,22 @@ std::vector<GafFrame> sightDiscs() {
 
 }  // namespace
 
+const std::vector<EffectFile>& effectFiles() {
+    static const std::vector<EffectFile> table{
+        {"anims/fx.gaf", battle()},
+        {"anims/flames.gaf",
+         {{"flame small", drawFlame(10, 14, 1)},
+          {"flame medium", drawFlame(16, 24, 2)},
+          {"flame large", drawFlame(24, 38, 3)}}},
+        {"anims/blaze.gaf", {once("blaze", drawBlaze(22, 34, 8))}},
+        {"anims/backblaze.gaf", {once("backblaze", drawBlaze(34, 40, 9))}},
+        {"anims/smoke.gaf", {once("smoke01", drawSmoke(smokeTones, 8, 12, 4))}},
+        {"anims/bigsmoke.gaf", {once("bigsmoke", drawSmoke(smokeTones, 16, 16, 5))}},
+        {"anims/steam.gaf", {once("steam", drawSmoke(steamTones, 9, 12, 6))}},
+    };
+    return table;
+}
+
 void addArt(Files& files) {
     files["palettes/PALETTE.PAL"] = writePalette();
     files["palettes/guipal.pal"] = writePalette();
@@ -70,13 +86,7 @@ void addArt(Files& files) {
     files["palettes/palette.lht"] = writeLights();
 
     addGrowth(files);
-    files["anims/fx.gaf"] = writeGaf(battle());
-    files["anims/flames.gaf"] = writeGaf({{"flame small", drawFlame(10, 14, 1)},
-                                          {"flame medium", drawFlame(16, 24, 2)},
-                                          {"flame large", drawFlame(24, 38, 3)}});
-    files["anims/smoke.gaf"] = writeGaf({once("smoke01", drawSmoke(smokeTones, 8, 12, 4))});
-    files["anims/bigsmoke.gaf"] = writeGaf({once("bigsmoke", drawSmoke(smokeTones, 16, 16, 5))});
-    files["anims/steam.gaf"] = writeGaf({once("steam", drawSmoke(steamTones, 9, 12, 6))});
+    for (const EffectFile& file : effectFiles()) files[file.path] = writeGaf(file.sequences);
     files["anims/vismasks.gaf"] = writeGaf({{"vismask", sightDiscs()}});
 }
 

@@ -1,6 +1,5 @@
 #include "demo/content/growth.h"
 
-#include "demo/art/effects.h"
 #include "demo/art/plants.h"
 #include "demo/art/stones.h"
 #include "demo/writers/tdf.h"
@@ -43,24 +42,25 @@ constexpr Ramp stone{22, 13};  // the middle of the greys: no rock is as dark or
 
 std::vector<Kind> makeKinds() {
     std::vector<Kind> kinds;
-    auto tree = [&](std::string_view name, Ramp leaves, double width, double height, double drop) {
+    // Trees stand on a grid of cells. Each kind grows a little beside the middle of its own, or woods would
+    // look like orchards.
+    auto tree = [&](std::string_view name, Ramp leaves, double width, double drop, int aside, int down) {
         const Plant plant =
-            growTree(leaves, width, height, drop, static_cast<std::uint32_t>(kinds.size()) + 1);
-        kinds.push_back({name,
-                         "greentrees",
-                         "trees",
-                         1,
-                         treeKeys,
-                         {drawTree(plant)},
-                         drawTreeShadow(plant),
-                         burnTree(plant)});
+            growTree(leaves, width, width * 1.2, drop, static_cast<std::uint32_t>(kinds.size()) + 1);
+        Kind kind{
+            name,           "greentrees", "trees", 1, treeKeys, {drawTree(plant)}, drawTreeShadow(plant),
+            burnTree(plant)};
+        auto move = [&](GafFrame& frame) { frame.xOffset -= aside, frame.yOffset -= down; };
+        move(kind.frames.front()), move(kind.shadow);
+        for (GafFrame& frame : kind.burning) move(frame);
+        kinds.push_back(std::move(kind));
     };
-    tree("alder1", colors::wood, 22, 28, 0);
-    tree("alder2", colors::wood, 27, 34, 0);
-    tree("alder3", colors::wood, 32, 40, 0);
-    tree("alder4", colors::wood, 38, 47, 0);
-    tree("willow1", colors::grass, 32, 34, 1);
-    tree("willow2", colors::grass, 40, 42, 1);
+    tree("alder1", colors::wood, 22, 0, 4, -4);
+    tree("alder2", colors::wood, 27, 0, -5, 2);
+    tree("alder3", colors::wood, 32, 0, 5, 4);
+    tree("alder4", colors::wood, 38, 0, -2, -3);
+    tree("willow1", colors::grass, 31, 1, -4, 5);
+    tree("willow2", colors::grass, 38, 1, 4, -2);
     kinds.push_back({"alderstump", "greentrees", "trees", 1, woodKeys, {drawStump(false)}});
     kinds.push_back({"alderlog", "greentrees", "trees", 1, woodKeys, {drawStump(true)}});
     kinds.push_back({"reeds1", "greentrees", "trees", 1, reedKeys, {drawReeds(colors::sand, 3)}});
@@ -107,7 +107,7 @@ const std::map<std::string, Growth>& growths() {
     static const std::map<std::string, Growth> table = [] {
         std::map<std::string, Growth> all;
         for (const Kind& kind : kinds())
-            all[std::string(kind.name)] = {kind.footprint, kind.frames.front(), kind.shadow};
+            all[std::string(kind.name)] = {kind.footprint, kind.frames.front(), kind.shadow, kind.burning};
         return all;
     }();
     return table;
@@ -126,8 +126,6 @@ void addGrowth(Files& files) {
     }
     for (const auto& [path, sections] : texts) files[path] = writeTdf(path, sections);
     for (const auto& [path, sequences] : art) files[path] = writeGaf(sequences);
-    files["anims/blaze.gaf"] = writeGaf({{"blaze", drawBlaze(22, 34, 8), false}});
-    files["anims/backblaze.gaf"] = writeGaf({{"backblaze", drawBlaze(34, 40, 9), false}});
 }
 
 }  // namespace vh::demo

@@ -5,6 +5,7 @@
 
 #include <map>
 #include <string>
+#include <vector>
 
 // What grows and lies on maps: trees, reeds, rocks, ore, vents.
 namespace vh::demo {
@@ -12,6 +13,7 @@ namespace vh::demo {
 struct Growth {
     int footprint = 1;  // cells, both ways
     GafFrame picture, shadow;
+    std::vector<GafFrame> burning;
 };
 
 // By feature name, as it first shows on a map.

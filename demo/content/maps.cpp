@@ -15,34 +15,33 @@ Plan alderBrook() {
     land.ridge({{5, 58}, {11, 70}, {9, 80}}, 2, 3.5, 56);
     land.ridge({{88, 6}, {99, 11}}, 5, 9, 34);
     land.ridge({{38, 56}, {45, 51}}, 3, 8, 26);
-    land.channel({{150, 12}, {112, 26}, {90, 44}, {74, 52}, {63.5, 63.5}}, 2.6, 7, 6);
-    land.ford({92, 25}, {108, 45}, 3, 23);
-    return {"alderbrook",
-            "Alder Brook",
-            "Two guilds, one brook, and two fords between them. For 2 players.",
-            std::move(land),
-            30,
-            {27, 34},
-            {{17, 27}, {31, 22}, {20, 44}, {50, 12}, {44, 35}, {21, 61}, {72, 30}, {108, 8}},
-            {{12, 40}},
-            0.42,
-            500,
-            3500};
+    land.channel({{150, 12}, {120, 20}, {104, 36}, {92, 38}, {83, 50}, {70, 50}, {63.5, 63.5}}, 1.8, 7, 6);
+    land.ford({103, 20}, {120, 37}, 3, 23);
+    return {
+        .file = "alderbrook",
+        .title = "Alder Brook",
+        .description = "Two guilds, one brook, and two fords between them. For 2 players.",
+        .relief = std::move(land),
+        .seaLevel = 30,
+        .start = {27, 34},
+        .deposits = {{17, 27}, {31, 22}, {20, 44}, {50, 12}, {44, 35}, {21, 61}, {72, 30}, {108, 8}},
+        .vents = {{12, 40}},
+        .tracks =
+            {{{27, 34}, {48, 38}, {70, 29}, {90, 24}, {103, 20}, {120, 37}, {110, 51}, {105, 70}, {100, 93}}},
+        .woods = 0.6,
+        .leastWind = 500,
+        .mostWind = 3500};
 }
 
 // Nothing in the way: for quick tests.
 Plan plainfield() {
-    return {"plainfield",
-            "Plainfield",
-            "Level ground for a quick quarrel. For 2 players.",
-            Relief(64, 64, 2, 40),
-            0,
-            {14, 16},
-            {{22, 12}},
-            {},
-            0,
-            1000,
-            1000};
+    return {.file = "plainfield",
+            .title = "Plainfield",
+            .description = "Level ground for a quick quarrel. For 2 players.",
+            .relief = Relief(64, 64, 2, 40),
+            .start = {14, 16},
+            .deposits = {{22, 12}},
+            .vents = {{31.5, 31.5}}};
 }
 
 }  // namespace

@@ -24,10 +24,11 @@ constexpr int phases = 8;     // tiles after which the grain of the ground repea
 struct Knot {
     std::int8_t shore = 0;  // pixels to the water's edge, halved; negative = in the water
     std::int8_t depth = 0;  // of the water, halved
-    std::int8_t light = 0;  // steps of a ramp, doubled; 0 = level ground
+    std::int8_t light = 0;  // quarters of a step on a ramp
     std::int8_t rock = 0;   // 0 to 4
     std::int8_t woods = 0;  // 0 to 4
-    std::int8_t tone = 0;   // steps of a ramp, doubled
+    std::int8_t track = 0;  // 0 to 4
+    std::int8_t layer = 0;  // height in cliffs, halved
 };
 constexpr int shoreReach = 15;  // beyond it land is just land
 
@@ -145,14 +146,29 @@ std::vector<Knot> tie(const Terrain& terrain, int wide, int high) {
             const double south = (eye.heightAt(x, z + 14) - eye.heightAt(x, z - 14)) / 28;
             const double lit =
                 (0.46 * east + 0.35 * south + 0.81) / std::sqrt(1 + east * east + south * south);
-            knot.light = rounded((lit - 0.81) * 18, -6, 5);
-            knot.rock = rounded((steepness(terrain, x, z) - 24) / 6.0, 0, 4);
+            knot.rock = rounded((steepness(terrain, x, z) - 22) / 5.0, 0, 4);
             const std::size_t cell =
                 static_cast<std::size_t>(std::min<int>(static_cast<int>(z / 16), terrain.height - 1)) *
                     terrain.width +
                 std::min(i, terrain.width - 1);
             knot.woods = rounded(terrain.woods[cell] * 4, 0, 4);
-            knot.tone = rounded(noise(x / 210, z / 210, 5) * 2.2, -1, 1);
+            knot.track = rounded(terrain.tracks[cell] * 4, 0, 4);
+            // High ground is paler, which tells the eye what is up and what is down.
+            const double above = clamped(eye.heightAt(x, z) - terrain.seaLevel - 14, -10, 60) / 40;
+            const double dry = noise(x / 210, z / 210, 5);
+            knot.light = rounded(4 * (clamped((lit - 0.81) * 9, -2.4, 2.4) + above + dry), -12, 14);
+        }
+    // Layers of rock show in cliffs alone. Knots beside a cliff need them too, or the layers would bend down
+    // to nothing there.
+    for (int j = 1; j + 1 < high; ++j)
+        for (int i = 1; i + 1 < wide; ++i) {
+            const Knot* at = &knots[static_cast<std::size_t>(j) * wide + i];
+            bool cliff = false;
+            for (int row = -1; row <= 1; ++row)
+                for (int col = -1; col <= 1; ++col) cliff = cliff || at[row * wide + col].rock > 0;
+            if (cliff)
+                knots[static_cast<std::size_t>(j) * wide + i].layer =
+                    rounded(eye.heightAt(i * knotGap, eye.zAt(i * knotGap, j * knotGap)) / 2, 0, 127);
         }
     return knots;
 }
@@ -173,7 +189,7 @@ struct Grain {
 
 struct Painter {
     const Materials& look;
-    Grain fine{4, 4, 11}, middle{16, 16, 12}, broad{64, 64, 13}, layers{32, 4, 14};
+    Grain fine{4, 4, 11}, middle{16, 16, 12}, broad{64, 64, 13}, swells{32, 4, 14}, blocks{10, 13, 15};
 
     using Knots = std::array<Knot, 9>;
 
@@ -189,20 +205,29 @@ struct Painter {
         const double shore = field(&Knot::shore) * 2 + rough * 3;
         if (shore < 0) return water(shore, field(&Knot::depth) * 2, px, py);
 
-        const double light = field(&Knot::light) / 2;
-        const double tone = light + field(&Knot::tone) / 2 + broad.at(px, py) * 0.5;
+        const double light = field(&Knot::light) / 4;
         auto step = [](double value) { return static_cast<int>(std::floor(value + 0.5)); };
-        if (field(&Knot::rock) + rough * 0.8 + grain * 0.5 > 2)
-            return look.rock[step(3.6 + 1.2 * light + layers.at(px, py) * 1.3 + grain * 0.4)];
+        const double rock = field(&Knot::rock) + rough * 0.8 + grain * 0.5;
+        if (rock > 2) {
+            // Blocks with a crack at every few feet of height; the foot and the rim crumble.
+            const double layer = field(&Knot::layer) * 2 / 13 + rough * 0.35;
+            const bool crack = layer - std::floor(layer) < 0.2 && grain > -0.6;
+            const double block = blocks.at(px, (py + static_cast<int>(std::floor(layer)) * 37) % Grain::size);
+            return look.rock[step(3.9 + 0.75 * light + block * 1.1 + grain * 0.5 - (crack ? 1.3 : 0) -
+                                  (rock < 2.3))];
+        }
+        const double tone = std::max(light, -1.6) + broad.at(px, py) * 0.4;
         if (shore < 5 + rough * 2)
             return shore < 2 ? look.shore[1] : look.shore[step(3 + light + grain * 0.6)];
+        if (field(&Knot::track) + rough * 0.9 + grain * 0.7 > 2.2)
+            return look.track[step(4.6 + light + rough * 0.5 + grain * 0.5)];
         if (field(&Knot::woods) + rough * 1.2 + grain * 0.5 > 2)
             return look.thicket[step(3.6 + tone + rough * 0.4 + grain * 0.5)];
-        return look.meadow[step(4.2 + tone + rough * 0.45 + grain * 0.4)];
+        return look.meadow[step(3.9 + tone + rough * 0.45 + grain * 0.4)];
     }
 
     std::uint8_t water(double shore, double depth, int px, int py) const {
-        const double swell = layers.at(px, py);
+        const double swell = swells.at(px, py);
         if (shore > -2.5 && middle.at(py, px) > -0.35) return colors::foam[5];
         const double shallow = 10 - depth * 0.36 + broad.at(px, py) * 0.4 + swell * 0.35;
         return look.water[static_cast<int>(clamped(shallow, 1, 10))];
@@ -211,6 +236,20 @@ struct Painter {
     void paint(const Knots& knots, int phaseX, int phaseY, std::vector<std::uint8_t>& tiles) const {
         for (int y = 0; y < tileSize; ++y)
             for (int x = 0; x < tileSize; ++x) tiles.push_back(pixel(knots, phaseX, phaseY, x, y));
+        std::uint8_t* tile = &*tiles.end() - tileSize * tileSize;
+        Chance chance(static_cast<std::uint32_t>(phaseY * phases + phaseX));
+        for (int count = 2 + chance.below(4); count > 0; --count) tuft(tile, chance);
+    }
+
+    // A few blades, lit from the upper left. Far enough from the tile's edge to stay in it.
+    void tuft(std::uint8_t* tile, Chance& chance) const {
+        const int x = 4 + chance.below(tileSize - 8), y = 4 + chance.below(tileSize - 8);
+        auto shift = [&](int dx, int dy, int by) {
+            std::uint8_t& index = tile[(y + dy) * tileSize + x + dx];
+            const int step = index - look.meadow.first;
+            if (step >= 1 && step < look.meadow.steps - 1) index = static_cast<std::uint8_t>(index + by);
+        };
+        shift(0, 0, 1), shift(-1, -1, 1), shift(1, -1, 1), shift(1, 0, -1), shift(0, 1, -1), shift(2, 1, -1);
     }
 };
 

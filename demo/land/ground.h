@@ -10,17 +10,18 @@ namespace vh::demo {
 
 // The materials of a world. Another world is the same land in other ramps.
 struct Materials {
-    Ramp meadow, thicket, shore, rock, water;
+    Ramp meadow, thicket, track, shore, rock, water;
 };
-inline constexpr Materials greenMaterials{colors::grass, colors::wood, colors::sand, colors::earth,
-                                          colors::water};
+inline constexpr Materials greenMaterials{colors::grass, colors::wood,  colors::earth,
+                                          colors::sand,  colors::earth, colors::water};
 
 // What the painter needs to know of a map. Planes are cell by cell.
 struct Terrain {
     int width = 0, height = 0;  // cells
     int seaLevel = 0;
     std::vector<std::uint8_t> heights;
-    std::vector<double> woods;  // 0 = open ground, 1 = under trees
+    std::vector<double> woods;   // 0 = open ground, 1 = under trees
+    std::vector<double> tracks;  // 0 = grown over, 1 = bare from wheels
 };
 
 TileMap paintGround(const Terrain& terrain, const Materials& look);

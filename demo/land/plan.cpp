@@ -58,6 +58,15 @@ struct Planter {
                     static_cast<int>(place.z - size / 2.0 + 0.5));
     }
 
+    // Branches do not hang over a track, or nothing wider than a cart could use it.
+    void keepOff(const std::vector<double>& tracks) {
+        for (int row = 1; row + 1 < map.height; ++row)
+            for (int col = 1; col + 1 < map.width; ++col)
+                for (int r = row - 1; r <= row + 1; ++r)
+                    for (int c = col - 1; c <= col + 1; ++c)
+                        if (tracks[cell(c, r)] > 0.1) taken[cell(col, row)] = true;
+    }
+
     void keepFree(Spot middle, double room) {
         for (const Spot& place : plan.relief.around(middle))
             for (int row = 0; row < map.height; ++row)
@@ -77,13 +86,25 @@ std::vector<double> woodsOf(const Plan& plan, const MapFile& map) {
             const Spot here{static_cast<double>(col), static_cast<double>(row)};
             double grown = 0;
             for (const Spot& p : plan.relief.around(here))
-                grown += (noise(p.x / 15, p.z / 15, 91) + 0.45 * noise(p.x / 6, p.z / 6, 92)) /
+                grown += (noise(p.x / 19, p.z / 19, 91) + 0.45 * noise(p.x / 6, p.z / 6, 92)) /
                          std::sqrt(plan.relief.turns());
             const double dry = map.heights[static_cast<std::size_t>(row) * map.width + col] - map.seaLevel;
             woods[static_cast<std::size_t>(row) * map.width + col] =
                 eased(grown, bare, bare + 0.25) * eased(dry, 3, 7);
         }
     return woods;
+}
+
+std::vector<double> tracksOf(const Plan& plan, const MapFile& map) {
+    std::vector<double> tracks(map.heights.size());
+    for (const std::vector<Spot>& course : plan.tracks)
+        for (int row = 0; row < map.height; ++row)
+            for (int col = 0; col < map.width; ++col) {
+                const Spot here = plan.relief.bent({static_cast<double>(col), static_cast<double>(row)});
+                double& track = tracks[static_cast<std::size_t>(row) * map.width + col];
+                track = std::max(track, 1 - eased(plan.relief.distanceTo(course, here), 0.5, 2.2));
+            }
+    return tracks;
 }
 
 void clear(std::vector<double>& woods, const Plan& plan, const MapFile& map, Spot middle, double room) {
@@ -113,7 +134,9 @@ void plant(Planter& planter, const std::vector<double>& woods) {
             if (steep > 30) continue;
             const double wood = woods[planter.cell(col, row)];
             if (luck < wood * 0.42) {
-                const bool wet = rise < 12 && chance.below(3) > 0;
+                const int seat = static_cast<int>(first);
+                const bool wet =
+                    rise < 24 && noise(seat % map.width / 8.0, seat / map.width / 8.0, 95) > 0.12;
                 if (wet) planter.put(chance.below(2) ? "willow1" : "willow2", col, row);
                 else
                     planter.put(
@@ -153,16 +176,19 @@ MapFile buildMap(Plan& plan) {
     for (const Spot& deposit : plan.deposits) clear(woods, plan, map, deposit, depositRoom);
     for (const Spot& vent : plan.vents) clear(woods, plan, map, vent, ventRoom);
 
+    const std::vector<double> tracks = tracksOf(plan, map);
     Planter planter(plan, map);
     for (std::size_t i = 0; i < plan.deposits.size(); ++i)
         planter.putAll(i % 2 ? "brassore2" : "brassore1", {plan.deposits[i]});
     planter.putAll("sluicevent", plan.vents);
+    planter.keepOff(tracks);
     planter.keepFree(plan.start, startRoom);
     for (const Spot& deposit : plan.deposits) planter.keepFree(deposit, depositRoom);
     for (const Spot& vent : plan.vents) planter.keepFree(vent, ventRoom);
     plant(planter, woods);
 
-    map.picture = paintGround({map.width, map.height, map.seaLevel, map.heights, woods}, greenMaterials);
+    map.picture =
+        paintGround({map.width, map.height, map.seaLevel, map.heights, woods, tracks}, greenMaterials);
     return map;
 }
 

@@ -13,12 +13,12 @@ namespace vh::demo {
 struct Plan {
     std::string file, title, description;
     Relief relief;
-    int seaLevel;
+    int seaLevel = 0;
     Spot start;
-    std::vector<Spot> deposits, vents;
-    double woods;  // from 0 = bare to 1 = nothing but woods
-    int leastWind, mostWind;
-    int tides = 0;
+    std::vector<Spot> deposits, vents = {};
+    std::vector<std::vector<Spot>> tracks = {};  // worn by whoever was here before
+    double woods = 0;                            // from 0 = bare to 1 = nothing but woods
+    int leastWind = 1000, mostWind = 1000, tides = 0;
 };
 
 // Where each seat begins, in seat order.

@@ -70,7 +70,6 @@ void Relief::roll(double rise, double wavelength, std::uint32_t seed) {
     });
 }
 
-// To the nearest of the courses of all seats.
 double Relief::distanceTo(const std::vector<Spot>& course, Spot spot) const {
     double nearest = 1e9;
     for (std::size_t i = 1; i < course.size(); ++i)

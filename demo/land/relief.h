@@ -27,7 +27,9 @@ class Relief {
     // Makes room: the ground within `radius` becomes level, and meets the old one after `slope` more cells.
     void plateau(Spot middle, double radius, double slope, double level);
 
-    std::vector<Spot> around(Spot spot) const;  // the same place for every seat
+    std::vector<Spot> around(Spot spot) const;                            // the same place for every seat
+    double distanceTo(const std::vector<Spot>& course, Spot spot) const;  // the nearest of all seats' courses
+    Spot bent(Spot spot) const;  // what a ruler would take for straight is not
     double at(Spot spot) const;
     std::vector<std::uint8_t> heights() const;
     int width() const { return wide; }
@@ -38,8 +40,6 @@ class Relief {
     template <typename Change>
     void each(Change change);
     Spot turned(Spot spot, int quarter) const;
-    Spot bent(Spot spot) const;
-    double distanceTo(const std::vector<Spot>& course, Spot spot) const;
 
     int wide, high, seats;
     std::vector<double> corners;

@@ -1,0 +1,116 @@
+#include "demo/sheets/land.h"
+
+#include "demo/content/effects.h"
+#include "demo/content/growth.h"
+#include "demo/content/maps.h"
+#include "demo/sheets/board.h"
+
+#include <algorithm>
+#include <functional>
+
+namespace vh::demo {
+
+namespace {
+
+constexpr std::uint8_t meadow = colors::grass[4];
+
+void drawPalette(const std::filesystem::path& file) {
+    constexpr int patch = 32;
+    Board board(16 * patch, 16 * patch, colors::black);
+    for (int i = 0; i < 256; ++i)
+        board.fill(i % 16 * patch, i / 16 * patch, patch - 2, patch - 2, static_cast<std::uint8_t>(i));
+    board.save(file);
+}
+
+void drawGrowth(const std::filesystem::path& file) {
+    constexpr int gap = 64;
+    int burning = 0;
+    for (const auto& [name, growth] : growths()) burning += !growth.burning.empty();
+    Board board(20 * gap, (burning + 1) * gap + 40, meadow);
+    int x = gap / 2, y = gap;
+    for (const auto& [name, growth] : growths()) {
+        board.shade(growth.shadow, x, y);
+        board.draw(growth.picture, x, y);
+        x += gap;
+    }
+    for (const auto& [name, growth] : growths()) {
+        if (!growth.burning.empty()) y += gap;
+        for (std::size_t i = 0; i < growth.burning.size(); ++i)
+            board.draw(growth.burning[i], static_cast<int>(i) * gap + gap / 2, y);
+    }
+    board.save(file);
+}
+
+// Each sequence is a strip; strips stand side by side on shelves, the tallest first.
+void drawEffects(const std::filesystem::path& file) {
+    constexpr int boardWidth = 1600, mostFrames = 12, gap = 4;
+    struct Strip {
+        const GafSequence* sequence;
+        int frames, left = 0, up = 0, cell = 0, height = 0;
+    };
+    std::vector<Strip> strips;
+    for (const EffectFile& effects : effectFiles())
+        for (const GafSequence& sequence : effects.sequences) {
+            Strip strip{&sequence, std::min(static_cast<int>(sequence.frames.size()), mostFrames)};
+            for (const GafFrame& frame : sequence.frames) {
+                strip.left = std::max(strip.left, frame.xOffset + gap);
+                strip.up = std::max(strip.up, frame.yOffset + gap);
+                strip.cell = std::max(strip.cell, frame.picture.width + gap);
+                strip.height = std::max(strip.height, frame.picture.height + 2 * gap);
+            }
+            strip.frames = std::min(strip.frames, boardWidth / strip.cell);
+            strips.push_back(strip);
+        }
+    std::ranges::stable_sort(strips, std::greater(), &Strip::height);
+
+    auto place = [&](auto draw) {
+        int x = 0, y = 0, shelf = 0;
+        for (const Strip& strip : strips) {
+            if (x + strip.frames * strip.cell > boardWidth) x = 0, y += shelf, shelf = 0;
+            draw(strip, x, y);
+            x += strip.frames * strip.cell + 4 * gap;
+            shelf = std::max(shelf, strip.height);
+        }
+        return y + shelf;
+    };
+    Board board(boardWidth, place([](const Strip&, int, int) {}), meadow);
+    place([&](const Strip& strip, int x, int y) {
+        const std::vector<GafFrame>& frames = strip.sequence->frames;
+        for (int i = 0; i < strip.frames; ++i)
+            board.draw(frames[static_cast<std::size_t>(i) * frames.size() / strip.frames],
+                       x + i * strip.cell + strip.left, y + strip.up);
+    });
+    board.save(file);
+}
+
+void drawMap(const MapFile& map, const std::filesystem::path& file) {
+    Board board(map.width * 16, map.height * 16, colors::black);
+    for (int y = 0; y < board.height; ++y)
+        for (int x = 0; x < board.width; ++x) board.at(x, y) = palette()[map.picture.at(x, y)];
+    auto each = [&](auto draw) {
+        for (int row = 0; row < map.height; ++row)
+            for (int col = 0; col < map.width; ++col) {
+                const std::uint16_t feature = map.features[static_cast<std::size_t>(row) * map.width + col];
+                if (feature == MapFile::noFeature) continue;
+                const Growth& growth = growths().at(map.featureNames[feature]);
+                const int middle = std::min(row + growth.footprint / 2, map.height - 1) * map.width + col +
+                                   growth.footprint / 2;
+                draw(growth, col * 16 + growth.footprint * 8,
+                     row * 16 + growth.footprint * 8 - map.heights[static_cast<std::size_t>(middle)] / 2);
+            }
+    };
+    each([&](const Growth& growth, int x, int y) { board.shade(growth.shadow, x, y); });
+    each([&](const Growth& growth, int x, int y) { board.draw(growth.picture, x, y); });
+    board.save(file);
+}
+
+}  // namespace
+
+void drawLandSheets(const std::filesystem::path& folder) {
+    drawPalette(folder / "palette.png");
+    drawGrowth(folder / "growth.png");
+    drawEffects(folder / "effects.png");
+    for (Plan& plan : maps()) drawMap(buildMap(plan), folder / ("map-" + plan.file + ".png"));
+}
+
+}  // namespace vh::demo
