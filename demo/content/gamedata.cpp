@@ -13,14 +13,14 @@
 namespace vh::demo {
 namespace {
 
-void add(Files& files, const std::string& path, std::span<const Section> sections) {
+void add(Files& files, const std::string& path, std::span<const TdfSection> sections) {
     files[path] = writeTdf(path, sections);
 }
 
-std::vector<Section> sideTable() {
-    std::vector<Section> table;
+std::vector<TdfSection> sideTable() {
+    std::vector<TdfSection> table;
     for (std::size_t i = 0; i < sides.size(); ++i) {
-        Section side{"SIDE" + std::to_string(i)};
+        TdfSection side{"SIDE" + std::to_string(i)};
         side.add("name", sides[i].name);
         side.add("prefix", sides[i].prefix);
         side.add("commander", std::string(sides[i].prefix) + "cmd");
@@ -30,7 +30,7 @@ std::vector<Section> sideTable() {
 }
 
 // Land classes name no least depth: even a 0 would tell the computer player that they can swim.
-std::vector<Section> moveClasses() {
+std::vector<TdfSection> moveClasses() {
     struct Row {
         std::string_view name;
         int slope, waterSlope, deepest, shallowest, softSlope;
@@ -40,9 +40,9 @@ std::vector<Section> moveClasses() {
         {"AMPH2", 36, 60, 255, 0, 18},   {"HOVER3", 18, 255, 255, 0, 9},  {"BOAT3", 255, 255, 255, 12, 0},
         {"BOAT4", 255, 255, 255, 16, 0}, {"DEEP3", 255, 255, 255, 24, 0},
     };
-    std::vector<Section> classes;
+    std::vector<TdfSection> classes;
     for (const Row& row : rows) {
-        Section text{"CLASS" + std::to_string(classes.size())};
+        TdfSection text{"CLASS" + std::to_string(classes.size())};
         text.add("name", row.name);
         text.add("maxslope", row.slope);
         text.add("maxwaterslope", row.waterSlope);
@@ -54,8 +54,8 @@ std::vector<Section> moveClasses() {
     return classes;
 }
 
-std::vector<Section> computerNames() {
-    Section names{"AI_NAMES"};
+std::vector<TdfSection> computerNames() {
+    TdfSection names{"AI_NAMES"};
     constexpr std::string_view list[] = {"Ansel Weir",     "Maud Sluice", "Old Penstock", "Dorrit Culvert",
                                          "The Lockkeeper", "Ira Gravel",  "Widow Flint",  "Tobias Scarp",
                                          "Nell Undertow",  "Crumb"};
@@ -63,8 +63,8 @@ std::vector<Section> computerNames() {
     return {names};
 }
 
-std::vector<Section> meteors() {
-    Section storm{"DEFAULT"};
+std::vector<TdfSection> meteors() {
+    TdfSection storm{"DEFAULT"};
     storm.add("meteorweapon", "cinder");
     storm.add("meteorradius", 600);
     storm.add("meteordensity", 0.2);
@@ -115,11 +115,11 @@ std::vector<std::vector<Offset>> sightRays(int radius) {
 }
 
 // One quarter is enough: readers turn every line into four.
-std::vector<Section> sightTables() {
+std::vector<TdfSection> sightTables() {
     constexpr int tables = 18;
-    std::vector<Section> text{{"TABLEINFO", {{"numtables", std::to_string(tables)}}}};
+    std::vector<TdfSection> text{{"TABLEINFO", {{"numtables", std::to_string(tables)}}}};
     for (int radius = 1; radius <= tables; ++radius) {
-        Section table{"TABLE" + std::to_string(radius)};
+        TdfSection table{"TABLE" + std::to_string(radius)};
         for (const std::vector<Offset>& ray : sightRays(radius)) {
             if (ray.back().x <= 0 || ray.back().z < 0) continue;
             std::string line = std::to_string(ray.size());

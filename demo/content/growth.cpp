@@ -87,8 +87,8 @@ const std::vector<Kind>& kinds() {
     return made;
 }
 
-Section describe(const Kind& kind) {
-    Section text{std::string(kind.name), {}, {}};
+TdfSection describe(const Kind& kind) {
+    TdfSection text{std::string(kind.name), {}, {}};
     const std::string name(kind.name);
     text.add("world", "green planet");
     text.addAll(kind.keys);
@@ -114,7 +114,7 @@ const std::map<std::string, Growth>& growths() {
 }
 
 void addGrowth(Files& files) {
-    std::map<std::string, std::vector<Section>> texts;
+    std::map<std::string, std::vector<TdfSection>> texts;
     std::map<std::string, std::vector<GafSequence>> art;
     for (const Kind& kind : kinds()) {
         texts["features/green/" + std::string(kind.group) + ".tdf"].push_back(describe(kind));

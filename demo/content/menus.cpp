@@ -58,7 +58,7 @@ void addPages(Files& files, const std::string& builder, const std::vector<std::s
 void addMenus(Files& files) {
     for (const Side& side : sides) {
         const std::string prefix(side.prefix);
-        std::vector<Section> shared;  // the commander's file holds the engineer's menu, too
+        std::vector<TdfSection> shared;  // the commander's file holds the engineer's menu, too
         for (const Menu& menu : menus) {
             if (!inSet(menu.builder)) continue;
             const std::string builder = prefix + std::string(menu.builder);
@@ -67,7 +67,7 @@ void addMenus(Files& files) {
                 if (inSet(code)) entries.push_back(prefix + std::string(code));
             addPages(files, builder, entries);
 
-            Section text{builder};
+            TdfSection text{builder};
             for (std::size_t i = 0; i < entries.size(); ++i)
                 text.add("build" + std::to_string(i + 1), entries[i]);
             if (menu.builder == "cmd" || menu.builder == "eng") {

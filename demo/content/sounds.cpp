@@ -112,11 +112,11 @@ std::vector<double> reply(std::size_t side, double pitch, int variant) {
 
 }  // namespace
 
-std::vector<Section> soundClasses() {
-    std::vector<Section> classes;
+std::vector<TdfSection> soundClasses() {
+    std::vector<TdfSection> classes;
     for (std::size_t side = 0; side < sides.size(); ++side)
         for (const Voice& voice : voices) {
-            Section text{std::string(sides[side].prefix) + std::string(voice.unitClass)};
+            TdfSection text{std::string(sides[side].prefix) + std::string(voice.unitClass)};
             for (int i = 1; i <= 3; ++i) text.add("select" + std::to_string(i), replyName(side, voice, i));
             for (int i = 1; i <= 2; ++i)
                 text.add("ok" + std::to_string(i), replyName(side, voice, i + 1) + (i == 1 ? ".WAV" : ""));
@@ -128,7 +128,7 @@ std::vector<Section> soundClasses() {
         }
     for (std::string_view weapon : weaponSounds) {
         const std::string hit = std::string(weapon) + "hit";
-        Section text{hit};
+        TdfSection text{hit};
         text.add("default", hit);
         text.add("metal1", hit);
         text.add("metal2", "clang");
@@ -138,7 +138,7 @@ std::vector<Section> soundClasses() {
     return classes;
 }
 
-std::vector<Section> interfaceSounds() {
+std::vector<TdfSection> interfaceSounds() {
     constexpr std::pair<std::string_view, std::string_view> buttons[] = {
         {"BIGBUTTON", "bigbtn"},
         {"SMLBUTTON", "smlbtn"},
@@ -165,7 +165,7 @@ std::vector<Section> interfaceSounds() {
         {"BGM", "drone2"},
         {"BIGBUTTON", "smlbtn"},  // named again by a later hand: the first one counts
     };
-    std::vector<Section> table;
+    std::vector<TdfSection> table;
     for (const auto& [key, sound] : buttons)
         table.push_back({std::string(key), {{"sound", std::string(sound)}}});
     return table;

@@ -8,10 +8,10 @@
 namespace vh::demo {
 
 // Which sounds a unit answers with, and what a hit sounds like on metal and on stone.
-std::vector<Section> soundClasses();
+std::vector<TdfSection> soundClasses();
 
 // Which sound each button of the interface makes.
-std::vector<Section> interfaceSounds();
+std::vector<TdfSection> interfaceSounds();
 
 void addSounds(Files& files);
 

@@ -27,11 +27,11 @@ std::string category(const Side& side, const Unit& unit) {
     return text;
 }
 
-Section unitSection(std::size_t sideNumber, const Unit& unit) {
+TdfSection unitSection(std::size_t sideNumber, const Unit& unit) {
     const Side& side = sides[sideNumber];
     const std::string name = unitName(side, unit);
     const bool mobile = unit.speed > 0, flies = has(unit, "canfly"), armed = isArmed(unit);
-    Section text{"UNITINFO"};
+    TdfSection text{"UNITINFO"};
     text.add("unitname", name);
     text.add("name", unit.names[sideNumber]);
     text.add("side", side.name);
@@ -76,11 +76,11 @@ Section unitSection(std::size_t sideNumber, const Unit& unit) {
     return text;
 }
 
-std::vector<Section> remains(std::size_t sideNumber, const Unit& unit) {
+std::vector<TdfSection> remains(std::size_t sideNumber, const Unit& unit) {
     const std::string name = unitName(sides[sideNumber], unit);
     const std::string shown(unit.names[sideNumber]);
-    Section wreck{name + "_dead"}, heap{name + "_heap"};
-    for (Section* feature : {&wreck, &heap}) {
+    TdfSection wreck{name + "_dead"}, heap{name + "_heap"};
+    for (TdfSection* feature : {&wreck, &heap}) {
         const bool whole = feature == &wreck;
         feature->add("description", shown + (whole ? " wreck" : " debris"));
         feature->add("category", whole ? "corpses" : "heaps");
@@ -107,11 +107,11 @@ std::vector<Section> remains(std::size_t sideNumber, const Unit& unit) {
 
 void addUnitTexts(Files& files) {
     for (const Unit& unit : units()) {
-        std::vector<Section> left;
+        std::vector<TdfSection> left;
         for (std::size_t side = 0; side < sides.size(); ++side) {
             const std::string path = "units/" + unitName(sides[side], unit) + ".fbi";
             files[path] = writeTdf(path, {{unitSection(side, unit)}});
-            for (Section& feature : remains(side, unit)) left.push_back(std::move(feature));
+            for (TdfSection& feature : remains(side, unit)) left.push_back(std::move(feature));
         }
         const std::string path = "features/corpses/" + std::string(unit.code) + ".tdf";
         files[path] = writeTdf(path, left);

@@ -67,8 +67,8 @@ std::string_view explosion(int splash) {
     return "nuke1";
 }
 
-Section section(const WeaponRow& weapon) {
-    Section text{std::string(weapon.name)};
+TdfSection section(const WeaponRow& weapon) {
+    TdfSection text{std::string(weapon.name)};
     text.add("id", weapon.id);
     const auto number = [&](std::string_view key, double value) {
         if (value != 0) text.add(key, value);
@@ -92,7 +92,7 @@ Section section(const WeaponRow& weapon) {
     text.add("lavaexplosiongaf", "fx");
     text.add("lavaexplosionart", "lavasplash");
 
-    Section damage{"DAMAGE"};
+    TdfSection damage{"DAMAGE"};
     damage.add("default", weapon.damage);
     damage.addAll(weapon.damages);
     text.sections.push_back(std::move(damage));
@@ -104,7 +104,7 @@ Section section(const WeaponRow& weapon) {
 std::span<const WeaponRow> weapons() { return table; }
 
 void addWeaponTexts(Files& files) {
-    std::vector<Section> arms, blasts, silos;
+    std::vector<TdfSection> arms, blasts, silos;
     for (const WeaponRow& weapon : table)
         (weapon.flags.empty()                  ? blasts
          : weapon.flags.starts_with("vlaunch") ? silos

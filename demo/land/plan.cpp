@@ -194,7 +194,7 @@ MapFile buildMap(Plan& plan) {
 
 Bytes writeScenario(const Plan& plan, std::string_view path) {
     const std::vector<Spot> starts = startsOf(plan);
-    Section header{"GlobalHeader", {}, {}};
+    TdfSection header{"GlobalHeader", {}, {}};
     header.add("missionname", plan.title);
     header.add("missiondescription", plan.description);
     header.add("planet", "Green Planet");
@@ -211,13 +211,13 @@ Bytes writeScenario(const Plan& plan, std::string_view path) {
     header.add("gravity", 112);
     header.add("schemacount", 1);
 
-    Section schema{"Schema 0", {}, {}};
+    TdfSection schema{"Schema 0", {}, {}};
     schema.addAll(
         "type=Network 1;aiprofile=default;surfacemetal=3;mohometal=40;humanmetal=1000;"
         "computermetal=1000;humanenergy=1000;computerenergy=1000;");
-    Section specials{"specials", {}, {}};
+    TdfSection specials{"specials", {}, {}};
     for (std::size_t seat = 0; seat < starts.size(); ++seat) {
-        Section special{"special" + std::to_string(seat), {}, {}};
+        TdfSection special{"special" + std::to_string(seat), {}, {}};
         special.add("specialwhat", "StartPos" + std::to_string(seat + 1));
         special.add("xpos", std::floor(starts[seat].x * 16));
         special.add("zpos", std::floor(starts[seat].z * 16));

@@ -5,9 +5,9 @@
 namespace vh::demo {
 
 Bytes writeGui(std::string_view path, std::span<const Gadget> gadgets) {
-    std::vector<Section> sections;
+    std::vector<TdfSection> sections;
     for (const Gadget& gadget : gadgets) {
-        Section text{"GADGET" + std::to_string(sections.size())};
+        TdfSection text{"GADGET" + std::to_string(sections.size())};
         text.add("id", static_cast<int>(gadget.kind));
         text.add("name", gadget.name);
         text.add("xpos", gadget.x);

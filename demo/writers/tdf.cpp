@@ -34,7 +34,7 @@ std::string spelled(std::string key, Hand::Letters letters) {
     return key;
 }
 
-void write(std::string& out, const Section& section, const Hand& hand, std::size_t depth) {
+void write(std::string& out, const TdfSection& section, const Hand& hand, std::size_t depth) {
     const std::string indent(depth, '\t');
     out += indent + '[' + section.name + ']';
     out += hand.braceOnNameLine ? " " : std::string(hand.lineEnd) + indent;
@@ -48,14 +48,14 @@ void write(std::string& out, const Section& section, const Hand& hand, std::size
         out += ';';
         out += hand.lineEnd;
     }
-    for (const Section& inner : section.sections) write(out, inner, hand, depth + 1);
+    for (const TdfSection& inner : section.sections) write(out, inner, hand, depth + 1);
     out += indent + '}';
     out += hand.lineEnd;
 }
 
 }  // namespace
 
-void Section::add(std::string_view key, double value) {
+void TdfSection::add(std::string_view key, double value) {
     char text[32];
     char* end = std::to_chars(text, text + sizeof text, value, std::chars_format::fixed, 4).ptr;
     while (end[-1] == '0') --end;
@@ -63,7 +63,7 @@ void Section::add(std::string_view key, double value) {
     values.emplace_back(key, std::string(text, end));
 }
 
-void Section::addAll(std::string_view items) {
+void TdfSection::addAll(std::string_view items) {
     while (!items.empty()) {
         const std::size_t equals = items.find('='), end = items.find(';');
         add(items.substr(0, equals), items.substr(equals + 1, end - equals - 1));
@@ -77,12 +77,12 @@ std::uint32_t seedOf(std::string_view text) {
     return seed ^ seed >> 15;
 }
 
-Bytes writeTdf(std::string_view path, std::span<const Section> sections) {
+Bytes writeTdf(std::string_view path, std::span<const TdfSection> sections) {
     const Hand hand = handOf(seedOf(path));
     std::string out;
     if (hand.comment == Hand::Line) out += "// " + std::string(path) + std::string(hand.lineEnd);
     if (hand.comment == Hand::Block) out += "/* " + std::string(path) + " */" + std::string(hand.lineEnd);
-    for (const Section& section : sections) write(out, section, hand, 0);
+    for (const TdfSection& section : sections) write(out, section, hand, 0);
     if (hand.stopsAtBrace) out.resize(out.rfind('}') + 1);
     const ByteView bytes = viewOf(out);
     return {bytes.begin(), bytes.end()};

@@ -10,10 +10,10 @@
 
 namespace vh::demo {
 
-struct Section {
+struct TdfSection {
     std::string name;
     std::vector<std::pair<std::string, std::string>> values = {};
-    std::vector<Section> sections = {};
+    std::vector<TdfSection> sections = {};
 
     void add(std::string_view key, std::string_view value) { values.emplace_back(key, value); }
     void add(std::string_view key, double value);  // at most four decimals
@@ -25,6 +25,6 @@ std::uint32_t seedOf(std::string_view text);
 
 // Real data files were typed by many hands and read by forgiving programs. The path of a file decides by
 // whose hand it is: letter case of the keys, line ends, comments, fractions without their zero.
-Bytes writeTdf(std::string_view path, std::span<const Section> sections);
+Bytes writeTdf(std::string_view path, std::span<const TdfSection> sections);
 
 }  // namespace vh::demo
