@@ -12,8 +12,6 @@ namespace vh::hpi {
 
 namespace {
 
-constexpr std::uint64_t largestDirectory = 64 << 20;
-
 HeaderInfo readHeader(const platform::OpenFile& file) {
     std::array<std::uint8_t, 32> bytes;
     if (!file.read(0, bytes)) throw std::runtime_error("too short for an HPI header");
@@ -30,19 +28,18 @@ void unscramble(std::span<std::uint8_t> bytes, std::uint64_t offset, std::uint8_
     for (std::uint8_t& byte : bytes) byte = static_cast<std::uint8_t>(~(byte ^ key ^ offset++));
 }
 
-// Directories may share records and names, so a few kilobytes can stand for any number of files with names of
-// any length. This counts what has been listed and stops at once.
+// Counts what a directory lists, and stops it at the limits.
 class Listing {
   public:
     Listing(std::vector<Entry>& listed, std::string_view kindOfDirectory)
         : entries(listed), kind(kindOfDirectory) {}
 
     void enter(std::uint32_t record, std::uint64_t children) {
-        if (parents.size() > 64) throw std::runtime_error(kind + " too deep");
+        if (parents.size() > limits::depth) throw std::runtime_error(kind + " too deep");
         if (std::ranges::find(parents, record) != parents.end())
             throw std::runtime_error(kind + " contains itself");
         total += children + 1;
-        if (total > 0x100000) throw std::runtime_error("too many " + kind + " entries");
+        if (total > limits::entries) throw std::runtime_error("too many " + kind + " entries");
         parents.push_back(record);
     }
     void leave() { parents.pop_back(); }
@@ -52,13 +49,11 @@ class Listing {
         if (!parent.empty() && !name.empty()) path += '/';
         path += name;
         nameBytes += path.size();
-        if (path.size() > longestName) throw std::runtime_error("path of more than 4096 bytes");
-        if (nameBytes > largestDirectory) throw std::runtime_error("more than 64 MiB of names");
+        if (path.size() > limits::path) throw std::runtime_error("path of more than 4096 bytes");
+        if (nameBytes > limits::directory) throw std::runtime_error("more than 64 MiB of names");
         return path;
     }
     void add(Entry entry) { entries.push_back(std::move(entry)); }
-
-    static constexpr std::uint64_t longestName = 4096;
 
   private:
     std::vector<Entry>& entries;
@@ -69,7 +64,7 @@ class Listing {
 };
 
 std::string_view nameAt(ByteView bytes, std::uint64_t offset) {
-    const ByteView rest = bytes.subspan(offset, std::min(bytes.size() - offset, Listing::longestName + 1));
+    const ByteView rest = bytes.subspan(offset, std::min(bytes.size() - offset, limits::path + 1));
     const auto end = std::ranges::find(rest, std::uint8_t{0});
     return {reinterpret_cast<const char*>(rest.data()), static_cast<std::size_t>(end - rest.begin())};
 }
@@ -172,14 +167,14 @@ Bytes readBlock(const platform::OpenFile& file, std::uint64_t offset, std::uint6
         throw std::runtime_error("block overruns archive");
     Bytes block;
     if (std::string_view(reinterpret_cast<const char*>(head.data()), 4) != "SQSH") {
-        if (size > room || size > largestDirectory) throw std::runtime_error("block overruns archive");
+        if (size > room || size > limits::directory) throw std::runtime_error("block overruns archive");
         block.resize(size);
         if (!file.read(offset, block)) throw std::runtime_error("block overruns archive");
         return block;
     }
     if (room < head.size()) throw std::runtime_error("SQSH block overruns archive");
     if (!file.read(offset, head)) throw std::runtime_error("short read on SQSH block header");
-    const ChunkHeader header = readChunkHeader(head, offset, room - head.size(), largestDirectory);
+    const ChunkHeader header = readChunkHeader(head, offset, room - head.size(), limits::directory);
     Bytes payload(header.packedSize);
     if (!file.read(offset + head.size(), payload))
         throw std::runtime_error("short read on SQSH block payload");
@@ -239,7 +234,7 @@ Archive::Archive(const std::filesystem::path& archive) : path(archive), file(arc
 void Archive::listRetail() {
     const std::uint32_t size = header.words[0], start = header.words[2];
     const std::uint8_t low = static_cast<std::uint8_t>(header.words[1]);
-    if (size < start || size > header.fileSize || size > largestDirectory)
+    if (size < start || size > header.fileSize || size > limits::directory)
         throw std::runtime_error("bad v1 directory bounds");
     Bytes region(size);
     if (!file.read(0, region)) throw std::runtime_error("short v1 directory");

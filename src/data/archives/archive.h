@@ -34,6 +34,15 @@ struct HeaderInfo {
 constexpr std::uint32_t retailVersion = 0x00010000;
 constexpr std::uint32_t bundleVersion = 0x00020000;
 
+// What one archive may hold. Directories can share their records and names, so that without these a few
+// kilobytes would stand for any number of files.
+namespace limits {
+constexpr std::uint64_t directory = 64 << 20;  // bytes of records, and of all paths together
+constexpr std::uint64_t entries = 0x100000;
+constexpr std::uint64_t path = 4096;  // bytes of one
+constexpr int depth = 64;             // folders within folders
+}  // namespace limits
+
 HeaderInfo inspect(const std::filesystem::path& file);
 std::string describe(const HeaderInfo& info);
 
