@@ -2,11 +2,9 @@
 
 #include "base/ascii.h"
 #include "base/files.h"
+#include "base/report.h"
 
 #include <algorithm>
-#include <cstdio>
-#include <mutex>
-#include <set>
 #include <stdexcept>
 #include <tuple>
 
@@ -25,19 +23,10 @@ bool leadsOutOf(const fs::path& folder, const fs::directory_entry& entry) {
     return fault || std::ranges::mismatch(home, target).in1 != home.end();
 }
 
-// One line for each archive and process: data sets are mounted again and again.
-void reportSkipped(const fs::path& archive, std::string_view fault) {
-    static std::mutex mutex;
-    static std::set<std::string> reported;
+void reportSkipped(const fs::path& archive, const std::string& fault) {
     const std::string name = utf8(archive);
-    {
-        const std::lock_guard lock(mutex);
-        if (!reported.insert(name).second) return;
-    }
-    const std::string text(fault);
-    if (text.find(name) != std::string::npos)
-        std::fprintf(stderr, "data: archive skipped -- %s\n", text.c_str());
-    else std::fprintf(stderr, "data: archive %s skipped -- %s\n", name.c_str(), text.c_str());
+    const bool named = fault.find(name) != std::string::npos;
+    reportOnce("data: archive " + (named ? "" : name + " ") + "skipped -- " + fault);
 }
 
 // Archives in mount order: by the order of their extensions, then by name.

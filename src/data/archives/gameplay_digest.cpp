@@ -1,0 +1,108 @@
+#include "data/archives/gameplay_digest.h"
+
+#include "base/ascii.h"
+#include "data/archives/mods.h"
+#include "data/art/gaf.h"
+#include "data/text/tdf.h"
+
+#include <algorithm>
+#include <map>
+
+namespace vh::hpi {
+
+namespace {
+
+// All that match setup takes from the definition of a feature, but for the times of its animations.
+constexpr std::array simulatedKeys = {
+    "animating",     "autoreclaimable", "blocking",       "category", "damage",     "decomposetime",
+    "energy",        "featureburnt",    "featuredead",    "flamable", "footprintx", "footprintz",
+    "geothermal",    "height",          "indestructible", "metal",    "object",     "reclaimable",
+    "resurrectable", "sparktime",       "spreadchance"};
+
+// Types, setup and digest see a data set without the maps that only this player has.
+Vfs withoutMaps(const Vfs& data) {
+    Vfs view;
+    view.base = &data;
+    view.skipsMaps = true;
+    return view;
+}
+
+// A zero behind every text, so that two fields never run into each other.
+void addField(Fnv& digest, std::string_view text) {
+    digest.add(text);
+    digest.add(std::uint8_t{0});
+}
+
+}  // namespace
+
+Fnv digestFiles(const Vfs& data, const GeneratorInputs& generator) {
+    const Vfs view = withoutMaps(data);
+    std::map<std::string, std::string> files;  // name key to path
+    for (const char* folder :
+         {"units", "canbuild", "features", "gamedata", "weapons", "scripts", "objects3d", "camps/useonly"})
+        for (std::string& path : view.list(folder)) {
+            std::string key = MountSet::key(path);
+            const bool isMap = key.ends_with(".tnt") || key.ends_with(".ota") || key.ends_with(".crt");
+            if (affectsGameplay(key) && !isMap) files.try_emplace(std::move(key), std::move(path));
+        }
+    if (view.has("anims/vismasks.gaf")) files.try_emplace("anims/vismasks.gaf", "anims/vismasks.gaf");
+    if (generator.assetPaths)
+        for (std::string& path : generator.assetPaths(view)) files.try_emplace(MountSet::key(path), path);
+
+    Fnv digest;
+    for (const auto& [key, path] : files) {
+        addField(digest, key);
+        try {
+            digest.add(view.read(path));
+        } catch (const std::exception&) {
+            // Unreadable here and readable elsewhere gives two digests, as it should.
+        }
+    }
+    const std::uint64_t manifest = generator.harvestManifest ? generator.harvestManifest(view) : 0;
+    for (int i = 0; i < 8; ++i) digest.add(static_cast<std::uint8_t>(manifest >> 8 * i));
+    return digest;
+}
+
+std::uint64_t digestFeatures(const Vfs& data, Fnv digest) {
+    const Vfs view = withoutMaps(data);
+    std::map<std::string, std::string> files;
+    for (std::string& path : view.list("features")) {
+        std::string key = MountSet::key(path);
+        if (key.ends_with(".tdf")) files.emplace(std::move(key), std::move(path));
+    }
+
+    gaf::FeatureBurnTiming timing(view);
+    for (const auto& [key, path] : files) {
+        tdf::Node root;
+        try {
+            root = tdf::parseText(view.read(path), path);
+        } catch (const std::exception&) {
+            continue;  // match setup passes it over, too
+        }
+        // Of sections of one name the last counts in a match, so all of them are here, in their order.
+        auto sections = root.orderedChildren();
+        std::ranges::stable_sort(sections, {}, &decltype(sections)::value_type::first);
+        for (const auto& [name, feature] : sections) {
+            addField(digest, name);
+            for (const char* simulated : simulatedKeys)
+                addField(digest, lowered(feature->valueOr(simulated, "")));
+            addField(digest, feature->valueOr("seqnameburn", "").empty() ? "0" : "1");
+            addField(digest, std::to_string(timing.burn(*feature)));
+            addField(digest, std::to_string(timing.body(*feature, "seqnamedie")));
+        }
+    }
+    return digest.value();
+}
+
+std::uint64_t gameplayHash(const Vfs& data, const GeneratorInputs& generator) {
+    return digestFeatures(data, digestFiles(data, generator));
+}
+
+DigestStep digestStepOf(std::string_view key) {
+    // The generator colours its maps with the palette and builds them from sections.
+    if (key == "palettes/palette.pal" || (key.starts_with("sections/") && key.ends_with(".sct")))
+        return DigestStep::Files;
+    return key.starts_with("anims/") ? DigestStep::Features : DigestStep::None;
+}
+
+}  // namespace vh::hpi
