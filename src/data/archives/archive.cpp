@@ -3,6 +3,7 @@
 #include "base/files.h"
 #include "data/archives/chunk.h"
 #include "data/archives/virtual_path.h"
+#include "platform/large_results.h"
 
 #include <algorithm>
 #include <cstdio>
@@ -272,7 +273,10 @@ Bytes Archive::read(const Entry& entry) const {
 
 void Archive::load(std::uint64_t offset, std::uint64_t length, Bytes& bytes) const {
     const bool inside = offset <= file.size() && length <= file.size() - offset;
-    if (inside) bytes.resize(length);
+    if (inside) {
+        platform::reserveLarge(bytes, length);
+        bytes.resize(length);
+    }
     if (!inside || !file.read(offset, bytes))
         throw std::runtime_error(header.version == retailVersion ? "data overruns archive"
                                                                  : "raw data overruns archive");
@@ -291,7 +295,7 @@ void Archive::unpack(const Entry& entry, Bytes& contents) const {
     }
     // An entry may claim any size. Ordinary contents never need more than this at once.
     constexpr std::uint64_t always = 16 << 20;
-    contents.reserve(std::min<std::uint64_t>(entry.size, std::max(always, 16 * file.size())));
+    platform::reserveLarge(contents, std::min<std::uint64_t>(entry.size, std::max(always, 16 * file.size())));
 
     for (std::uint64_t chunk = 0; contents.size() < entry.size; ++chunk) {
         const std::uint64_t missing = entry.size - contents.size();

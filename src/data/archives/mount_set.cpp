@@ -3,6 +3,7 @@
 #include "base/ascii.h"
 #include "base/files.h"
 #include "base/report.h"
+#include "platform/large_results.h"
 
 #include <algorithm>
 #include <stdexcept>
@@ -29,6 +30,14 @@ void reportSkipped(const fs::path& archive, const std::string& fault) {
     reportOnce("data: archive " + (named ? "" : name + " ") + "skipped -- " + fault);
 }
 
+auto rankOf(const MountConfig& config, const fs::path& file) {
+    return std::ranges::find(config.extensions, vpath::extension(utf8(file.filename()))) -
+           config.extensions.begin();
+}
+bool isArchive(const MountConfig& config, const fs::path& file) {
+    return rankOf(config, file) != std::ssize(config.extensions);
+}
+
 // Archives in mount order: by the order of their extensions, then by name.
 std::vector<fs::path> chooseArchives(const fs::path& root, const MountConfig& config) {
     std::vector<std::tuple<std::ptrdiff_t, std::string, fs::path>> chosen;
@@ -37,8 +46,7 @@ std::vector<fs::path> chooseArchives(const fs::path& root, const MountConfig& co
         std::error_code fault;
         if (!entry.is_regular_file(fault)) continue;
         const std::string name = lowered(utf8(entry.path().filename()));
-        const auto extension = std::ranges::find(config.extensions, vpath::extension(name));
-        if (extension == config.extensions.end()) continue;
+        if (!isArchive(config, entry.path())) continue;
         if (!config.onlyArchives.empty() &&
             std::ranges::find(config.onlyArchives, name) == config.onlyArchives.end())
             continue;
@@ -47,7 +55,7 @@ std::vector<fs::path> chooseArchives(const fs::path& root, const MountConfig& co
             reportSkipped(entry.path(), "it is a link that leads out of the folder");
             continue;
         }
-        chosen.emplace_back(extension - config.extensions.begin(), name, entry.path());
+        chosen.emplace_back(rankOf(config, entry.path()), name, entry.path());
     }
     std::ranges::sort(chosen);
     std::vector<fs::path> paths;
@@ -88,6 +96,9 @@ void MountSet::indexLooseFiles() {
     for (; !fault && entry != fs::recursive_directory_iterator(); entry.increment(fault)) {
         std::error_code unknown;
         if (!entry->is_regular_file(unknown) || leadsOutOf(root, *entry)) continue;
+        // An archive counts for what it holds. As a file of its own it would be loaded and sent a second
+        // time.
+        if (entry.depth() == 0 && isArchive(config, entry->path())) continue;
         const fs::path path = entry->path().lexically_relative(root);
         const std::string name = utf8(path);
         if (config.keep && !config.keep(name)) continue;
@@ -113,7 +124,12 @@ std::optional<std::uint64_t> MountSet::sizeOf(const File& file) const {
 
 Bytes MountSet::read(const File& file) const {
     if (file.entry) return archives[static_cast<std::size_t>(file.archive)].read(*file.entry);
-    return readFile(root / *file.loose);
+    const platform::OpenFile opened(root / *file.loose);
+    Bytes bytes;
+    platform::reserveLarge(bytes, opened.size());
+    bytes.resize(opened.size());
+    if (!opened.read(0, bytes)) throw std::runtime_error("short read on " + utf8(root / *file.loose));
+    return bytes;
 }
 
 bool MountSet::has(std::string_view name) const { return find(key(std::string(name))).has_value(); }
