@@ -46,6 +46,7 @@ class Reader {
     bool ok = true;
 
     explicit Reader(ByteView payload) : rest(payload) {}
+    explicit Reader(Bytes&&) = delete;  // would be gone before the first read
 
     std::size_t left() const { return rest.size(); }
     ByteView unread() const { return rest; }
