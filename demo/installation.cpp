@@ -113,7 +113,7 @@ bool holdsAnotherGame(const fs::path& folder) {
 
 std::span<const Group> groups() {
     static constexpr Group table[] = {
-        {"text", addTexts}, {"units", addUnitTexts}, {"art", addArt}, {"maps", addMaps}};
+        {"text", addTexts}, {"units", addUnits}, {"art", addArt}, {"maps", addMaps}};
     return table;
 }
 

@@ -1,0 +1,113 @@
+#include "demo/models/gun.h"
+#include "demo/models/templates.h"
+
+namespace vh::demo {
+namespace {
+
+using enum Along;
+
+struct Tank {
+    Piece base;
+    Piece& hull = addPiece(base, "hull", {});
+    Piece& trackLeft = addPiece(base, "trackl", {});
+    Piece& trackRight = addPiece(base, "trackr", {});
+    Gun gun{addPiece(base, "turret", {})};
+};
+
+void addTracks(Tank& tank, double out, double width, double height, double back, double front, double cut,
+               const Skin& skin) {
+    tank.trackLeft.offset.x = out, tank.trackRight.offset.x = -out;
+    for (Piece* track : {&tank.trackLeft, &tank.trackRight})
+        addSolid(*track, Side,
+                 {{-front + cut, height},
+                  {-front, height * 0.6},
+                  {-front + cut, 0},
+                  {back - cut, 0},
+                  {back, height * 0.6},
+                  {back - cut, height}},
+                 {{-width / 2}, {width / 2}}, skin);
+}
+
+// A punt on two runners. The cabin sits far back, its gun reaches past the bow.
+void otter(Tank& tank, const Style& s) {
+    addTracks(tank, 9, 5, 6, 13, 14, 4, s.track);
+    addSolid(tank.hull, Up, punt(17, 33, 6, 11, 11, 5), {{3}, {7}, {9, 1.5}}, s.hull);
+    addSolid(tank.hull, Up, box(10, 3), {{9}, {10}}, s.band, {0, 0, -8});
+    tank.gun.turret.offset = {0, 9, 4};
+    addSolid(tank.gun.turret, Up, punt(13, 17, 6, 8, 5, 4), {{0}, {4}, {6, 1.5}}, s.trim);
+    addSolid(tank.gun.turret, Up, box(7, 7), {{6}, {8, 0.5}}, s.roof, {0, 0, 1});
+    addSolid(tank.gun.turret, Up, box(1.2, 1.2), {{5}, {24}}, s.frame, {3.5, 0, 5.5});
+    tank.gun.sleeve.offset = {0, 3, -6};
+    addSolid(tank.gun.sleeve, Ahead, ring(6, 2.6), {{0}, {5, 0.6}}, s.trim);
+    tank.gun.barrel.offset = {0, 0, -5};
+    addSolid(tank.gun.barrel, Ahead, ring(6, 1.4), {{0}, {12}}, s.dark);
+    addSolid(tank.gun.barrel, Ahead, ring(6, 2), {{12}, {15}}, s.trim);
+    addFlare(tank.gun, 16, 2);
+}
+
+// Slabs between two heavy tracks, and a gun as thick as an arm.
+void boulder(Tank& tank, const Style& s) {
+    addTracks(tank, 11.5, 8, 9, 13, 14, 4, s.track);
+    addSolid(tank.hull, Side, {{-15, 3}, {13, 3}, {13, 9}, {9, 11}, {-8, 11}, {-15, 6}}, {{-8}, {8}}, s.hull);
+    tank.gun.turret.offset = {0, 11, 1};
+    addSolid(tank.gun.turret, Up, cutBox(22, 18, 4), {{0}, {5}, {6, 1}}, s.hull);
+    addSolid(tank.gun.turret, Up, box(11, 8), {{6}, {10, 1}}, s.roof, {0, 0, 2});
+    tank.gun.sleeve.offset = {0, 3, -8};
+    addSolid(tank.gun.sleeve, Ahead, box(10, 6), {{0}, {4, 0.5}}, s.trim);
+    tank.gun.barrel.offset = {0, 0, -4};
+    addSolid(tank.gun.barrel, Ahead, ring(6, 2.8), {{0}, {6}}, s.dark);
+    addSolid(tank.gun.barrel, Ahead, ring(6, 3.8), {{6}, {10}}, s.trim);
+    addFlare(tank.gun, 11, 3.5);
+}
+
+// Two missiles on a frame like the wings of a bird.
+void martin(Tank& tank, const Style& s) {
+    addTracks(tank, 7, 4, 5, 13, 11, 4, s.track);
+    addSolid(tank.hull, Up, punt(14, 30, 5, 9, 9, 5), {{3}, {6}, {8, 1.5}}, s.hull);
+    addSolid(tank.hull, Up, box(8, 3), {{8}, {9}}, s.band, {0, 0, -7});
+    tank.gun.turret.offset = {0, 8, 3};
+    addSolid(tank.gun.turret, Up, ring(6, 5), {{0}, {6, 1}}, s.trim);
+    tank.gun.sleeve.offset = {0, 8, 0};
+    for (const double side : {-1.0, 1.0}) {
+        const Outline wing{{-1.5 * side, -3}, {12 * side, 5}, {12 * side, 9}, {-1.5 * side, 4}};
+        addSolid(tank.gun.sleeve, Up, wing, {{-1}, {1}}, s.cloth);
+        addSolid(tank.gun.barrel, Ahead, ring(6, 2), {{-10}, {6}, {12, 1.5}}, s.roof, {side * 10, 2.5, 0});
+    }
+    addSolid(tank.gun.turret, Up, box(1.2, 1.2), {{5}, {22}}, s.frame, {0, 0, 4});
+    addFlare(tank.gun, 12, 2.5);
+}
+
+// Four tubes in a box, aimed upwards by the whole block.
+void jackdaw(Tank& tank, const Style& s) {
+    addTracks(tank, 10, 7, 7, 13, 12, 4, s.track);
+    addSolid(tank.hull, Side, {{-13, 3}, {12, 3}, {12, 8}, {-7, 8}}, {{-7}, {7}}, s.hull);
+    tank.gun.turret.offset = {0, 8, 2};
+    addSolid(tank.gun.turret, Up, box(8, 8), {{0}, {5}}, s.trim);
+    tank.gun.sleeve.offset = {0, 9, 0};
+    for (const double side : {-1.0, 1.0}) {
+        addSolid(tank.gun.barrel, Ahead, cutBox(9, 10, 2), {{-9}, {-6, 0, &s.trim}, {-3}, {7}}, s.hull,
+                 {side * 9, 0, 0});
+        addSolid(tank.gun.barrel, Ahead, ring(6, 2.6), {{7}, {9}, {13, 2.2}}, s.trim, {side * 9, 0.5, 0});
+    }
+    addSolid(tank.gun.sleeve, Up, box(8, 9), {{-4}, {4}}, s.roof);
+    addFlare(tank.gun, 10, 3);
+}
+
+}  // namespace
+
+Machine makeTank(const Unit& unit, std::size_t side) {
+    const Style& s = styleOf(side, true);
+    Tank tank{makeBase(unit.footX, unit.footZ)};
+    if (unit.code == "aac") (side == tarn ? martin : jackdaw)(tank, s);
+    else (side == tarn ? otter : boulder)(tank, s);
+
+    Script script;
+    const PieceId base = script.piece("base"), turret = script.piece("turret"), flare = script.piece("flare");
+    script.function("Create", [&] { script.hide(flare); });
+    addWeapons(script, {{0, turret, script.piece("sleeve"), script.piece("barrel"), flare}});
+    addRecoil(script, base);
+    addLife(script, script.piece("hull"), {turret, script.piece("trackl"), script.piece("trackr"), base});
+    return {std::move(tank.base), std::move(script), {"turret", 15, {"trackr", "barrel"}}};
+}
+
+}  // namespace vh::demo
