@@ -11,6 +11,9 @@ namespace vh::net {
 
 struct Command;
 
+// Programs of one number understand each other, each other's LAN announcements and each other's replays.
+constexpr std::uint32_t protocolNumber = 422;
+
 // Every record that travels or is stored is built by Writer and taken apart by Reader: little-endian numbers
 // without gaps, and blocks with a 16-bit length in front.
 constexpr std::size_t maxBlock = 4096;

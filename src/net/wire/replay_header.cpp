@@ -1,0 +1,167 @@
+#include "net/wire/replay_header.h"
+
+namespace vh::net {
+
+namespace {
+
+constexpr std::string_view magic = "VHKR";
+constexpr std::string_view buildVersion = "0.0.1";
+
+// The second format adds the start resources. Matches with the usual ones are still written in the first, so
+// that older programs can play them.
+constexpr std::uint32_t plainFormat = 17;
+constexpr std::uint32_t resourceFormat = 18;
+
+constexpr std::uint8_t codesOn = 1;
+constexpr std::uint8_t codesExplored = 2;
+
+// The fields in the order in which the file holds them, in two runs around the seats.
+template <class Header, class Visit>
+void visitMatch(Header& header, Visit visit) {
+    visit(header.map);
+    visit(header.forfeit);
+    visit(header.mods);
+    visit(header.unitCap);
+    visit(header.commander);
+    visit(header.stress);
+    visit(header.seed);
+    visit(header.starts);
+    visit(header.benchmark);
+    visit(header.mission);
+    visit(header.version);
+    visit(header.dataHash);
+    visit(header.sight);
+    visit(header.mapKey);
+    visit(header.modKey);
+    visit(header.pathfinding);
+}
+
+template <class Header, class Visit>
+void visitView(Header& header, Visit visit) {
+    visit(header.scenario);
+    visit(header.codes);
+    visit(header.fog);
+    visit(header.los);
+}
+
+struct Put {
+    Writer& writer;
+    void operator()(const std::string& text) { writer.str(text); }
+    void operator()(std::uint8_t value) { writer.u8(value); }
+    void operator()(bool value) { writer.u8(value); }
+    void operator()(std::uint32_t value) { writer.u32(value); }
+    void operator()(std::uint64_t value) { writer.u64(value); }
+};
+
+struct Get {
+    Reader& reader;
+    void operator()(std::string& text) { text = reader.str(); }
+    void operator()(std::uint8_t& value) { value = reader.u8(); }
+    void operator()(bool& value) { value = reader.u8() != 0; }
+    void operator()(std::uint32_t& value) { value = reader.u32(); }
+    void operator()(std::uint64_t& value) { value = reader.u64(); }
+};
+
+constexpr std::array<std::uint8_t, seatCount> ReplayHeader::*seatFields[] = {
+    &ReplayHeader::seatKind, &ReplayHeader::seatSide, &ReplayHeader::seatColour, &ReplayHeader::seatTeam,
+    &ReplayHeader::seatAi};
+
+}  // namespace
+
+ReplayHeader replayHeaderFor(const GameOptions& options, const std::string& map, const std::string& mission,
+                             const std::array<SlotInfo, seatCount>& seats, std::uint32_t seed) {
+    ReplayHeader header;
+    header.map = map;
+    header.mission = mission;
+    header.version = buildVersion;
+    header.forfeit = options.forfeit;
+    header.mods = options.gameMods;
+    header.unitCap = options.unitCap;
+    header.commander = options.commanderContinues;
+    header.stress = options.stress;
+    header.starts = options.startMode;
+    header.pathfinding = options.pathfindingMode;
+    header.sight = options.doubleSight;
+    header.benchmark = options.benchmark;
+    header.seed = seed;
+    header.scenario = options.mapScenario;
+    if (options.cheatCodes != 0) header.codes = options.fog != 0 ? codesOn | codesExplored : codesOn;
+    header.fog = options.fog;
+    header.los = options.losTrue != 0;
+    header.startMetal = options.startMetal;
+    header.startEnergy = options.startEnergy;
+    for (std::size_t i = 0; i < seats.size(); ++i) {
+        header.seatKind[i] = static_cast<std::uint8_t>(seats[i].kind);
+        header.seatSide[i] = seats[i].side;
+        header.seatColour[i] = seats[i].colour;
+        header.seatTeam[i] = seats[i].team;
+        header.seatAi[i] = static_cast<std::uint8_t>(seats[i].aiLevel);
+    }
+    return header;
+}
+
+void matchInputsFrom(const ReplayHeader& header, GameOptions& options,
+                     std::array<SlotInfo, seatCount>& seats) {
+    options = {};
+    options.forfeit = header.forfeit;
+    options.gameMods = header.mods;
+    options.unitCap = static_cast<std::uint16_t>(header.unitCap);
+    options.commanderContinues = header.commander;
+    options.stress = header.stress;
+    options.startMode = header.starts;
+    options.pathfindingMode = header.pathfinding;
+    options.doubleSight = header.sight;
+    options.benchmark = header.benchmark;
+    options.mapScenario = header.scenario;
+    options.cheatCodes = header.codes & codesOn;
+    options.fog = header.fog;
+    options.losTrue = header.los;
+    options.startMetal = header.startMetal;
+    options.startEnergy = header.startEnergy;
+    for (std::size_t i = 0; i < seats.size(); ++i)
+        seats[i] = {static_cast<SeatKind>(header.seatKind[i]),
+                    header.seatSide[i],
+                    header.seatColour[i],
+                    header.seatTeam[i],
+                    0,
+                    static_cast<AiLevel>(header.seatAi[i]),
+                    {}};
+}
+
+void writeReplayHeader(Writer& writer, const ReplayHeader& header) {
+    const GameOptions usual;
+    const bool isPlain = header.startMetal == usual.startMetal && header.startEnergy == usual.startEnergy;
+    writer.raw(viewOf(magic));
+    writer.u32(isPlain ? plainFormat : resourceFormat);
+    writer.u32(protocolNumber);
+    visitMatch(header, Put{writer});
+    writer.u8(seatCount);
+    for (std::size_t i = 0; i < seatCount; ++i)
+        for (const auto field : seatFields) writer.u8((header.*field)[i]);
+    visitView(header, Put{writer});
+    if (isPlain) return;
+    writer.u8(header.startMetal);
+    writer.u8(header.startEnergy);
+}
+
+bool readReplayHeader(Reader& reader, ReplayHeader& header, std::uint32_t& format, std::uint32_t& protocol) {
+    format = reader.u32();
+    protocol = reader.u32();
+    if (!reader.ok || (format != plainFormat && format != resourceFormat)) return false;
+    visitMatch(header, Get{reader});
+    if (header.pathfinding != 0 && header.pathfinding != 4) return false;
+    if (!header.mission.empty()) header.pathfinding = 0;  // missions know no other
+
+    const std::uint8_t seats = reader.u8();
+    if (!reader.ok || seats > seatCount) return false;
+    for (std::size_t i = 0; i < seats; ++i)
+        for (const auto field : seatFields) (header.*field)[i] = reader.u8();
+    visitView(header, Get{reader});
+    if (format == resourceFormat) {
+        header.startMetal = reader.u8();
+        header.startEnergy = reader.u8();
+    }
+    return reader.ok;
+}
+
+}  // namespace vh::net
