@@ -1,6 +1,5 @@
 #include "demo/art/model_picture.h"
 
-#include "data/art/png.h"
 #include "demo/art/angles.h"
 #include "demo/art/model_textures.h"
 
@@ -27,7 +26,7 @@ struct Triangle {
 
 class Eye {
   public:
-    explicit Eye(const Look& wanted) : look(wanted), c(cosine(look.heading)), s(sine(look.heading)) {}
+    explicit Eye(const Look& wanted) : look(wanted), c(cosine(look.heading)), s(sine(-look.heading)) {}
 
     // Turned about the vertical axis, not yet flattened.
     Point turned(Point p) const { return {c * p.x + s * p.z, p.y, c * p.z - s * p.x}; }
@@ -168,33 +167,39 @@ Picture drawModel(const Piece& model, const Look& look) {
     return picture;
 }
 
-void compose(Picture& onto, const Picture& picture, int x, int y) {
+void draw(Board& board, const Picture& picture, int x, int y) {
     for (int j = 0; j < picture.height; ++j)
         for (int i = 0; i < picture.width; ++i) {
             const int toX = x - picture.originX + i, toY = y - picture.originY + j;
-            if (toX < 0 || toY < 0 || toX >= onto.width || toY >= onto.height) continue;
+            if (toX < 0 || toY < 0 || toX >= board.width || toY >= board.height) continue;
             const Pixel& from = picture.at(i, j);
-            Pixel& to = onto.at(toX, toY);
+            Rgb& to = board.at(toX, toY);
             const auto blend = [&](int a, int b) {
                 return static_cast<std::uint8_t>((a * (255 - from.a) + b * from.a) / 255);
             };
-            to = {blend(to.r, from.r), blend(to.g, from.g), blend(to.b, from.b), std::max(to.a, from.a)};
+            to = {blend(to.r, from.r), blend(to.g, from.g), blend(to.b, from.b)};
         }
 }
 
-Picture drawPortrait(const Piece& model, Ramp panel) {
-    constexpr int size = 96, room = 80;
-    const auto opaque = [](Rgb color) { return Pixel{color.r, color.g, color.b, 255}; };
-    Picture portrait(size, size);
-    for (int y = 0; y < size; ++y)
-        for (int x = 0; x < size; ++x) {
-            const int edge = std::min({x, y, size - 1 - x, size - 1 - y});
-            // Two steps that meet in a row of teeth, so that the step does not show as a line.
-            const bool upper = y < size / 2 + (x % 2 ? 1 : -1);
-            portrait.at(x, y) = opaque(palette()[panel[edge == 0 ? 0 : edge == 1 ? 5 : upper ? 1 : 2]]);
-        }
+void drawOnGround(Board& board, const Piece& model, const Look& look, int x, int y) {
+    Look shadow = look;
+    shadow.shadow = true;
+    Picture dark = drawModel(model, shadow);
+    for (Pixel& pixel : dark.pixels) pixel.a = static_cast<std::uint8_t>(pixel.a * 2 / 5);
+    draw(board, dark, x + static_cast<int>(5 * look.scale), y);
+    draw(board, drawModel(model, look), x, y);
+}
 
-    Look look{.heading = 38, .lit = true, .layered = false, .portrait = true};
+Board drawPortrait(const Piece& model, Ramp panel) {
+    constexpr int size = 96, room = 80;
+    Board portrait(size, size, panel[0]);
+    portrait.fill(1, 1, size - 2, size - 2, panel[5]);
+    // Two steps that meet in a row of teeth, so that the step does not show as a line.
+    portrait.fill(2, 2, size - 4, size / 2 - 1, panel[1]);
+    portrait.fill(2, size / 2 + 1, size - 4, size / 2 - 3, panel[2]);
+    for (int x = 2; x < size - 2; x += 4) portrait.fill(x, size / 2 - 1, 2, 2, panel[1]);
+
+    Look look{.heading = -38, .lit = true, .layered = false, .portrait = true};
     const Picture measure = drawModel(model, look);
     look.scale = static_cast<double>(room) / std::max(measure.width - 2, measure.height - 2);
     Picture unit = drawModel(model, look);
@@ -203,15 +208,9 @@ Picture drawPortrait(const Piece& model, Ramp panel) {
     Picture outline = unit;
     for (Pixel& pixel : outline.pixels) pixel = {12, 12, 16, pixel.a};
     for (const auto& [x, y] : {std::pair{-1, 0}, {1, 0}, {0, -1}, {0, 1}})
-        compose(portrait, outline, size / 2 + x, size / 2 + y);
-    compose(portrait, unit, size / 2, size / 2);
+        draw(portrait, outline, size / 2 + x, size / 2 + y);
+    draw(portrait, unit, size / 2, size / 2);
     return portrait;
-}
-
-void savePng(const Picture& picture, const std::filesystem::path& file) {
-    Bytes bytes;
-    for (const Pixel& p : picture.pixels) bytes.insert(bytes.end(), {p.r, p.g, p.b, p.a});
-    png::write(file, picture.width, picture.height, bytes);
 }
 
 }  // namespace vh::demo

@@ -1,10 +1,10 @@
 #pragma once
 
 #include "demo/art/palette.h"
+#include "demo/sheets/board.h"
 #include "demo/writers/model.h"
 
 #include <cstdint>
-#include <filesystem>
 #include <vector>
 
 // Draws models as the game would show them, for pictures that have to be ready before there is a game:
@@ -28,7 +28,7 @@ struct Picture {
 };
 
 struct Look {
-    double heading = 0;  // degrees; at 0 the model looks down the picture
+    double heading = 0;  // degrees; 0 looks down the picture, 90 to the right
     double scale = 1;    // pixels a map unit
     int seat = 0;        // whose colours it wears
     // In the field only buildings are lit; the paint of units that move brings its own light.
@@ -41,12 +41,13 @@ struct Look {
 
 Picture drawModel(const Piece& model, const Look& look);
 
-// Lays the picture over another one with its origin at the given place.
-void compose(Picture& onto, const Picture& picture, int x, int y);
+// Lays the picture on a board with its origin at the given place.
+void draw(Board& board, const Picture& picture, int x, int y);
+
+// The model with its shadow.
+void drawOnGround(Board& board, const Piece& model, const Look& look, int x, int y);
 
 // A unit on a panel in its side's colour, 96 x 96, for build menus.
-Picture drawPortrait(const Piece& model, Ramp panel);
-
-void savePng(const Picture& picture, const std::filesystem::path& file);
+Board drawPortrait(const Piece& model, Ramp panel);
 
 }  // namespace vh::demo

@@ -20,6 +20,13 @@ Canvas toPalette(const Picture& picture) {
     return canvas;
 }
 
+Canvas toPalette(const Board& board) {
+    Canvas canvas(board.width, board.height);
+    for (int y = 0; y < board.height; ++y)
+        for (int x = 0; x < board.width; ++x) canvas.at(x, y) = nearest(board.at(x, y));
+    return canvas;
+}
+
 GafSequence sprite(std::string name, const Piece& model) {
     const Picture picture = drawModel(model, {});
     GafFrame frame;

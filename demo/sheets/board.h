@@ -16,6 +16,7 @@ class Board {
     void draw(const GafFrame& frame, int x, int y);  // with its anchor at the place
     void shade(const GafFrame& shadow, int x, int y);
     Rgb& at(int x, int y) { return pixels[static_cast<std::size_t>(y) * width + x]; }
+    Rgb at(int x, int y) const { return pixels[static_cast<std::size_t>(y) * width + x]; }
     void save(const std::filesystem::path& file) const;
 
     const int width, height;
