@@ -76,6 +76,52 @@ GafFrame drawBoulderShadow(double width) {
     return frame;
 }
 
+// A bundle of upright shards, each with a lit side and a dark one.
+GafFrame drawSpires(Ramp stone, double width, double height, std::uint32_t seed) {
+    Chance chance(seed);
+    struct Shard {
+        double foot, ground, half, tall, lean;
+    };
+    std::vector<Shard> shards;
+    for (int i = 0; i < 5; ++i) {
+        const double aside = (i * 2 % 5 - 2) / 2.0;  // the last one, in front, stands near the middle
+        shards.push_back({aside * width * 0.34, i * 1.3 - 4, width * chance.between(0.12, 0.19),
+                          height * (1 - 0.42 * std::abs(aside)) * chance.between(0.75, 1), aside * 0.22});
+    }
+    GafFrame frame = blank(whole(width) + 4, whole(height) + 8, whole(width) + 4, 6);
+    each(frame, [&](double x, double y) -> std::uint8_t {
+        for (auto shard = shards.rbegin(); shard != shards.rend(); ++shard) {
+            const double up = (shard->ground - y) / shard->tall;
+            if (up < 0 || up > 1) continue;
+            const double off = x - shard->foot - shard->lean * up * shard->tall;
+            const double half = shard->half * std::min(1.0, (1 - up) * 2.6);
+            if (std::abs(off) > half) continue;
+            const double side = off < -half * 0.2 ? 0.8 : 0.34;
+            return stone[whole((side + 0.2 * up - 0.1) * (stone.steps - 1) + 0.6)];
+        }
+        return none;
+    });
+    return frame;
+}
+
+GafFrame drawRelic() {
+    GafFrame frame = blank(17, 20, 17, 12);
+    each(frame, [&](double x, double y) -> std::uint8_t {
+        const double lid = x * x / 169 + (y + 8) * (y + 8) / 42, wall = x * x / 169;
+        const double flakes = noise(x / 3, y / 3, 61);
+        if (lid < 0.35) return colors::black;
+        const double spoke = std::abs(std::abs(x) - std::abs(y + 8) * 1.9);
+        if (lid < 1)
+            return lid > 0.72 || spoke < 1.2 ? colors::rust[whole(5.5 - x / 7 + flakes)] : colors::steel[2];
+        const double bottom = 6 + 5.5 * std::sqrt(std::max(0.0, 1 - wall));
+        if (wall > 1 || y < -8 || y > bottom) return none;
+        if (flakes > 0.55) return colors::steel[3];
+        const bool hoop = std::abs(y - bottom + 7) < 1.2;
+        return colors::rust[whole(3.6 - x / 6 + flakes - (hoop ? 1.5 : 0))];
+    });
+    return frame;
+}
+
 GafFrame drawOre(Ramp soil, Ramp metal, std::uint32_t seed) {
     Chance chance(seed);
     struct Lump {

@@ -2,6 +2,7 @@
 
 #include "demo/art/plants.h"
 #include "demo/art/stones.h"
+#include "demo/content/worlds.h"
 #include "demo/writers/tdf.h"
 
 namespace vh::demo {
@@ -9,9 +10,10 @@ namespace vh::demo {
 namespace {
 
 struct Kind {
-    std::string_view name, file, group;  // animation file and text file without their endings
+    std::string name;
+    std::string text, art;  // files, without folders and endings
     int footprint;
-    std::string_view keys;
+    std::string keys;
     std::vector<GafFrame> frames;
     GafFrame shadow = {};
     std::vector<GafFrame> burning = {};
@@ -19,11 +21,13 @@ struct Kind {
 
 constexpr std::string_view treeKeys =
     "category=trees;description=Tree;height=30;blocking=1;reclaimable=1;energy=120;damage=60;flamable=1;"
-    "spreadchance=35;sparktime=4;seqnamefrontflame=blaze;seqnamebackflame=backblaze;featureburnt=alderstump;"
-    "featuredead=alderlog;";
-constexpr std::string_view reedKeys =
-    "category=plants;description=Reeds;height=8;blocking=0;reclaimable=1;energy=20;damage=10;flamable=1;"
-    "spreadchance=50;sparktime=2;";
+    "spreadchance=35;sparktime=4;seqnamefrontflame=blaze;seqnamebackflame=backblaze;";
+constexpr std::string_view spireKeys =
+    "category=spires;description=Spire;height=30;blocking=1;reclaimable=1;energy=60;damage=200;";
+constexpr std::string_view coralKeys =
+    "category=corals;description=Coral;height=9;blocking=1;reclaimable=1;energy=60;damage=60;";
+constexpr std::string_view grassKeys =
+    "height=8;blocking=0;reclaimable=1;energy=20;damage=10;flamable=1;spreadchance=50;sparktime=2;";
 constexpr std::string_view woodKeys =
     "category=wood;height=6;blocking=0;reclaimable=1;energy=20;damage=30;flamable=0;";
 constexpr std::string_view rockKeys =
@@ -31,73 +35,143 @@ constexpr std::string_view rockKeys =
 constexpr std::string_view oreKeys =
     "category=metal;description=Ore;height=0;blocking=0;reclaimable=0;indestructible=1;metal=250;";
 constexpr std::string_view ventKeys =
-    "category=steamvents;description=Steam "
-    "vent;height=0;blocking=0;reclaimable=0;indestructible=1;geothermal=1;"
-    "animating=1;";
+    "category=steamvents;description=Steam vent;height=0;blocking=0;reclaimable=0;indestructible=1;"
+    "geothermal=1;animating=1;";
 constexpr std::string_view wreckKeys =
-    "category=corpses;description=Old "
-    "pump;height=12;blocking=1;reclaimable=1;resurrectable=1;metal=60;damage=300;";
+    "category=corpses;description=Old pump;height=12;blocking=1;reclaimable=1;resurrectable=1;metal=60;"
+    "damage=300;";
 
-constexpr Ramp stone{22, 13};  // the middle of the greys: no rock is as dark or as light as steel
+// Growth stands on a grid of cells. Each kind grows a little beside the middle of its own, or woods would
+// look like orchards.
+struct Shape {
+    double width;
+    int aside, down;
+};
+constexpr Shape trees[] = {{22, 4, -4}, {27, -5, 2}, {32, 5, 4}, {38, -2, -3}};
+constexpr Shape bushes[] = {{31, -4, 5}, {38, 4, -2}};
 
-std::vector<Kind> makeKinds() {
+Kind grow(const World& world, std::string name, Ramp leaves, Shape shape, double drop, std::uint32_t seed) {
+    Kind kind{std::move(name), "trees", std::string(world.folder) + "trees", 1, {}, {}};
+    if (world.growing == World::Spires) {
+        kind.keys = spireKeys;
+        kind.frames = {drawSpires(leaves, shape.width * 0.7, shape.width * 1.2, seed)};
+        kind.shadow = drawBoulderShadow(shape.width * 0.7);
+    } else {
+        const Plant plant = growTree(leaves, shape.width, shape.width * 1.2, drop, seed);
+        kind.frames = {drawTree(plant)};
+        kind.shadow = drawTreeShadow(plant);
+        if (world.growing == World::Trees) {
+            kind.burning = burnTree(plant);
+            kind.keys = treeKeys;
+            const std::string tree(world.tree);
+            kind.keys += "featureburnt=" + tree + "stump;featuredead=" + tree + "log;";
+        } else {
+            kind.keys = coralKeys;
+        }
+    }
+    auto move = [&](GafFrame& frame) { frame.xOffset -= shape.aside, frame.yOffset -= shape.down; };
+    move(kind.frames.front()), move(kind.shadow);
+    for (GafFrame& frame : kind.burning) move(frame);
+    return kind;
+}
+
+std::vector<Kind> growWorld(const World& world) {
     std::vector<Kind> kinds;
-    // Trees stand on a grid of cells. Each kind grows a little beside the middle of its own, or woods would
-    // look like orchards.
-    auto tree = [&](std::string_view name, Ramp leaves, double width, double drop, int aside, int down) {
-        const Plant plant =
-            growTree(leaves, width, width * 1.2, drop, static_cast<std::uint32_t>(kinds.size()) + 1);
-        Kind kind{
-            name,           "greentrees", "trees", 1, treeKeys, {drawTree(plant)}, drawTreeShadow(plant),
-            burnTree(plant)};
-        auto move = [&](GafFrame& frame) { frame.xOffset -= aside, frame.yOffset -= down; };
-        move(kind.frames.front()), move(kind.shadow);
-        for (GafFrame& frame : kind.burning) move(frame);
-        kinds.push_back(std::move(kind));
-    };
-    tree("alder1", colors::wood, 22, 0, 4, -4);
-    tree("alder2", colors::wood, 27, 0, -5, 2);
-    tree("alder3", colors::wood, 32, 0, 5, 4);
-    tree("alder4", colors::wood, 38, 0, -2, -3);
-    tree("willow1", colors::grass, 31, 1, -4, 5);
-    tree("willow2", colors::grass, 38, 1, 4, -2);
-    kinds.push_back({"alderstump", "greentrees", "trees", 1, woodKeys, {drawStump(false)}});
-    kinds.push_back({"alderlog", "greentrees", "trees", 1, woodKeys, {drawStump(true)}});
-    kinds.push_back({"reeds1", "greentrees", "trees", 1, reedKeys, {drawReeds(colors::sand, 3)}});
-    kinds.push_back({"reeds2", "greentrees", "trees", 1, reedKeys, {drawReeds(colors::grass, 4)}});
-    constexpr double widths[] = {18, 24, 30};
-    constexpr std::string_view boulders[] = {"boulder1", "boulder2", "boulder3"};
-    for (int i = 0; i < 3; ++i)
-        kinds.push_back({boulders[i],
-                         "greenrocks",
+    const std::string art(world.folder);
+    std::uint32_t seed = 0;
+    for (const Shape& shape : trees) {
+        ++seed;
+        kinds.push_back(grow(world, numbered(world.tree, seed), world.leaves, shape, 0, seed));
+    }
+    for (const Shape& shape : bushes) {
+        ++seed;
+        kinds.push_back(grow(world, numbered(world.bush, seed - 4), world.paleLeaves, shape, 1, seed));
+    }
+    if (world.growing == World::Trees) {
+        kinds.push_back({std::string(world.tree) + "stump",
+                         "trees",
+                         art + "trees",
+                         1,
+                         std::string(woodKeys),
+                         {drawStump(false)}});
+        kinds.push_back({std::string(world.tree) + "log",
+                         "trees",
+                         art + "trees",
+                         1,
+                         std::string(woodKeys),
+                         {drawStump(true)}});
+    }
+    const std::string grass =
+        (world.growing == World::Corals ? "category=kelp;" : "category=plants;") + std::string(grassKeys);
+    kinds.push_back(
+        {numbered(world.grass, 1), "trees", art + "trees", 1, grass, {drawReeds(colors::sand, 3)}});
+    kinds.push_back(
+        {numbered(world.grass, 2), "trees", art + "trees", 1, grass, {drawReeds(world.paleLeaves, 4)}});
+    for (int i = 0; i < 3; ++i) {
+        const double width = 18 + 6 * i;
+        kinds.push_back({numbered(world.rock, i + 1),
                          "rocks",
+                         art + "rocks",
                          i == 2 ? 2 : 1,
-                         rockKeys,
-                         {drawBoulder(stone, widths[i], 3 + static_cast<std::uint32_t>(i))},
-                         drawBoulderShadow(widths[i])});
-    kinds.push_back({"brassore1", "ore", "rocks", 3, oreKeys, {drawOre(colors::earth, colors::brass, 1)}});
-    kinds.push_back({"brassore2", "ore", "rocks", 3, oreKeys, {drawOre(colors::earth, colors::brass, 2)}});
-    kinds.push_back({"aquaore1", "ore", "rocks", 3, oreKeys, {drawOre(colors::water, colors::brass, 3)}});
-    kinds.push_back({"sluicevent", "vent", "rocks", 2, ventKeys, drawVent(colors::earth)});
+                         std::string(rockKeys),
+                         {drawBoulder(world.stone, width, 3 + static_cast<std::uint32_t>(i))},
+                         drawBoulderShadow(width)});
+    }
+    // The few flat things of all worlds share one file each.
+    for (int i = 1; i <= 2; ++i)
+        kinds.push_back({numbered(world.ore, i),
+                         "ground",
+                         "ore",
+                         3,
+                         std::string(oreKeys),
+                         {drawOre(world.soil, world.metal, static_cast<std::uint32_t>(i))}});
+    kinds.push_back({numbered(world.deepOre, 1),
+                     "ground",
+                     "ore",
+                     3,
+                     std::string(oreKeys),
+                     {drawOre(world.ground.water, world.metal, 3)}});
+    kinds.push_back(
+        {std::string(world.vent), "ground", "vent", 2, std::string(ventKeys), drawVent(world.soil)});
     return kinds;
 }
 
-const std::vector<Kind>& kinds() {
-    static const std::vector<Kind> made = makeKinds();
-    return made;
+struct Region {
+    std::string folder, planet;
+    std::vector<Kind> kinds;
+};
+
+std::vector<Region> growAll() {
+    std::vector<Region> regions;
+    for (const World& world : worlds())
+        regions.push_back({std::string(world.folder), std::string(world.planet), growWorld(world)});
+    regions.push_back({"all worlds",
+                       "all",
+                       {{"oldpump_dead",
+                         "relics",
+                         "relics",
+                         2,
+                         std::string(wreckKeys),
+                         {drawRelic()},
+                         drawBoulderShadow(30)}}});
+    return regions;
 }
 
-TdfSection describe(const Kind& kind) {
-    TdfSection text{std::string(kind.name), {}, {}};
-    const std::string name(kind.name);
-    text.add("world", "green planet");
+const std::vector<Region>& regions() {
+    static const std::vector<Region> grown = growAll();
+    return grown;
+}
+
+TdfSection describe(const Kind& kind, const std::string& planet) {
+    TdfSection text{kind.name, {}, {}};
+    text.add("world", planet);
     text.addAll(kind.keys);
     text.add("footprintx", kind.footprint);
     text.add("footprintz", kind.footprint);
-    text.add("filename", kind.file);
-    text.add("seqname", name);
-    if (kind.shadow.picture.width > 0) text.add("seqnameshad", name + "shad");
-    if (!kind.burning.empty()) text.add("seqnameburn", name + "burn");
+    text.add("filename", kind.art);
+    text.add("seqname", kind.name);
+    if (kind.shadow.picture.width > 0) text.add("seqnameshad", kind.name + "shad");
+    if (!kind.burning.empty()) text.add("seqnameburn", kind.name + "burn");
     return text;
 }
 
@@ -106,8 +180,10 @@ TdfSection describe(const Kind& kind) {
 const std::map<std::string, Growth>& growths() {
     static const std::map<std::string, Growth> table = [] {
         std::map<std::string, Growth> all;
-        for (const Kind& kind : kinds())
-            all[std::string(kind.name)] = {kind.footprint, kind.frames.front(), kind.shadow, kind.burning};
+        for (const Region& region : regions())
+            for (const Kind& kind : region.kinds)
+                all[kind.name] = {region.folder, kind.footprint, kind.frames.front(), kind.shadow,
+                                  kind.burning};
         return all;
     }();
     return table;
@@ -116,14 +192,15 @@ const std::map<std::string, Growth>& growths() {
 void addGrowth(Files& files) {
     std::map<std::string, std::vector<TdfSection>> texts;
     std::map<std::string, std::vector<GafSequence>> art;
-    for (const Kind& kind : kinds()) {
-        texts["features/green/" + std::string(kind.group) + ".tdf"].push_back(describe(kind));
-        std::vector<GafSequence>& sequences = art["anims/" + std::string(kind.file) + ".gaf"];
-        const std::string name(kind.name);
-        sequences.push_back({name, kind.frames});
-        if (kind.shadow.picture.width > 0) sequences.push_back({name + "shad", {kind.shadow}});
-        if (!kind.burning.empty()) sequences.push_back({name + "burn", kind.burning, false});
-    }
+    for (const Region& region : regions())
+        for (const Kind& kind : region.kinds) {
+            texts["features/" + region.folder + "/" + kind.text + ".tdf"].push_back(
+                describe(kind, region.planet));
+            std::vector<GafSequence>& sequences = art["anims/" + kind.art + ".gaf"];
+            sequences.push_back({kind.name, kind.frames});
+            if (kind.shadow.picture.width > 0) sequences.push_back({kind.name + "shad", {kind.shadow}});
+            if (!kind.burning.empty()) sequences.push_back({kind.name + "burn", kind.burning, false});
+        }
     for (const auto& [path, sections] : texts) files[path] = writeTdf(path, sections);
     for (const auto& [path, sequences] : art) files[path] = writeGaf(sequences);
 }

@@ -11,7 +11,8 @@
 namespace vh::demo {
 
 struct Growth {
-    int footprint = 1;  // cells, both ways
+    std::string folder;  // of its world
+    int footprint = 1;   // cells, both ways
     GafFrame picture, shadow;
     std::vector<GafFrame> burning;
 };

@@ -23,7 +23,7 @@ Plan alderBrook() {
         .description = "Two guilds, one brook, and two fords between them. For 2 players.",
         .relief = std::move(land),
         .seaLevel = 30,
-        .start = {27, 34},
+        .starts = {{27, 34}},
         .deposits = {{17, 27}, {31, 22}, {20, 44}, {50, 12}, {44, 35}, {21, 61}, {72, 30}, {108, 8}},
         .vents = {{12, 40}},
         .tracks =
@@ -39,7 +39,7 @@ Plan plainfield() {
             .title = "Plainfield",
             .description = "Level ground for a quick quarrel. For 2 players.",
             .relief = Relief(64, 64, 2, 40),
-            .start = {14, 16},
+            .starts = {{14, 16}},
             .deposits = {{22, 12}},
             .vents = {{31.5, 31.5}}};
 }
@@ -49,7 +49,7 @@ Plan plainfield() {
 std::vector<Plan> maps() { return {alderBrook(), plainfield()}; }
 
 void addMaps(Files& files) {
-    for (Plan& plan : maps()) {
+    for (const Plan& plan : maps()) {
         const std::string path = "maps/" + plan.file;
         files[path + ".tnt"] = writeTnt(buildMap(plan));
         files[path + ".ota"] = writeScenario(plan, path + ".ota");

@@ -12,8 +12,6 @@ namespace vh::demo {
 struct Materials {
     Ramp meadow, thicket, track, shore, rock, water;
 };
-inline constexpr Materials greenMaterials{colors::grass, colors::wood,  colors::earth,
-                                          colors::sand,  colors::earth, colors::water};
 
 // What the painter needs to know of a map. Planes are cell by cell.
 struct Terrain {

@@ -1,10 +1,10 @@
 #pragma once
 
-#include "demo/land/ground.h"
 #include "demo/land/relief.h"
 #include "demo/writers/land.h"
 
 #include <string>
+#include <string_view>
 #include <vector>
 
 namespace vh::demo {
@@ -12,20 +12,24 @@ namespace vh::demo {
 // All that makes one map. Places are those of the first seat; the others get theirs by turning the map.
 struct Plan {
     std::string file, title, description;
+    std::string_view planet = "Green Planet";
     Relief relief;
     int seaLevel = 0;
-    Spot start;
+    std::vector<Spot> starts;
+    std::vector<int> seats = {2};  // the numbers of players that it can be played with
     std::vector<Spot> deposits, vents = {};
     std::vector<std::vector<Spot>> tracks = {};  // worn by whoever was here before
     double woods = 0;                            // from 0 = bare to 1 = nothing but woods
     int leastWind = 1000, mostWind = 1000, tides = 0;
+    std::string_view more = {};     // further lines of the scenario's header, "key=value;" each
+    std::string_view weather = {};  // and of each way to play it
 };
 
-// Where each seat begins, in seat order.
+// In the order of seats: whoever plays with few has the others far away.
 std::vector<Spot> startsOf(const Plan& plan);
 
 // Heights first, then what grows on them, then the picture of both.
-MapFile buildMap(Plan& plan);
+MapFile buildMap(Plan plan);
 
 Bytes writeScenario(const Plan& plan, std::string_view path);
 

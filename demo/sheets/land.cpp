@@ -3,6 +3,7 @@
 #include "demo/content/effects.h"
 #include "demo/content/growth.h"
 #include "demo/content/maps.h"
+#include "demo/content/worlds.h"
 #include "demo/sheets/board.h"
 
 #include <algorithm>
@@ -22,22 +23,30 @@ void drawPalette(const std::filesystem::path& file) {
     board.save(file);
 }
 
+// Each world's growth on its own ground, then one tree from the first flame to the last.
 void drawGrowth(const std::filesystem::path& file) {
-    constexpr int gap = 64;
-    int burning = 0;
-    for (const auto& [name, growth] : growths()) burning += !growth.burning.empty();
-    Board board(20 * gap, (burning + 1) * gap + 40, meadow);
-    int x = gap / 2, y = gap;
-    for (const auto& [name, growth] : growths()) {
-        board.shade(growth.shadow, x, y);
-        board.draw(growth.picture, x, y);
-        x += gap;
+    constexpr int gap = 64, across = 18;
+    const int bands = static_cast<int>(worlds().size());
+    Board board(across * gap, (bands + 2) * gap, meadow);
+    int y = 0;
+    for (const World& world : worlds()) {
+        board.fill(0, y, board.width, gap, world.ground.meadow[world.ground.meadow.steps / 2]);
+        int x = gap / 2;
+        for (const auto& [name, growth] : growths()) {
+            if (growth.folder != world.folder) continue;
+            board.shade(growth.shadow, x, y + gap * 3 / 4);
+            board.draw(growth.picture, x, y + gap * 3 / 4);
+            x += gap;
+        }
+        y += gap;
     }
-    for (const auto& [name, growth] : growths()) {
-        if (!growth.burning.empty()) y += gap;
-        for (std::size_t i = 0; i < growth.burning.size(); ++i)
-            board.draw(growth.burning[i], static_cast<int>(i) * gap + gap / 2, y);
-    }
+    const Growth& relic = growths().at("oldpump_dead");
+    board.shade(relic.shadow, gap / 2, y + gap * 3 / 4);
+    board.draw(relic.picture, gap / 2, y + gap * 3 / 4);
+    const std::vector<GafFrame>& burning = growths().at("alder4").burning;
+    for (std::size_t i = 0; i < burning.size(); ++i)
+        board.draw(burning[i], static_cast<int>(i) * board.width / static_cast<int>(burning.size()) + 30,
+                   y + gap * 7 / 4);
     board.save(file);
 }
 
@@ -110,7 +119,7 @@ void drawLandSheets(const std::filesystem::path& folder) {
     drawPalette(folder / "palette.png");
     drawGrowth(folder / "growth.png");
     drawEffects(folder / "effects.png");
-    for (Plan& plan : maps()) drawMap(buildMap(plan), folder / ("map-" + plan.file + ".png"));
+    for (const Plan& plan : maps()) drawMap(buildMap(plan), folder / ("map-" + plan.file + ".png"));
 }
 
 }  // namespace vh::demo
