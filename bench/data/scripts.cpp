@@ -1,6 +1,7 @@
-// One tick of all unit scripts of a big battle.
+// All unit scripts of a big battle.
 
 #include "data/scripts/interpreter.h"
+#include "demo/models/templates.h"
 #include "tests/support/script_source.h"
 
 #include <benchmark/benchmark.h>
@@ -8,79 +9,85 @@
 namespace vh::cob {
 namespace {
 
-using enum Opcode;
+constexpr std::size_t kUnits = 5000;
 
 struct CountingHost : QuietHost {
-    std::int32_t get(std::int32_t, const std::array<std::int32_t, 4>&) { return ++asked & 1; }
-    std::int32_t asked = 0;
+    std::int32_t get(std::int32_t, const std::array<std::int32_t, 4>&) { return ++asked, 50; }
+    std::int64_t asked = 0;
 };
 
-// A walk cycle that swings eight pieces to and fro, beside a thread that watches the unit's speed each tick.
 File walker() {
-    test::Code walk;
-    for (const int swing : {4000, -4000}) {
-        for (int piece = 0; piece < 8; ++piece)
-            for (const test::Word word : test::Code{PushConst, 40000, PushConst, swing, Turn, piece, 0})
-                walk.push_back(word);
-        for (const test::Word word : test::Code{PushConst, 100, Sleep}) walk.push_back(word);
+    for (const demo::Unit& unit : demo::units())
+        if (unit.shape == demo::Template::Walker)
+            return load(demo::makeWalker(unit, demo::tarn).script.write(), "walker");
+    throw std::runtime_error("the demo has no walker");
+}
+
+// Damaged units on the march: the legs swing, smoke rises, and the gun turns to one target after another.
+struct March {
+    March() : units(kUnits, RetailScriptState(file)) {
+        for (RetailScriptState& unit : units)
+            for (const char* event : {"StartMoving", "HitByWeapon"})
+                unit.start(file, file.scriptIndex(event));
+        for (int i = 0; i < 60; ++i) tick();
     }
-    const int watch = static_cast<int>(walk.size()) + 2;
-    walk.insert(walk.end(), {Jump, 0});
-    return test::ScriptSource{
-        .scripts = {{"Walk", walk},
-                    {"Watch",
-                     {PushConst, 29, GetUnitValue, PopStatic, 0, PushStatic, 0, JumpIfFalse, watch + 9,
-                      PushConst, 1, Sleep, Jump, watch}},
-                    {"Rest", {PushConst, 1'000'000, Sleep, Return}}},
-        .pieces = {"pelvis", "torso", "lthigh", "lcalf", "lfoot", "rthigh", "rcalf", "rfoot", "gun", "flare"},
-        .statics = 4}
-        .load("walker");
-}
 
-std::vector<RetailScriptState> army(const File& file, const char* first, const char* second) {
-    std::vector<RetailScriptState> units(5000, RetailScriptState(file));
-    for (RetailScriptState& unit : units)
-        for (const char* script : {first, second}) unit.start(file, file.scriptIndex(script));
-    return units;
-}
-
-void tickAll(benchmark::State& bench, const char* first, const char* second) {
-    const File file = walker();
-    std::vector<RetailScriptState> units = army(file, first, second);
-    CountingHost host;
-    const auto tick = [&] {
+    void tick() {
+        constexpr std::size_t aimEvery = 30;
         host.work() = 0;
+        ++now;
+        for (std::size_t i = now % aimEvery; i < kUnits; i += aimEvery)
+            units[i].start(file, aim, {static_cast<std::int32_t>(now * 20'000 & 0xFFFF), 1000});
         for (RetailScriptState& unit : units) RetailVm(file, unit, host).tick();
-    };
-    tick();
-    double instructions = 0;
-    for (auto _ : bench) {
-        tick();
-        instructions += host.work();
     }
-    bench.counters["instructions"] = benchmark::Counter(instructions, benchmark::Counter::kAvgIterations);
-}
 
-void walking(benchmark::State& bench) { tickAll(bench, "Walk", "Watch"); }
+    File file = walker();
+    int aim = file.scriptIndex("AimPrimary");
+    std::vector<RetailScriptState> units;
+    CountingHost host;
+    std::size_t now = 0;
+};
+
+void walking(benchmark::State& bench) {
+    March march;
+    double instructions = 0, pieces = 0;
+    for (auto _ : bench) {
+        march.tick();
+        instructions += march.host.work();
+    }
+    for (const RetailScriptState& unit : march.units) pieces += std::popcount(unit.animatingMask);
+    bench.counters["instructions"] = benchmark::Counter(instructions, benchmark::Counter::kAvgIterations);
+    bench.counters["moving pieces"] = pieces / kUnits;
+}
 BENCHMARK(walking)->Name("script_tick_5000_walking")->Iterations(300)->Unit(benchmark::kMicrosecond);
 
-void asleep(benchmark::State& bench) { tickAll(bench, "Rest", "Rest"); }
+void asleep(benchmark::State& bench) {
+    using enum Opcode;
+    const File file = test::ScriptSource{.scripts = {{"Rest", {PushConst, 1'000'000, Sleep, Return}}}}.load();
+    std::vector<RetailScriptState> units(kUnits, RetailScriptState(file));
+    CountingHost host;
+    const auto tick = [&] {
+        for (RetailScriptState& unit : units) RetailVm(file, unit, host).tick();
+    };
+    for (RetailScriptState& unit : units) unit.start(file, 0), unit.start(file, 0);
+    tick();
+    for (auto _ : bench) tick();
+}
 BENCHMARK(asleep)->Name("script_tick_5000_asleep")->Iterations(300)->Unit(benchmark::kMicrosecond);
 
 void copying(benchmark::State& bench) {
-    const File file = walker();
-    const std::vector<RetailScriptState> units = army(file, "Walk", "Watch");
-    for (auto _ : bench) benchmark::DoNotOptimize(std::vector(units));
+    const March march;
+    std::vector<RetailScriptState> copies = march.units;
+    for (auto _ : bench) copies = march.units;
 }
 BENCHMARK(copying)->Name("script_copy_5000")->Unit(benchmark::kMicrosecond);
 
 void peeking(benchmark::State& bench) {
-    const File file = walker();
-    std::vector<RetailScriptState> units = army(file, "Walk", "Watch");
-    CountingHost host;
+    March march;
+    const int query = march.file.scriptIndex("QueryPrimary");
     std::array<std::int32_t, 4> words{};
     for (auto _ : bench)
-        for (const RetailScriptState& unit : units) peek(file, unit, file.scriptIndex("Rest"), words, host);
+        for (const RetailScriptState& unit : march.units) peek(march.file, unit, query, words, march.host);
 }
 BENCHMARK(peeking)->Name("script_peek_5000")->Unit(benchmark::kMicrosecond);
 
