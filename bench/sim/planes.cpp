@@ -1,4 +1,5 @@
-#include "sim/planes/nav_grid.h"
+#include "sim/planes/nav_classes.h"
+#include "sim/planes/terrain.h"
 
 #include <benchmark/benchmark.h>
 #include <cmath>
@@ -12,10 +13,12 @@ namespace {
 struct Map {
     std::int32_t side;
     std::vector<std::uint8_t> heights;
-    PackedWhenKept<std::uint8_t> overlay;
-    std::vector<NavGrid> grids;
+    std::vector<std::uint16_t> codes;
+    std::map<std::string, UnitType> types;
+    std::vector<const UnitType*> asked;
+    Terrain terrain;
 
-    explicit Map(std::int32_t cells, int classes = 25) : side(cells) {
+    explicit Map(std::int32_t cells) : side(cells) {
         const auto count = static_cast<std::size_t>(side) * static_cast<std::size_t>(side);
         heights.resize(count);
         for (std::int32_t z = 0; z < side; ++z) {
@@ -26,42 +29,48 @@ struct Map {
                 heights[static_cast<std::size_t>(z * side + x)] = static_cast<std::uint8_t>(120 + hills);
             }
         }
-        overlay.assign(count, 0);
+        codes.assign(count, cell_code::empty);
         std::mt19937 random(1);
-        for (std::size_t tree = 0; tree < count / 50; ++tree) overlay[random() % count] = 1;
-        for (int i = 0; i < classes; ++i) {
-            NavGrid& grid = grids.emplace_back(heights, side, side, 60,
-                                               NavLimits{12 + 2 * i, 20 + 3 * i, 20 + i, -10000});
-            grid.blockOverlay = &overlay;
+        for (std::size_t tree = 0; tree < count / 50; ++tree) codes[random() % count] = cell_code::blocker;
+
+        // 25 classes; 20 of them with bodies of different sizes that move.
+        for (int i = 0; i < 25; ++i) {
+            UnitType& type = types["type" + std::to_string(10 + i)];
+            type.index = static_cast<std::uint16_t>(i);
+            type.maxSlope = 12 + 2 * i;
+            type.maxWaterSlope = 20 + 3 * i;
+            type.maxWaterDepth = 20 + i;
+            type.footprintX = type.footprintZ = 1 + i % 5;
+            type.maxVelocity = Fixed::fromInt(i < 20);
+            asked.push_back(&type);
         }
+        setUp();
+    }
+
+    void setUp() {
+        setTerrain(terrain, heights, side, side, 60, codes);
+        buildNavClasses(terrain, types);
+        for (const UnitType* type : asked) navFor(terrain, type);
+        prebuildComponents(terrain, asked);
     }
 
     void cover(const CellRect& cells, bool covered) {
         for (std::int32_t z = cells.z; z < cells.z + cells.height; ++z) {
             for (std::int32_t x = cells.x; x < cells.x + cells.width; ++x) {
-                overlay[static_cast<std::size_t>(z * side + x)] = covered;
+                terrain.blockOverlay[static_cast<std::size_t>(z * side + x)] = covered;
             }
         }
-        for (NavGrid& grid : grids) grid.overlayChanged(cells);
-    }
-
-    // Twenty of the grids are asked, each for a body of another size.
-    void ask() const {
-        for (std::size_t i = 0; i < 20 && i < grids.size(); ++i) {
-            benchmark::DoNotOptimize(
-                grids[i].components(1 + static_cast<std::int32_t>(i % 5)).componentAt({9, 9}));
-        }
+        for (const NavClass& each : terrain.classNavs) each.grid.overlayChanged(cells);
     }
 };
 
 // An 8 x 8 yard is placed, the regions of 20 sets are asked for, and the same again without it.
 void yard(benchmark::State& state) {
     Map map(1024);
-    map.ask();
     for (auto _ : state) {
         for (const bool covered : {true, false}) {
             map.cover({500, 300, 8, 8}, covered);
-            map.ask();
+            prebuildComponents(map.terrain, map.asked);
         }
     }
 }
@@ -69,9 +78,9 @@ BENCHMARK(yard)->Unit(benchmark::kMicrosecond);
 
 // A wall closes and halves the map; one set is asked.
 void wall(benchmark::State& state) {
-    Map map(1024, 1);
-    const NavGrid& grid = map.grids[0];
-    grid.components(2);
+    Map map(1024);
+    map.terrain.classNavs.resize(1);
+    const NavGrid& grid = map.terrain.classNavs[0].grid;
     bool covered = false;
     for (auto _ : state) {
         map.cover({0, 500, 1024, 3}, covered = !covered);
@@ -81,20 +90,18 @@ void wall(benchmark::State& state) {
 BENCHMARK(wall)->Unit(benchmark::kMicrosecond);
 
 void freshLabels(benchmark::State& state) {
-    const Map map(1024, 1);
-    NavGrid grid = map.grids[0];
-    grid.clearances();
+    const Map map(1024);
     for (auto _ : state) {
         CompGrid regions(2);
-        regions.follow(grid);
+        regions.follow(map.terrain.classNavs[0].grid);
         benchmark::DoNotOptimize(regions.componentAt({9, 9}));
     }
 }
 BENCHMARK(freshLabels)->Unit(benchmark::kMicrosecond);
 
 void regionOfACell(benchmark::State& state) {
-    const Map map(1024, 1);
-    const CompGrid& regions = map.grids[0].components(2);
+    const Map map(1024);
+    const CompGrid& regions = map.terrain.classNavs[0].grid.components(2);
     std::mt19937 random(3);
     std::vector<Cell> cells(4096);
     for (Cell& cell : cells)
@@ -106,20 +113,31 @@ void regionOfACell(benchmark::State& state) {
 }
 BENCHMARK(regionOfACell)->Unit(benchmark::kMicrosecond);
 
-// What match setup does for a map of the largest size: grids, clearances and regions.
+// From the heights of the largest map to the last region of 25 classes.
 void setUp(benchmark::State& state) {
-    Map map(2048, 0);
-    for (auto _ : state) {
-        map.grids.clear();
-        for (int i = 0; i < 25; ++i) {
-            NavGrid& grid = map.grids.emplace_back(map.heights, 2048, 2048, 60,
-                                                   NavLimits{12 + 2 * i, 20 + 3 * i, 20 + i, -10000});
-            grid.blockOverlay = &map.overlay;
-        }
-        map.ask();
-    }
+    Map map(2048);
+    for (auto _ : state) map.setUp();
 }
 BENCHMARK(setUp)->Unit(benchmark::kMillisecond);
+
+void copyTerrain(benchmark::State& state) {
+    const Map map(1024);
+    for (auto _ : state) {
+        const Terrain copy = map.terrain;
+        benchmark::DoNotOptimize(copy.landNav.width);
+    }
+}
+BENCHMARK(copyTerrain)->Unit(benchmark::kMillisecond);
+
+void keepTerrain(benchmark::State& state) {
+    const Map map(1024);
+    for (auto _ : state) {
+        const KeyframeScope keeping;
+        const Terrain copy = map.terrain;
+        benchmark::DoNotOptimize(copy.landNav.width);
+    }
+}
+BENCHMARK(keepTerrain)->Unit(benchmark::kMillisecond);
 
 }  // namespace
 

@@ -8,6 +8,7 @@
 #include <cstdint>
 #include <memory>
 #include <optional>
+#include <span>
 #include <type_traits>
 #include <utility>
 #include <vector>
@@ -32,6 +33,18 @@ class KeyframeScope {
   private:
     static inline thread_local bool keeping = false;
     bool before;
+};
+
+// What a kept copy does without, because a restored one can work it out again.
+template <class T>
+struct NotKept : T {
+    NotKept() = default;
+    NotKept(const NotKept& other) : T(KeyframeScope::active() ? T() : static_cast<const T&>(other)) {}
+    NotKept(NotKept&&) noexcept = default;
+    NotKept& operator=(NotKept other) noexcept {
+        T::operator=(static_cast<T&&>(other));
+        return *this;
+    }
 };
 
 // Equal neighbours written once.
@@ -80,6 +93,9 @@ class SharedArray {
   public:
     SharedArray() = default;
     SharedArray(std::size_t length, const T& value) { assign(length, value); }
+    explicit SharedArray(std::span<const T> elements) {
+        if (!elements.empty()) adopt(new Storage(elements.begin(), elements.end()));
+    }
     SharedArray(const SharedArray& other) {
         if constexpr (Packable) {
             if (KeyframeScope::active()) {

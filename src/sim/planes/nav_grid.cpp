@@ -40,7 +40,7 @@ struct GroundRules {
 
 }  // namespace
 
-NavGrid::NavGrid(std::span<const std::uint8_t> heights, std::int32_t gridWidth, std::int32_t gridHeight,
+NavGrid::NavGrid(std::span<const HeightRange> cells, std::int32_t gridWidth, std::int32_t gridHeight,
                  std::int32_t seaLevel, const Limits& limits)
     : width(gridWidth), height(gridHeight) {
     const auto columns = static_cast<std::size_t>(width), rows = static_cast<std::size_t>(height);
@@ -53,21 +53,10 @@ NavGrid::NavGrid(std::span<const std::uint8_t> heights, std::int32_t gridWidth, 
     constexpr std::uint8_t stored[] = {1, 3, 7, 7, 0, 0, 0, 0};
     const GroundRules rules(seaLevel, limits);
     std::uint8_t* out = ground.edit();
-    for (std::size_t z = 0; z < rows; ++z) {
-        const std::uint8_t* north = &heights[z * columns];
-        const std::uint8_t* south = &heights[std::min(z + 1, rows - 1) * columns];
-        std::uint8_t westLow = std::min(north[0], south[0]), westHigh = std::max(north[0], south[0]);
-        for (std::size_t x = 0; x < columns; ++x) {
-            const std::size_t east = std::min(x + 1, columns - 1);
-            const std::uint8_t eastLow = std::min(north[east], south[east]);
-            const std::uint8_t eastHigh = std::max(north[east], south[east]);
-            const std::uint8_t low = std::min(westLow, eastLow), high = std::max(westHigh, eastHigh);
-            const auto& slopes = rules.spread[low < seaLevel];
-            *out++ =
-                stored[rules.low[low] | rules.high[high] | slopes[static_cast<std::uint8_t>(high - low)]];
-            westLow = eastLow;
-            westHigh = eastHigh;
-        }
+    for (const HeightRange& cell : cells) {
+        const auto& slopes = rules.spread[cell.lowest < seaLevel];
+        const auto spread = static_cast<std::uint8_t>(cell.highest - cell.lowest);
+        *out++ = stored[rules.low[cell.lowest] | rules.high[cell.highest] | slopes[spread]];
     }
 }
 
@@ -109,7 +98,7 @@ void NavGrid::overlayChanged(const CellRect& cells, std::uint64_t steps) {
             changedTiles[static_cast<std::size_t>(z) * tilesX + static_cast<std::size_t>(x)] = revision;
         }
     }
-    if (!clearanceStale) measureClearance({west, north, east - west, south - north});
+    if (!clearance.stale) measureClearance({west, north, east - west, south - north});
 }
 
 void NavGrid::block(const CellRect& cells, bool blocked) {
@@ -126,19 +115,18 @@ void NavGrid::block(const CellRect& cells, bool blocked) {
 }
 
 const std::uint8_t* NavGrid::clearances() const {
-    if (clearanceStale) {
-        // Every cell is written below.
-        clearance.assign(ground.size(), 0);
+    if (clearance.stale) {
+        clearance.cells.resize(ground.size());
         measureClearance({0, 0, width, height});
-        clearanceStale = false;
+        clearance.stale = false;
     }
-    return clearance.data();
+    return clearance.cells.data();
 }
 
 // The square at a cell is one larger than the smallest of those at its eastern, southern and south-eastern
 // neighbours. So the walk goes west and north, from the cells beyond the rectangle that have not changed.
 void NavGrid::measureClearance(const CellRect& cells) const {
-    std::uint8_t* const plane = clearance.edit();
+    std::uint8_t* const plane = clearance.cells.edit();
     const std::uint8_t* const soil = ground.data();
     const std::uint8_t* const overlay = blockOverlay ? blockOverlay->data() : nullptr;
     const auto columns = static_cast<std::size_t>(width);

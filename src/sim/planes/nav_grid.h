@@ -25,6 +25,16 @@ struct NavLimits {
     auto operator<=>(const NavLimits&) const = default;
 };
 
+// The lowest and the highest of the four corners of a cell.
+struct HeightRange {
+    std::uint8_t lowest = 0, highest = 0;
+
+    static constexpr HeightRange of(std::uint8_t height) { return {height, height}; }
+    constexpr HeightRange operator|(HeightRange other) const {
+        return {std::min(lowest, other.lowest), std::max(highest, other.highest)};
+    }
+};
+
 // Where bodies of one type of movement may stand: the ground, which no match changes, and what stands on it.
 //
 // A map has some thirty of these, so they are kept small: a byte a cell for the ground, which copies share
@@ -34,7 +44,7 @@ class NavGrid {
     using Limits = NavLimits;
 
     NavGrid() = default;
-    NavGrid(std::span<const std::uint8_t> heights, std::int32_t width, std::int32_t height,
+    NavGrid(std::span<const HeightRange> cells, std::int32_t width, std::int32_t height,
             std::int32_t seaLevel, const Limits& limits);
 
     std::int32_t width = 0, height = 0;
@@ -94,8 +104,11 @@ class NavGrid {
     void measureClearance(const CellRect& cells) const;
 
     SharedArray<std::uint8_t> ground;
-    mutable SharedArray<std::uint8_t, true> clearance;
-    mutable bool clearanceStale = true;
+    struct Clearance {
+        SharedArray<std::uint8_t> cells;
+        bool stale = true;
+    };
+    mutable NotKept<Clearance> clearance;
     std::vector<std::uint64_t> changedTiles;
     mutable Recomputed<std::array<std::unique_ptr<CompGrid>, 16>> componentCache;  // by size
 };

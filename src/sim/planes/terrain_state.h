@@ -1,10 +1,12 @@
 #pragma once
 
-#include "sim/core/fixed.h"
+#include "sim/core/cells.h"
 #include "sim/core/shared_array.h"
+#include "sim/planes/nav_grid.h"
 
 #include <atomic>
 #include <cstdint>
+#include <map>
 #include <string>
 #include <unordered_map>
 #include <vector>
@@ -52,19 +54,32 @@ struct Feature {
     std::int32_t burnSpare = 0, spreadTicks = 0, burnTicks = 0, dieTicks = 0;
 };
 
-struct CellRect {
-    std::int32_t x = 0, z = 0, width = 0, height = 0;
+// The types that share one set of limits, and their grid. It stays empty until somebody asks for it: most
+// sets of a large mod belong to buildings, which rarely do.
+struct NavClass {
+    NavLimits limits;
+    mutable NavGrid grid;
 };
 
-struct Terrain {
+struct TerrainPlanes {
     std::int32_t mapWidth = 0, mapHeight = 0;  // cells of 16 map units
-    SharedArray<std::uint8_t> heights;         // at the north-west corner of each cell
     std::int32_t seaLevel = 0;
-    std::vector<std::uint16_t>
+    SharedArray<std::uint8_t> heights;     // at the north-west corner of each cell
+    SharedArray<HeightRange> cellHeights;  // of its four corners
+    SharedArray<std::uint8_t> slopePlane;  // highest less lowest of the nine corners around each corner
+    SharedArray<std::uint8_t> depthPlane;  // below the sea
+    SharedArray<std::uint16_t>
         sightHeights;  // of each sight cell: low byte to be seen, high byte hides what is behind
-    std::vector<std::uint8_t> roadCells;  // empty on a map without roads
-    PackedWhenKept<std::uint8_t> blockOverlay;
-    SharedArray<std::uint8_t> slopePlane, depthPlane;
+    SharedArray<std::uint8_t> roadCells;        // empty on a map without roads
+    PackedWhenKept<std::uint8_t> blockOverlay;  // 1 where the map or a building closes a cell
+
+    // For types without a class of their own, and for lines of fire: those over water pass above it.
+    NavGrid landNav, seaNav, hoverNav, surfaceNav;
+    std::vector<NavClass> classNavs;
+    std::map<NavLimits, std::int32_t> navClassKeys;
+    std::vector<std::int32_t> navClassOfType;  // by type index; -1 for those that fly
+    std::uint64_t navClassesSince = 0;         // revision of landNav when the classes were made
+    bool navClassesReady = false;
 
     std::uint64_t blockingRevision = 0;
 
@@ -76,6 +91,20 @@ struct Terrain {
     std::vector<Feature> features;
     std::unordered_map<std::int32_t, std::int32_t> featureIndex;  // id to position
     std::uint32_t featureChanges = 0;                             // for those who draw; read with atomic_ref
+};
+
+// Its grids look at planes beside them, so wherever a terrain goes they are pointed to the new place.
+struct Terrain : TerrainPlanes {
+    Terrain() = default;
+    Terrain(const Terrain& other) : TerrainPlanes(other) { bindGrids(); }
+    Terrain(Terrain&& other) noexcept : TerrainPlanes(std::move(other)) { bindGrids(); }
+    Terrain& operator=(Terrain other) noexcept {
+        TerrainPlanes::operator=(std::move(other));
+        bindGrids();
+        return *this;
+    }
+
+    void bindGrids();
 };
 
 }  // namespace vh::sim

@@ -2,7 +2,7 @@
 
 #include "data/scripts/interpreter.h"
 #include "sim/core/rotation.h"
-#include "sim/planes/terrain_height.h"
+#include "sim/planes/terrain.h"
 #include "sim/types/unit_type.h"
 #include "sim/world/units.h"
 #include "sim/world/world.h"
@@ -32,13 +32,7 @@ struct Surroundings {
         return other ? other->type->modelTop : 0;
     }
     std::int32_t groundHeight(Fixed x, Fixed z) {
-        const Terrain& terrain = world.terrain;
-        if (terrain.heights.empty()) return 0;
-        return retailTerrainHeight(
-            x, z, terrain.mapWidth, terrain.mapHeight, [&](std::int32_t cellX, std::int32_t cellZ) {
-                return std::int32_t{
-                    terrain.heights[static_cast<std::size_t>(cellZ * terrain.mapWidth + cellX)]};
-            });
+        return world.terrain.heights.empty() ? 0 : groundHeightAt(world.terrain, x, z);
     }
 
   private:

@@ -24,7 +24,7 @@ struct Scene {
         }
         overlay.assign(width * height, 0);
         std::copy(covered.begin(), covered.end(), overlay.begin());
-        grid = NavGrid(std::vector<std::uint8_t>(width * height, 50), static_cast<std::int32_t>(width),
+        grid = NavGrid(std::vector<HeightRange>(width * height, {50, 50}), static_cast<std::int32_t>(width),
                        static_cast<std::int32_t>(height), 0, anywhere);
         grid.blockOverlay = &overlay;
     }
@@ -33,30 +33,29 @@ struct Scene {
 };
 
 TEST(NavGrid, JudgesTheGroundByItsLimits) {
-    // Cell (0, 0) of a 2 x 2 map has all four heights as its corners.
     const struct {
         const char* what;
-        std::array<std::uint8_t, 4> corners;
+        HeightRange corners;
         NavLimits limits;
         bool passable;
         int bad;
     } cases[] = {
-        {"flat", {50, 50, 50, 50}, {30, 30, 20, -10000}, true, 0},
-        {"half the slope limit", {50, 65, 50, 50}, {30, 30, 20, -10000}, true, 0},
-        {"more than half", {50, 66, 50, 50}, {30, 30, 20, -10000}, true, 1},
-        {"the slope limit", {50, 80, 50, 50}, {30, 30, 20, -10000}, true, 1},
-        {"too steep", {50, 81, 50, 50}, {30, 30, 20, -10000}, false, 0},
-        {"a soft limit above the hard one", {50, 90, 50, 50}, {30, 30, 20, -10000, 40}, true, 0},
-        {"as deep as allowed", {20, 20, 20, 20}, {30, 30, 20, -10000}, true, 0},
-        {"too deep", {20, 19, 20, 20}, {30, 30, 20, -10000}, false, 0},
-        {"steeper under water", {39, 80, 80, 80}, {30, 255, 20, -10000}, true, 0},
-        {"too shallow for a ship", {20, 20, 20, 28}, {255, 255, 10000, 13}, false, 0},
-        {"deep enough for a ship", {20, 20, 20, 27}, {255, 255, 10000, 13}, true, 0},
-        {"deeper than it likes", {25, 25, 25, 25}, {30, 30, 20, -10000, -1, -1, 10}, true, 3},
-        {"limits beyond all numbers", {50, 50, 50, 50}, {30, 30, INT32_MIN, INT32_MAX}, false, 0},
+        {"flat", {50, 50}, {30, 30, 20, -10000}, true, 0},
+        {"half the slope limit", {50, 65}, {30, 30, 20, -10000}, true, 0},
+        {"more than half", {50, 66}, {30, 30, 20, -10000}, true, 1},
+        {"the slope limit", {50, 80}, {30, 30, 20, -10000}, true, 1},
+        {"too steep", {50, 81}, {30, 30, 20, -10000}, false, 0},
+        {"a soft limit above the hard one", {50, 90}, {30, 30, 20, -10000, 40}, true, 0},
+        {"as deep as allowed", {20, 20}, {30, 30, 20, -10000}, true, 0},
+        {"too deep", {19, 20}, {30, 30, 20, -10000}, false, 0},
+        {"steeper under water", {39, 80}, {30, 255, 20, -10000}, true, 0},
+        {"too shallow for a ship", {20, 28}, {255, 255, 10000, 13}, false, 0},
+        {"deep enough for a ship", {20, 27}, {255, 255, 10000, 13}, true, 0},
+        {"deeper than it likes", {25, 25}, {30, 30, 20, -10000, -1, -1, 10}, true, 3},
+        {"limits beyond all numbers", {50, 50}, {30, 30, INT32_MIN, INT32_MAX}, false, 0},
     };
     for (const auto& c : cases) {
-        const NavGrid grid(c.corners, 2, 2, 40, c.limits);
+        const NavGrid grid({&c.corners, 1}, 1, 1, 40, c.limits);
         EXPECT_EQ(grid.passable(0), c.passable) << c.what;
         EXPECT_EQ(grid.badTerrain(0), c.bad) << c.what;
     }
@@ -95,8 +94,8 @@ TEST(NavGrid, LooksAlongStraightLines) {
     EXPECT_FALSE(grid.losBetween(8, 24, 8, 400, 0, 0));
 
     // Ground that is too steep hides nothing, buildings do.
-    std::vector<std::uint8_t> cliff(18, 50);
-    cliff[8] = 200;
+    std::vector<HeightRange> cliff(18, {50, 50});
+    cliff[8] = {50, 200};
     NavGrid steep(cliff, 6, 3, 0, {30, 30, 20, -10000});
     EXPECT_FALSE(steep.losBetween(8, 24, 88, 24, 0, 0));
     EXPECT_TRUE(steep.obstacleLosBetween(8, 24, 88, 24, 0, 0));
@@ -106,8 +105,8 @@ TEST(NavGrid, LooksAlongStraightLines) {
 }
 
 TEST(NavGrid, BlocksItsOwnGround) {
-    std::vector<std::uint8_t> heights(36, 50);
-    heights[14] = 200;
+    std::vector<HeightRange> heights(36, {50, 50});
+    heights[14] = {50, 200};
     NavGrid grid(heights, 6, 6, 0, {30, 30, 20, -10000});
     EXPECT_FALSE(grid.open({2, 2}));
     grid.block({1, 1, 2, 2}, true);

@@ -1,0 +1,117 @@
+#include "sim/planes/nav_classes.h"
+
+#include <algorithm>
+#include <stdexcept>
+
+namespace vh::sim {
+
+NavLimits navLimitsOf(const UnitType& type) {
+    NavLimits limits{
+        type.maxSlope,         type.maxWaterSlope,   10000, -10000, type.badSlope, type.badWaterSlope,
+        type.badMaxWaterDepth, type.badMinWaterDepth};
+    if (type.moveKind == MoveKind::Ground)
+        limits.maxWaterDepth = type.maxWaterDepth > 0 ? type.maxWaterDepth : 20;
+    if (type.moveKind == MoveKind::Naval)
+        limits.minWaterDepth = type.minWaterDepth > 0 ? type.minWaterDepth : 13;
+    return limits;
+}
+
+void buildNavClasses(Terrain& terrain, const std::map<std::string, UnitType>& types) {
+    terrain.classNavs.clear();
+    terrain.navClassKeys.clear();
+    terrain.navClassOfType.assign(types.size(), -1);
+    terrain.navClassesReady = false;
+    if (terrain.mapWidth <= 0 || terrain.heights.empty()) return;
+
+    for (const auto& [name, type] : types) {
+        if (type.canFly) continue;
+        const NavLimits limits = navLimitsOf(type);
+        const auto next = static_cast<std::int32_t>(terrain.classNavs.size());
+        const auto [known, fresh] = terrain.navClassKeys.try_emplace(limits, next);
+        if (fresh) terrain.classNavs.push_back({limits, {}});
+        if (terrain.classNavs.size() > maxNavClasses) {
+            throw std::runtime_error("the unit types have more than " + std::to_string(maxNavClasses) +
+                                     " different sets of slope and depth limits; \"" + name +
+                                     "\" has one too many");
+        }
+        if (type.index < terrain.navClassOfType.size()) terrain.navClassOfType[type.index] = known->second;
+    }
+    terrain.navClassesSince = terrain.landNav.revision;
+    terrain.navClassesReady = true;
+}
+
+std::int32_t navClassIndex(const Terrain& terrain, const UnitType& type) {
+    if (type.canFly) return -1;
+    const auto found = terrain.navClassKeys.find(navLimitsOf(type));
+    return found == terrain.navClassKeys.end() ? -1 : found->second;
+}
+
+const NavGrid& navFor(const Terrain& terrain, const UnitType* type) {
+    if (!type) return terrain.landNav;
+    const std::int32_t listed =
+        type->index < terrain.navClassOfType.size() ? terrain.navClassOfType[type->index] : -1;
+    const std::int32_t index = listed >= 0 ? listed : navClassIndex(terrain, *type);
+    if (index < 0) {
+        if (type->moveKind == MoveKind::Naval) return terrain.seaNav;
+        return type->moveKind == MoveKind::Hover ? terrain.hoverNav : terrain.landNav;
+    }
+
+    const NavClass& found = terrain.classNavs[static_cast<std::size_t>(index)];
+    if (found.grid.empty()) {
+        found.grid = NavGrid({terrain.cellHeights.begin(), terrain.cellHeights.size()}, terrain.mapWidth,
+                             terrain.mapHeight, terrain.seaLevel, found.limits);
+        found.grid.blockOverlay = &terrain.blockOverlay;
+        if (!terrain.roadCells.empty()) found.grid.roadCells = &terrain.roadCells;
+        // As if it had been there from the start: peers compare revisions.
+        found.grid.revision += terrain.landNav.revision - terrain.navClassesSince;
+    }
+    return found.grid;
+}
+
+bool passable(const Terrain& terrain, const UnitType* type, Cell cell) {
+    const NavGrid& grid = navFor(terrain, type);
+    if (!grid.open(cell)) return false;
+    if (!type) return true;
+    const std::int32_t slope = terrain.slopePlane[grid.indexOf(cell)],
+                       depth = terrain.depthPlane[grid.indexOf(cell)];
+    switch (type->moveKind) {
+        case MoveKind::Ground:
+            return slope <= type->maxSlope && (type->maxWaterDepth <= 0 || depth <= type->maxWaterDepth);
+        case MoveKind::Naval:
+            return type->minWaterDepth <= 0 || depth >= type->minWaterDepth;
+        case MoveKind::Hover:
+            return true;
+    }
+    return true;
+}
+
+namespace {
+
+std::int32_t bodySize(const UnitType* type) {
+    return type ? std::clamp(std::max(type->footprintX, type->footprintZ), 1, 15) : 1;
+}
+
+}  // namespace
+
+bool pathExists(const Terrain& terrain, const UnitType* type, float x0, float z0, float x1, float z1) {
+    const NavGrid& grid = navFor(terrain, type);
+    if (grid.empty()) return false;
+    const std::int32_t size = bodySize(type);
+    const CompGrid& regions = grid.components(size);
+    const auto regionOf = [&](float x, float z) {
+        return regions.componentNear({firstCell(Fixed::fromFloat(x), size) + size / 2,
+                                      firstCell(Fixed::fromFloat(z), size) + size / 2});
+    };
+    const std::int32_t goal = regionOf(x1, z1);
+    return goal >= 0 && goal == regionOf(x0, z0);
+}
+
+void prebuildComponents(const Terrain& terrain, const std::vector<const UnitType*>& types) {
+    for (const UnitType* type : types) {
+        if (!type || type->canFly || type->maxVelocity <= Fixed()) continue;
+        const NavGrid& grid = navFor(terrain, type);
+        if (!grid.empty()) grid.components(bodySize(type));
+    }
+}
+
+}  // namespace vh::sim

@@ -1,0 +1,38 @@
+#pragma once
+
+#include "sim/planes/terrain_state.h"
+#include "sim/types/unit_type.h"
+
+#include <map>
+#include <string>
+#include <vector>
+
+namespace vh::sim {
+
+// Every set of limits takes a plane of its own once it is used, and each building closes cells on all of
+// them.
+constexpr std::size_t maxNavClasses = 256;
+
+NavLimits navLimitsOf(const UnitType& type);
+
+// Gives each set of limits among the types its class. Throws when a mod has too many of them.
+void buildNavClasses(Terrain& terrain, const std::map<std::string, UnitType>& types);
+
+// -1 for flyers, and for limits that no type had when the classes were made.
+std::int32_t navClassIndex(const Terrain& terrain, const UnitType& type);
+
+// The grid that a type moves on. The first call for a class builds it, so it does not belong into a parallel
+// pass.
+const NavGrid& navFor(const Terrain& terrain, const UnitType* type);
+
+// May the type stand on this one cell, by its own slope and depth too?
+bool passable(const Terrain& terrain, const UnitType* type, Cell cell);
+
+// Can a body of the type get from one point to the other (map units)? A point where it cannot stand counts as
+// the nearest place within 23 cells where it can.
+bool pathExists(const Terrain& terrain, const UnitType* type, float x0, float z0, float x1, float z1);
+
+// Does for all types that move what their first question would do inside a tick.
+void prebuildComponents(const Terrain& terrain, const std::vector<const UnitType*>& types);
+
+}  // namespace vh::sim
