@@ -8,6 +8,7 @@
 #include "data/archives/mods.h"
 #include "data/archives/sides.h"
 
+#include <algorithm>
 #include <map>
 #include <mutex>
 #include <set>
