@@ -3,8 +3,11 @@
 #include "sim/core/trig.h"
 
 #include <algorithm>
+#include <cstdlib>
+#include <functional>
 #include <map>
 #include <optional>
+#include <queue>
 
 namespace vh::sim {
 
@@ -60,38 +63,47 @@ class SpotGrid {
                 taken[static_cast<std::size_t>(z * side + x)] = true;
     }
 
-    // The free block nearest to the target; of several the northernmost, then the westernmost.
+    // The free block nearest to the target; of several the northernmost, then the westernmost. Ground that
+    // was taken stays taken, so each block is looked at once for each size, however many ask.
     std::optional<Rect> takeNearest(Footprint size) {
-        struct Choice {
-            std::int64_t distanceSq, z, x;
-            auto operator<=>(const Choice&) const = default;
-        };
-        std::optional<Choice> best;
-        const auto consider = [&](std::int64_t x, std::int64_t z) {
-            const std::int64_t apartX = kCell * x - (size.x % 2 ? 0 : kCell / 2);
-            const std::int64_t apartZ = kCell * z - (size.z % 2 ? 0 : kCell / 2);
-            const Choice choice{apartX * apartX + apartZ * apartZ, z, x};
-            if ((!best || choice < *best) && isFree(x, z, size)) best = choice;
-        };
-
-        // Ground that was taken stays taken, so blocks of one size need no second look at the inner rings.
-        std::int64_t& firstRing = firstRings[size];
-        std::int64_t ring = firstRing;
-        for (; ring <= half; ++ring) {
-            // No block from here on lies nearer than this.
-            if (best && best->distanceSq < kCell * kCell * (ring - 1) * (ring - 1)) break;
-            for (std::int64_t z = -ring; z <= ring; ++z)
-                for (std::int64_t x = -ring; x <= ring; x += z == -ring || z == ring ? 1 : 2 * ring)
-                    consider(x, z);
-            if (!best) firstRing = ring + 1;
+        Search& search = searches[size];
+        for (;;) {
+            const std::int64_t unseen = kCell * search.ring - kCell / 2;  // no ring from here on lies nearer
+            if (search.ring <= half &&
+                (search.open.empty() || search.open.top().distanceSq >= unseen * unseen)) {
+                openRing(search, size);
+                continue;
+            }
+            if (search.open.empty()) return std::nullopt;
+            const Choice nearest = search.open.top();
+            search.open.pop();
+            if (!isFree(nearest.x, nearest.z, size)) continue;
+            const Rect block = blockAt(nearest.x, nearest.z, size);
+            take(block);
+            return block;
         }
-        if (!best) return std::nullopt;
-        const Rect block = blockAt(best->x, best->z, size);
-        take(block);
-        return block;
     }
 
   private:
+    struct Choice {
+        std::int64_t distanceSq, z, x;  // of its centre in map units, then cells from the middle
+        auto operator<=>(const Choice&) const = default;
+    };
+    struct Search {
+        std::priority_queue<Choice, std::vector<Choice>, std::greater<>> open;
+        std::int64_t ring = 0;  // the next square of blocks round the middle
+    };
+
+    void openRing(Search& search, Footprint size) {
+        const std::int64_t ring = search.ring++;
+        for (std::int64_t z = -ring; z <= ring; ++z)
+            for (std::int64_t x = -ring; x <= ring; x += std::abs(z) == ring ? 1 : 2 * ring) {
+                const std::int64_t apartX = kCell * x - (size.x % 2 ? 0 : kCell / 2);
+                const std::int64_t apartZ = kCell * z - (size.z % 2 ? 0 : kCell / 2);
+                search.open.push({apartX * apartX + apartZ * apartZ, z, x});
+            }
+    }
+
     Rect blockAt(std::int64_t x, std::int64_t z, Footprint size) const {
         const std::int64_t west = originX + kCell * (half - size.x / 2 + x);
         const std::int64_t north = originZ + kCell * (half - size.z / 2 + z);
@@ -111,7 +123,7 @@ class SpotGrid {
     std::int64_t half, side, originX, originZ;
     Map map;
     std::vector<bool> taken;
-    std::map<Footprint, std::int64_t> firstRings;
+    std::map<Footprint, Search> searches;
 };
 
 }  // namespace
