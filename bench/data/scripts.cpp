@@ -82,14 +82,21 @@ void copying(benchmark::State& bench) {
 }
 BENCHMARK(copying)->Name("script_copy_5000")->Unit(benchmark::kMicrosecond);
 
-void peeking(benchmark::State& bench) {
+// What a World does for each gun that wants to know where it is.
+void asking(benchmark::State& bench) {
     March march;
     const int query = march.file.scriptIndex("QueryPrimary");
     std::array<std::int32_t, 4> words{};
-    for (auto _ : bench)
-        for (const RetailScriptState& unit : march.units) peek(march.file, unit, query, words, march.host);
+    RetailScriptState copy;
+    for (auto _ : bench) {
+        march.host.work() = 0;
+        for (const RetailScriptState& unit : march.units) {
+            copy = unit;
+            RetailVm(march.file, copy, march.host).query(query, words);
+        }
+    }
 }
-BENCHMARK(peeking)->Name("script_peek_5000")->Unit(benchmark::kMicrosecond);
+BENCHMARK(asking)->Name("script_query_5000")->Unit(benchmark::kMicrosecond);
 
 }  // namespace
 }  // namespace vh::cob

@@ -29,7 +29,8 @@ void play(const File& file) {
     for (int script = 0; script < static_cast<int>(file.scripts.size()) && script < 16; ++script) {
         disassemble(file, script);
         std::array<std::int32_t, 4> words{1, 2, 3, 4};
-        peek(file, state, script, words, host);
+        RetailScriptState copy = state;
+        RetailVm(file, copy, host).query(script, words);
         state.start(file, script, words);
         RetailVm(file, state, host).tick();
     }

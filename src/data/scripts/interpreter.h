@@ -94,7 +94,8 @@ class RetailVm {
         return false;
     }
 
-    // Calls a script as a function that changes its arguments. One that waits goes on in later ticks.
+    // Calls a script as a function that changes its arguments. One that waits goes on in later ticks; who
+    // only wants an answer asks a copy of the state.
     bool query(int script, std::array<std::int32_t, 4>& words) {
         const int slot = state.start(file, script, words);
         if (slot < 0) return false;
@@ -377,13 +378,5 @@ class RetailVm {
     RetailScriptState& state;
     Host& host;
 };
-
-// Asks a query script without a lasting effect: it runs on a copy, and the host should only answer.
-template <class Host>
-bool peek(const File& file, const RetailScriptState& state, int script, std::array<std::int32_t, 4>& words,
-          Host& host) {
-    RetailScriptState copy = state;
-    return RetailVm(file, copy, host).query(script, words);
-}
 
 }  // namespace vh::cob

@@ -1,10 +1,11 @@
 #pragma once
 
 #include "sim/move/path_grid.h"
+#include "sim/world/missions.h"
 
 #include <variant>
 
-// Where a path search ends.
+// Where a path search ends: near a point, or in one of the two areas that orders carry.
 namespace vh::sim {
 
 struct RetailPointGoal {
@@ -14,18 +15,13 @@ struct RetailPointGoal {
     bool operator==(const RetailPointGoal&) const = default;
 };
 
-// Only the border counts: beside a building site, not in it.
-struct RetailRectGoal {
-    std::int32_t x0 = 0, x1 = 0, z0 = 0, z1 = 0;  // inclusive
-    bool operator==(const RetailRectGoal&) const = default;
-};
-
-struct RetailRingGoal {
-    std::int32_t centreX = 0, centreZ = 0;
-    std::int32_t innerRadius = 0, outerRadius = 0;  // map units
-    std::int32_t outerCellsSq = 0;
-    bool operator==(const RetailRingGoal&) const = default;
-};
+constexpr bool operator==(const RetailRectGoal& a, const RetailRectGoal& b) {
+    return a.x0 == b.x0 && a.x1 == b.x1 && a.z0 == b.z0 && a.z1 == b.z1;
+}
+constexpr bool operator==(const RetailRingGoal& a, const RetailRingGoal& b) {
+    return a.centreX == b.centreX && a.centreZ == b.centreZ && a.innerRadius == b.innerRadius &&
+           a.outerRadius == b.outerRadius && a.outerCellsSq == b.outerCellsSq;
+}
 
 using PathGoal = std::variant<RetailPointGoal, RetailRectGoal, RetailRingGoal>;
 

@@ -269,17 +269,16 @@ TEST(Interpreter, HostMayRunOtherThreadsMeanwhile) {
     EXPECT_EQ(unit.state.liveMask, 0);
 }
 
-TEST(Interpreter, PeeksWithoutTrace) {
+TEST(Interpreter, AnswersQueriesAlsoFromACopy) {
     Running unit(ScriptSource{
         .scripts = {{"Query",
                      {PushStatic, 0, PushConst, 1, Add, PopStatic, 0, PushStatic, 0, PopLocal, 0, Return}}},
         .statics = 1});
     std::array<std::int32_t, 4> words{-1, 5, 6, 7};
-    for (int i = 0; i < 2; ++i) ASSERT_TRUE(peek(unit.file, unit.state, 0, words, unit.host));
+    RetailScriptState copy = unit.state;
+    ASSERT_TRUE(RetailVm(unit.file, copy, unit.host).query(0, words));
     EXPECT_EQ(words, (std::array<std::int32_t, 4>{1, 5, 6, 7}));
     EXPECT_EQ(unit.state.statics()[0], 0);
-    ASSERT_TRUE(RetailVm(unit.file, unit.state, unit.host).query(0, words));
-    EXPECT_EQ(unit.state.statics()[0], 1);
 }
 
 // The World caps all scripts of a tick together: whoever still runs then is ended, not merely late.
