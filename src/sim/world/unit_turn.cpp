@@ -1,5 +1,7 @@
 #include "sim/world/unit_turn.h"
 
+#include "sim/planes/surface_height.h"
+#include "sim/types/unit_type.h"
 #include "sim/world/unit_scripts.h"
 #include "sim/world/world.h"
 
@@ -20,9 +22,16 @@ void countDown(Unit& unit) {
 }
 
 void takeTurn(World& world, Unit& unit) {
+    const Fixed x = unit.x, z = unit.z;
+    const std::int32_t heading = unit.heading;
     tickUnitScript(world, unit);
     if (!unit.alive() || !unit.type) return;
     countDown(unit);
+
+    const UnitType& type = *unit.type;
+    const bool drives = !type.canFly && type.maxVelocity > Fixed() && unit.carrierId == 0;
+    const bool moved = unit.x != x || unit.z != z || unit.heading != heading;
+    if (drives && (moved || type.canHover)) settleOnSurface(world, unit);
     notifyMovement(world, unit);
 }
 

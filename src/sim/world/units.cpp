@@ -1,6 +1,7 @@
 #include "sim/world/units.h"
 
 #include "base/ascii.h"
+#include "sim/planes/surface_height.h"
 #include "sim/types/unit_type.h"
 #include "sim/world/outcome.h"
 #include "sim/world/unit_scripts.h"
@@ -81,6 +82,7 @@ std::int32_t spawn(World& world, const UnitType* type, float x, float z, std::op
     PlayerStats& stats = roster.players[static_cast<std::size_t>(owner)].stats;
     ++stats.unitCount;
     ++stats.unitsSpawned;
+    settleOnSurface(world, unit);
 
     startObjectStats(world, unit);
     const std::int32_t newId = unit.id;
