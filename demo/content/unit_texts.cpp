@@ -27,6 +27,12 @@ std::string category(const Side& side, const Unit& unit) {
     return text;
 }
 
+// A wall that is finished is no unit any more but this feature.
+std::string wreckName(std::size_t side, const Unit& unit) {
+    if (has(unit, "isfeature")) return side == 0 ? "dykestone" : "drystone";
+    return unitName(sides[side], unit) + "_dead";
+}
+
 TdfSection unitSection(std::size_t sideNumber, const Unit& unit) {
     const Side& side = sides[sideNumber];
     const std::string name = unitName(side, unit);
@@ -71,7 +77,7 @@ TdfSection unitSection(std::size_t sideNumber, const Unit& unit) {
         text.add("explodeas", "blast" + std::to_string(size));
         text.add("selfdestructas", "Blast" + std::to_string(size + 1));
     }
-    text.add("corpse", name + "_dead");
+    text.add("corpse", wreckName(sideNumber, unit));
     text.addAll(unit.more);
     return text;
 }
@@ -79,10 +85,11 @@ TdfSection unitSection(std::size_t sideNumber, const Unit& unit) {
 std::vector<TdfSection> remains(std::size_t sideNumber, const Unit& unit) {
     const std::string name = unitName(sides[sideNumber], unit);
     const std::string shown(unit.names[sideNumber]);
-    TdfSection wreck{name + "_dead"}, heap{name + "_heap"};
+    const bool wall = has(unit, "isfeature");
+    TdfSection wreck{wreckName(sideNumber, unit)}, heap{name + "_heap"};
     for (TdfSection* feature : {&wreck, &heap}) {
         const bool whole = feature == &wreck;
-        feature->add("description", shown + (whole ? " wreck" : " debris"));
+        feature->add("description", shown + (!whole ? " debris" : wall ? "" : " wreck"));
         feature->add("category", whole ? "corpses" : "heaps");
         feature->add("filename", whole ? "corpses" : "heaps");
         feature->add("seqname", whole
@@ -94,10 +101,10 @@ std::vector<TdfSection> remains(std::size_t sideNumber, const Unit& unit) {
         feature->add("blocking", whole);
         feature->add("reclaimable", 1);
         feature->add("metal", unit.metal / (whole ? 2 : 4));
-        feature->add("damage", unit.hitPoints / (whole ? 2 : 4));
+        feature->add("damage", unit.hitPoints / (!whole ? 4 : wall ? 1 : 2));
     }
     wreck.add("object", name + "_dead");
-    wreck.add("resurrectable", 1);
+    wreck.add("resurrectable", !wall);
     wreck.add("decomposetime", 0);
     wreck.add("featuredead", name + "_heap");
     return {wreck, heap};
