@@ -2,6 +2,7 @@
 
 #include "base/ascii.h"
 #include "base/files.h"
+#include "platform/large_results.h"
 
 #include <algorithm>
 #include <array>
@@ -41,9 +42,12 @@ std::vector<std::uint16_t> readTileMap(ByteView bytes, std::uint64_t offset, std
     return tiles;
 }
 
-std::vector<std::uint8_t> copyOf(ByteView bytes, std::uint64_t offset, std::uint64_t length) {
+Bytes copyOf(ByteView bytes, std::uint64_t offset, std::uint64_t length) {
     const ByteView part = bytes.subspan(offset, length);
-    return {part.begin(), part.end()};
+    Bytes copy;
+    platform::reserveLarge(copy, part.size());  // tile graphics: 30 MB of a large map
+    copy.assign(part.begin(), part.end());
+    return copy;
 }
 
 void readCells(Map& map, ByteView bytes, std::uint64_t offset, std::size_t count) {
