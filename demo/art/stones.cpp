@@ -104,6 +104,22 @@ GafFrame drawSpires(Ramp stone, double width, double height, std::uint32_t seed)
     return frame;
 }
 
+// A low crown of knobs with gaps between them, where the water shows.
+GafFrame drawCoral(Ramp tones, double width, std::uint32_t seed) {
+    const double radius = width * 0.6;
+    const int reach = whole(radius) + 3;
+    GafFrame frame = blank(reach, reach, reach, reach);
+    each(frame, [&](double x, double y) -> std::uint8_t {
+        const double rim = (x * x + y * y * 1.5) / (radius * radius) + 0.5 * noise(x / 5, y / 5, seed);
+        const double knob = noise(x / 2.6 + 0.4, y / 2.6 + 0.4, seed + 1);
+        if (rim > 1 || knob < -0.12) return none;
+        const double light =
+            knob - 0.4 * (x + y) / radius - noise((x + 1) / 2.6 + 0.4, (y + 1) / 2.6 + 0.4, seed + 1);
+        return tones[whole(3.2 + 2.2 * light)];
+    });
+    return frame;
+}
+
 GafFrame drawRelic() {
     GafFrame frame = blank(17, 20, 17, 12);
     each(frame, [&](double x, double y) -> std::uint8_t {

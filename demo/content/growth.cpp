@@ -25,7 +25,7 @@ constexpr std::string_view treeKeys =
 constexpr std::string_view spireKeys =
     "category=spires;description=Spire;height=30;blocking=1;reclaimable=1;energy=60;damage=200;";
 constexpr std::string_view coralKeys =
-    "category=corals;description=Coral;height=9;blocking=1;reclaimable=1;energy=60;damage=60;";
+    "category=corals;description=Coral;height=9;blocking=0;reclaimable=1;energy=60;damage=60;";
 constexpr std::string_view grassKeys =
     "height=8;blocking=0;reclaimable=1;energy=20;damage=10;flamable=1;spreadchance=50;sparktime=2;";
 constexpr std::string_view woodKeys =
@@ -50,59 +50,65 @@ struct Shape {
 constexpr Shape trees[] = {{22, 4, -4}, {27, -5, 2}, {32, 5, 4}, {38, -2, -3}};
 constexpr Shape bushes[] = {{31, -4, 5}, {38, 4, -2}};
 
-Kind grow(const World& world, std::string name, Ramp leaves, Shape shape, double drop, std::uint32_t seed) {
-    Kind kind{std::move(name), "trees", std::string(world.folder) + "trees", 1, {}, {}};
-    if (world.growing == World::Spires) {
-        kind.keys = spireKeys;
-        kind.frames = {drawSpires(leaves, shape.width * 0.7, shape.width * 1.2, seed)};
-        kind.shadow = drawBoulderShadow(shape.width * 0.7);
-    } else {
-        const Plant plant = growTree(leaves, shape.width, shape.width * 1.2, drop, seed);
-        kind.frames = {drawTree(plant)};
-        kind.shadow = drawTreeShadow(plant);
-        if (world.growing == World::Trees) {
-            kind.burning = burnTree(plant);
-            kind.keys = treeKeys;
-            const std::string tree(world.tree);
-            kind.keys += "featureburnt=" + tree + "stump;featuredead=" + tree + "log;";
-        } else {
-            kind.keys = coralKeys;
-        }
-    }
+void moveAnchor(Kind& kind, Shape shape) {
     auto move = [&](GafFrame& frame) { frame.xOffset -= shape.aside, frame.yOffset -= shape.down; };
     move(kind.frames.front()), move(kind.shadow);
     for (GafFrame& frame : kind.burning) move(frame);
-    return kind;
+}
+
+// Burns down to the stump, or falls and leaves the log, of the world's wood.
+Kind growWood(const World& world, std::string name, Ramp leaves, Shape shape, double drop,
+              std::uint32_t seed) {
+    const Plant plant = growTree(leaves, shape.width, shape.width * 1.2, drop, seed);
+    const std::string wood(world.wood());
+    std::string keys(treeKeys);
+    keys += "featureburnt=" + wood + "stump;featuredead=" + wood + "log;";
+    return {std::move(name),
+            "trees",
+            std::string(world.folder) + "trees",
+            1,
+            std::move(keys),
+            {drawTree(plant)},
+            drawTreeShadow(plant),
+            burnTree(plant)};
+}
+
+Kind growStone(const World& world, std::string name, Ramp stone, Shape shape, std::uint32_t seed) {
+    const double width = shape.width * 0.7;
+    const bool coral = world.growing == World::Corals;
+    return {std::move(name),
+            "trees",
+            std::string(world.folder) + "trees",
+            1,
+            std::string(coral ? coralKeys : spireKeys),
+            {coral ? drawCoral(stone, width, seed) : drawSpires(stone, width, shape.width * 1.2, seed)},
+            coral ? GafFrame{} : drawBoulderShadow(width)};
 }
 
 std::vector<Kind> growWorld(const World& world) {
     std::vector<Kind> kinds;
-    const std::string art(world.folder);
+    const std::string art(world.folder), wood(world.wood());
     std::uint32_t seed = 0;
     for (const Shape& shape : trees) {
-        ++seed;
-        kinds.push_back(grow(world, numbered(world.tree, seed), world.leaves, shape, 0, seed));
+        const std::string name = numbered(world.tree, static_cast<int>(++seed));
+        kinds.push_back(world.growing == World::Trees ? growWood(world, name, world.leaves, shape, 0, seed)
+                                                      : growStone(world, name, world.leaves, shape, seed));
+        moveAnchor(kinds.back(), shape);
     }
     for (const Shape& shape : bushes) {
-        ++seed;
-        kinds.push_back(grow(world, numbered(world.bush, seed - 4), world.paleLeaves, shape, 1, seed));
+        const std::string name = numbered(world.bush, static_cast<int>(++seed) - 4);
+        kinds.push_back(world.growing != World::Spires
+                            ? growWood(world, name, world.paleLeaves, shape, 1, seed)
+                            : growStone(world, name, world.paleLeaves, shape, seed));
+        moveAnchor(kinds.back(), shape);
     }
-    if (world.growing == World::Trees) {
-        kinds.push_back({std::string(world.tree) + "stump",
-                         "trees",
-                         art + "trees",
-                         1,
-                         std::string(woodKeys),
-                         {drawStump(false)}});
-        kinds.push_back({std::string(world.tree) + "log",
-                         "trees",
-                         art + "trees",
-                         1,
-                         std::string(woodKeys),
-                         {drawStump(true)}});
+    if (world.growing != World::Spires) {
+        kinds.push_back(
+            {wood + "stump", "trees", art + "trees", 1, std::string(woodKeys), {drawStump(false)}});
+        kinds.push_back({wood + "log", "trees", art + "trees", 1, std::string(woodKeys), {drawStump(true)}});
     }
-    const std::string grass =
-        (world.growing == World::Corals ? "category=kelp;" : "category=plants;") + std::string(grassKeys);
+    std::string grass(world.growing == World::Corals ? "category=kelp;" : "category=plants;");
+    grass += grassKeys;
     kinds.push_back(
         {numbered(world.grass, 1), "trees", art + "trees", 1, grass, {drawReeds(colors::sand, 3)}});
     kinds.push_back(
@@ -182,8 +188,9 @@ const std::map<std::string, Growth>& growths() {
         std::map<std::string, Growth> all;
         for (const Region& region : regions())
             for (const Kind& kind : region.kinds)
-                all[kind.name] = {region.folder, kind.footprint, kind.frames.front(), kind.shadow,
-                                  kind.burning};
+                all[kind.name] = {
+                    region.folder,       kind.footprint, kind.keys.find("blocking=1") != std::string::npos,
+                    kind.frames.front(), kind.shadow,    kind.burning};
         return all;
     }();
     return table;

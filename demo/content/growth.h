@@ -13,6 +13,7 @@ namespace vh::demo {
 struct Growth {
     std::string folder;  // of its world
     int footprint = 1;   // cells, both ways
+    bool blocking = false;
     GafFrame picture, shadow;
     std::vector<GafFrame> burning;
 };

@@ -44,9 +44,56 @@ Plan plainfield() {
             .vents = {{31.5, 31.5}}};
 }
 
+// Islands round a lagoon. Seven sandbars tie them together, just high enough for wheels.
+Plan sevenWeirs() {
+    Relief sea(256, 256, 2, 47);
+    sea.roll(7, 34, 4);
+    sea.raise({{34, 40}, {58, 46}, {66, 66}}, 15, 16, 87);
+    sea.raise({{196, 62}, {222, 44}, {224, 66}}, 13, 16, 87);
+    sea.raise({{108, 104}, {116, 114}}, 7, 12, 86);
+    sea.raise({{124, 36}, {142, 42}}, 8, 13, 86);
+    sea.raise({{30, 122}, {36, 138}}, 7, 13, 86);
+    sea.ridge({{30, 28}, {44, 24}, {60, 30}}, 2, 6, 44);
+    sea.ridge({{226, 36}, {236, 50}, {234, 64}}, 2, 6, 44);
+    // The lagoon's weirs: one across its middle, and three for each half.
+    sea.ford({118, 118}, {137, 137}, 3, 69);
+    sea.ford({72, 74}, {110, 108}, 3, 69);
+    sea.ford({76, 50}, {120, 38}, 3, 69);
+    sea.ford({148, 43}, {192, 60}, 3, 69);
+    return {
+        .file = "sevenweirs",
+        .title = "Seven Weirs",
+        .description = "Islands, and seven sandbars between them. Who holds the water? For 2 or 4 players.",
+        .planet = "Water World",
+        .relief = std::move(sea),
+        .seaLevel = 75,
+        .starts = {{48, 50}, {208, 58}},
+        .seats = {2, 4},
+        .deposits = {{36, 44},
+                     {58, 40},
+                     {60, 62},
+                     {198, 50},
+                     {218, 50},
+                     {214, 72},
+                     {114, 113},
+                     {134, 46},
+                     {33, 130},
+                     {92, 40},
+                     {88, 96},
+                     {170, 84},
+                     {176, 30}},
+        .vents = {{38, 58}, {224, 62}},
+        .tracks = {{{48, 50}, {76, 50}, {120, 38}, {148, 43}, {192, 60}, {208, 58}},
+                   {{48, 50}, {72, 74}, {110, 108}, {127.5, 127.5}}},
+        .woods = 0.55,
+        .leastWind = 300,
+        .mostWind = 1500,
+        .tides = 20};
+}
+
 }  // namespace
 
-std::vector<Plan> maps() { return {alderBrook(), plainfield()}; }
+std::vector<Plan> maps() { return {alderBrook(), plainfield(), sevenWeirs()}; }
 
 void addMaps(Files& files) {
     for (const Plan& plan : maps()) {

@@ -21,6 +21,9 @@ struct World {
     enum Growing { Trees, Spires, Corals } growing;
     std::string_view tree, bush, grass, rock, ore, deepOre, vent;
     Ramp leaves, paleLeaves, stone, soil, metal;
+
+    // Whose stumps and logs lie about: corals leave none.
+    std::string_view wood() const { return growing == Corals ? bush : tree; }
 };
 
 std::span<const World> worlds();

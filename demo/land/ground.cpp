@@ -177,66 +177,100 @@ std::vector<Knot> tie(const Terrain& terrain, int wide, int high) {
 struct Grain {
     static constexpr int size = phases * tileSize;
     std::vector<float> values;
-    Grain(double across, double down, std::uint32_t seed) : values(size * size) {
-        const int columns = static_cast<int>(size / across);
+    Grain(int across, int down, std::uint32_t seed) : values(size * size) {
+        const int period = std::min(size / across, size / down);
         for (int y = 0; y < size; ++y)
             for (int x = 0; x < size; ++x)
-                values[static_cast<std::size_t>(y) * size + x] =
-                    static_cast<float>(noise(x / across, y / down * 1.0, seed, columns));
+                values[static_cast<std::size_t>(y) * size + x] = static_cast<float>(
+                    noise(static_cast<double>(x) / across, static_cast<double>(y) / down, seed, period));
     }
-    double at(int x, int y) const { return values[static_cast<std::size_t>(y) * size + x]; }
+    float at(int x, int y) const { return values[static_cast<std::size_t>(y) * size + x]; }
 };
+
+struct Grains {
+    Grain fine{4, 4, 11}, middle{16, 16, 12}, broad{64, 64, 13}, swells{32, 4, 14}, blocks{8, 16, 15};
+    static const Grains& all() {
+        static const Grains made;
+        return made;
+    }
+};
+
+// The nature of the ground at one pixel, between the knots around it. In the order of the members of Knot.
+struct Nature {
+    float shore, depth, light, rock, woods, track, layer, unused;
+};
+static_assert(sizeof(Nature) == 8 * sizeof(float));
+
+Nature natureOf(const Knot& knot) {
+    auto real = [](std::int8_t value, float unit) { return static_cast<float>(value) * unit; };
+    return {real(knot.shore, 2), real(knot.depth, 2), real(knot.light, 0.25F), real(knot.rock, 1),
+            real(knot.woods, 1), real(knot.track, 1), real(knot.layer, 2),     0};
+}
+
+Nature between(const Nature& a, const Nature& b, float part) {
+    std::array<float, 8> from, to;
+    std::memcpy(&from, &a, sizeof a), std::memcpy(&to, &b, sizeof b);
+    for (std::size_t i = 0; i < 8; ++i) from[i] += (to[i] - from[i]) * part;
+    Nature result;
+    std::memcpy(&result, &from, sizeof result);
+    return result;
+}
+
+int nearestStep(float value) { return static_cast<int>(value + 64.5F) - 64; }
 
 struct Painter {
     const Materials& look;
-    Grain fine{4, 4, 11}, middle{16, 16, 12}, broad{64, 64, 13}, swells{32, 4, 14}, blocks{10, 13, 15};
+    const Grains& grains = Grains::all();
 
     using Knots = std::array<Knot, 9>;
 
-    std::uint8_t pixel(const Knots& knots, int phaseX, int phaseY, int x, int y) const {
-        const int px = phaseX * tileSize + x, py = phaseY * tileSize + y;
-        const Knot* corner = knots.data() + y / knotGap * 3 + x / knotGap;
-        const double u = (x % knotGap + 0.5) / knotGap, v = (y % knotGap + 0.5) / knotGap;
-        auto field = [&](std::int8_t Knot::*member) {
-            return mixed(mixed(corner[0].*member, corner[1].*member, u),
-                         mixed(corner[3].*member, corner[4].*member, u), v);
-        };
-        const double rough = middle.at(px, py), grain = fine.at(px, py);
-        const double shore = field(&Knot::shore) * 2 + rough * 3;
-        if (shore < 0) return water(shore, field(&Knot::depth) * 2, px, py);
+    std::uint8_t pixel(const Nature& here, int px, int py) const {
+        const float rough = grains.middle.at(px, py), grain = grains.fine.at(px, py);
+        const float shore = here.shore + rough * 3;
+        if (shore < 0) return water(shore, here.depth, px, py);
 
-        const double light = field(&Knot::light) / 4;
-        auto step = [](double value) { return static_cast<int>(std::floor(value + 0.5)); };
-        const double rock = field(&Knot::rock) + rough * 0.8 + grain * 0.5;
+        const float rock = here.rock + rough * 0.8F + grain * 0.5F;
         if (rock > 2) {
             // Blocks with a crack at every few feet of height; the foot and the rim crumble.
-            const double layer = field(&Knot::layer) * 2 / 13 + rough * 0.35;
-            const bool crack = layer - std::floor(layer) < 0.2 && grain > -0.6;
-            const double block = blocks.at(px, (py + static_cast<int>(std::floor(layer)) * 37) % Grain::size);
-            return look.rock[step(3.9 + 0.75 * light + block * 1.1 + grain * 0.5 - (crack ? 1.3 : 0) -
-                                  (rock < 2.3))];
+            const float layer = here.layer / 13 + rough * 0.35F + 1;
+            const int number = static_cast<int>(layer);
+            const bool crack = layer - static_cast<float>(number) < 0.2F && grain > -0.6F;
+            const float block = grains.blocks.at(px, (py + number * 37) % Grain::size);
+            return look.rock[nearestStep(3.9F + 0.75F * here.light + block * 1.1F + grain * 0.5F -
+                                         (crack ? 1.3F : 0) - (rock < 2.3F ? 1 : 0))];
         }
-        const double tone = std::max(light, -1.6) + broad.at(px, py) * 0.4;
-        if (shore < 5 + rough * 2)
-            return shore < 2 ? look.shore[1] : look.shore[step(3 + light + grain * 0.6)];
-        if (field(&Knot::track) + rough * 0.9 + grain * 0.7 > 2.2)
-            return look.track[step(4.6 + light + rough * 0.5 + grain * 0.5)];
-        if (field(&Knot::woods) + rough * 1.2 + grain * 0.5 > 2)
-            return look.thicket[step(3.6 + tone + rough * 0.4 + grain * 0.5)];
-        return look.meadow[step(3.9 + tone + rough * 0.45 + grain * 0.4)];
+        if (shore < static_cast<float>(look.beach) * (1 + rough * 0.4F))
+            return look.shore[shore < 2 ? 1 : nearestStep(3 + here.light + grain * 0.6F)];
+        if (here.track + rough * 0.9F + grain * 0.7F > 2.2F)
+            return look.track[nearestStep(4.6F + here.light + rough * 0.5F + grain * 0.5F)];
+        const float tone = std::max(here.light, -1.6F) + grains.broad.at(px, py) * 0.4F;
+        if (here.woods + rough * 1.2F + grain * 0.5F > 2)
+            return look.thicket[nearestStep(3.6F + tone + rough * 0.4F + grain * 0.5F)];
+        return look.meadow[nearestStep(3.9F + tone + rough * 0.45F + grain * 0.4F)];
     }
 
-    std::uint8_t water(double shore, double depth, int px, int py) const {
-        const double swell = swells.at(px, py);
-        if (shore > -2.5 && middle.at(py, px) > -0.35) return colors::foam[5];
-        const double shallow = 10 - depth * 0.36 + broad.at(px, py) * 0.4 + swell * 0.35;
-        return look.water[static_cast<int>(clamped(shallow, 1, 10))];
+    std::uint8_t water(float shore, float depth, int px, int py) const {
+        if (shore > -2.5F && grains.middle.at(py, px) > -0.35F) return look.foam;
+        const float shallow =
+            10.4F - depth * 0.34F + grains.broad.at(px, py) * 0.4F + grains.swells.at(px, py) * 0.35F;
+        return look.water[static_cast<int>(std::clamp(shallow, 1.0F, 10.0F)) * look.water.steps / 12];
     }
 
-    void paint(const Knots& knots, int phaseX, int phaseY, std::vector<std::uint8_t>& tiles) const {
+    void paint(const Knots& knots, int phaseX, int phaseY, std::uint8_t* tile) const {
+        std::array<Nature, 9> natures;
+        std::ranges::transform(knots, natures.begin(), natureOf);
         for (int y = 0; y < tileSize; ++y)
-            for (int x = 0; x < tileSize; ++x) tiles.push_back(pixel(knots, phaseX, phaseY, x, y));
-        std::uint8_t* tile = &*tiles.end() - tileSize * tileSize;
+            for (int half = 0; half < 2; ++half) {
+                const Nature* corner = natures.data() + y / knotGap * 3 + half;
+                const float down = (static_cast<float>(y % knotGap) + 0.5F) / knotGap;
+                const Nature left = between(corner[0], corner[3], down),
+                             right = between(corner[1], corner[4], down);
+                for (int x = 0; x < knotGap; ++x) {
+                    const Nature here = between(left, right, (static_cast<float>(x) + 0.5F) / knotGap);
+                    const int col = half * knotGap + x;
+                    tile[y * tileSize + col] = pixel(here, phaseX * tileSize + col, phaseY * tileSize + y);
+                }
+            }
         Chance chance(static_cast<std::uint32_t>(phaseY * phases + phaseX));
         for (int count = 2 + chance.below(4); count > 0; --count) tuft(tile, chance);
     }
@@ -275,7 +309,11 @@ TileMap paintGround(const Terrain& terrain, const Materials& look) {
             key[sizeof nine] = static_cast<char>(col % phases);
             key[sizeof nine + 1] = static_cast<char>(row % phases);
             const auto [entry, fresh] = known.try_emplace(key, static_cast<std::uint16_t>(known.size()));
-            if (fresh) painter.paint(nine, col % phases, row % phases, ground.tiles);
+            if (fresh) {
+                ground.tiles.resize(ground.tiles.size() + tileSize * tileSize);
+                painter.paint(nine, col % phases, row % phases,
+                              ground.tiles.data() + ground.tiles.size() - tileSize * tileSize);
+            }
             ground.places.push_back(entry->second);
         }
     return ground;

@@ -11,6 +11,8 @@ namespace vh::demo {
 // The materials of a world. Another world is the same land in other ramps.
 struct Materials {
     Ramp meadow, thicket, track, shore, rock, water;
+    int beach = 5;  // pixels, at most 26
+    std::uint8_t foam = colors::foam[5];
 };
 
 // What the painter needs to know of a map. Planes are cell by cell.

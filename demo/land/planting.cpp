@@ -102,15 +102,22 @@ struct Planter {
         const double luck = chance.unit();
 
         if (luck < wood * 0.42) {
-            const bool bushes = rising < 24 && noise(seedX / 8, seedZ / 8, 95) > 0.12;
+            const bool bushes =
+                world.growing == World::Corals || (rising < 24 && noise(seedX / 8, seedZ / 8, 95) > 0.12);
             const int size = std::clamp(static_cast<int>(wood * 2.4 + chance.between(-0.6, 1.6)), 0, 3);
             put(bushes ? numbered(world.bush, 1 + chance.below(2)) : numbered(world.tree, 1 + size), col,
                 row);
+        } else if (rising < -6) {
+            const bool reef =
+                world.growing == World::Corals && rising > -22 && noise(seedX / 9, seedZ / 9, 96) > 0.2;
+            if (reef && luck > 0.7) put(numbered(world.tree, 1 + chance.below(4)), col, row);
         } else if (rising > -5 && rising < 3 && steep < 16) {
             if (luck > 0.55 && noise(seedX / 5, seedZ / 5, 94) > 0.1)
                 put(numbered(world.grass, luck > 0.8 ? 1 : 2), col, row);
         } else if (rising > 4 && luck > 0.9965) {
-            put(numbered(world.tree, 1 + chance.below(3)), col, row);
+            put(world.growing == World::Corals ? numbered(world.bush, 1)
+                                               : numbered(world.tree, 1 + chance.below(3)),
+                col, row);
         } else if (rising > 2 && luck > (steep > 14 ? 0.965 : 0.9945)) {
             put(numbered(world.rock, 1 + chance.below(3)), col, row);
         }

@@ -87,6 +87,13 @@ void Relief::ridge(const std::vector<Spot>& course, double radius, double slope,
     });
 }
 
+void Relief::raise(const std::vector<Spot>& course, double radius, double slope, double level) {
+    each([&](Spot p, double corner) {
+        const double away = eased(distanceTo(course, bent(p)), radius, radius + slope);
+        return std::max(corner, mixed(level, corner, away));
+    });
+}
+
 void Relief::channel(const std::vector<Spot>& course, double radius, double slope, double floor) {
     each([&](Spot p, double corner) {
         const double away = eased(distanceTo(course, bent(p)), radius, radius + slope);

@@ -20,6 +20,8 @@ class Relief {
     // High ground with a flat top along the given places. `slope` is the width of its flank: narrow ones are
     // cliffs.
     void ridge(const std::vector<Spot>& course, double radius, double slope, double rise);
+    // Lifts whatever is lower up to `level`: islands, causeways.
+    void raise(const std::vector<Spot>& course, double radius, double slope, double level);
     // A bed through the given places. Its flanks cut into whatever stands there.
     void channel(const std::vector<Spot>& course, double radius, double slope, double floor);
     // A way from one bank to the other that dips no lower than `floor`, gently enough for wheels.

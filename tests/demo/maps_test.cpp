@@ -11,9 +11,9 @@ namespace vh::demo {
 namespace {
 
 struct MoveClass {
-    int slope, deepest, shallowest;
+    int slope, deepest;
 };
-constexpr MoveClass artillery{16, 10, -255}, boat{255, 255, 12};
+constexpr MoveClass artillery{16, 10};
 
 int steepness(const tnt::Map& map, int col, int row, int reach = 1) {
     int low = 255, high = 0;
@@ -33,12 +33,11 @@ std::vector<bool> reachable(const tnt::Map& map, MoveClass with, Spot from) {
         for (int col = 0; col < map.width; ++col) {
             const int depth = map.seaLevel - map.heights[at(col, row)];
             const std::uint16_t feature = map.featureAt[at(col, row)];
-            if (steepness(map, col, row) > with.slope || depth > with.deepest || depth < with.shallowest)
-                shut[at(col, row)] = true;
+            if (steepness(map, col, row) > with.slope || depth > with.deepest) shut[at(col, row)] = true;
             if (feature == tnt::noFeature) continue;
-            const std::string& name = map.featureNames[feature];
-            if (name.find("ore") == name.npos && name != "sluicevent" && !name.starts_with("reeds"))
-                shut[at(col, row)] = true;
+            const Growth& growth = growths().at(map.featureNames[feature]);
+            for (int r = row; growth.blocking && r < row + growth.footprint; ++r)
+                for (int c = col; c < col + growth.footprint; ++c) shut[at(c, r)] = true;
         }
     std::vector<std::pair<int, int>> open{{static_cast<int>(from.x), static_cast<int>(from.z)}};
     while (!open.empty()) {
@@ -94,7 +93,7 @@ TEST_P(DemoMap, HasOnlyFeaturesThatExist) {
     EXPECT_EQ(map.minimapWidth, 252);
 }
 
-INSTANTIATE_TEST_SUITE_P(Maps, DemoMap, testing::Values("alderbrook", "plainfield"),
+INSTANTIATE_TEST_SUITE_P(Maps, DemoMap, testing::Values("alderbrook", "plainfield", "sevenweirs"),
                          [](const auto& map) { return map.param; });
 
 }  // namespace
