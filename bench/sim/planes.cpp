@@ -1,5 +1,7 @@
+#include "sim/planes/blocking.h"
 #include "sim/planes/nav_classes.h"
 #include "sim/planes/terrain.h"
+#include "sim/world/world.h"
 
 #include <benchmark/benchmark.h>
 #include <cmath>
@@ -16,7 +18,8 @@ struct Map {
     std::vector<std::uint16_t> codes;
     std::map<std::string, UnitType> types;
     std::vector<const UnitType*> asked;
-    Terrain terrain;
+    World world;
+    Terrain& terrain = world.terrain;
 
     explicit Map(std::int32_t cells) : side(cells) {
         const auto count = static_cast<std::size_t>(side) * static_cast<std::size_t>(side);
@@ -53,23 +56,17 @@ struct Map {
         for (const UnitType* type : asked) navFor(terrain, type);
         prebuildComponents(terrain, asked);
     }
-
-    void cover(const CellRect& cells, bool covered) {
-        for (std::int32_t z = cells.z; z < cells.z + cells.height; ++z) {
-            for (std::int32_t x = cells.x; x < cells.x + cells.width; ++x) {
-                terrain.blockOverlay[static_cast<std::size_t>(z * side + x)] = covered;
-            }
-        }
-        for (const NavClass& each : terrain.classNavs) each.grid.overlayChanged(cells);
-    }
 };
 
 // An 8 x 8 yard is placed, the regions of 20 sets are asked for, and the same again without it.
 void yard(benchmark::State& state) {
     Map map(1024);
+    UnitType factory;
+    factory.footprintX = factory.footprintZ = 8;
+    factory.yardMap = std::string(64, 'o');
     for (auto _ : state) {
         for (const bool covered : {true, false}) {
-            map.cover({500, 300, 8, 8}, covered);
+            blockFoot(map.world, factory, 8000, 5000, covered);
             prebuildComponents(map.terrain, map.asked);
         }
     }
@@ -83,7 +80,7 @@ void wall(benchmark::State& state) {
     const NavGrid& grid = map.terrain.classNavs[0].grid;
     bool covered = false;
     for (auto _ : state) {
-        map.cover({0, 500, 1024, 3}, covered = !covered);
+        blockCells(map.world, {0, 500, 1024, 3}, covered = !covered);
         benchmark::DoNotOptimize(grid.components(2).componentAt({9, 9}));
     }
 }

@@ -1,6 +1,8 @@
 #include "sim/planes/terrain.h"
 
 #include "sim/planes/nav_classes.h"
+#include "sim/planes/pathfinding_mode.h"
+#include "tests/support/flat_world.h"
 
 #include <gtest/gtest.h>
 #include <memory>
@@ -218,6 +220,16 @@ TEST(PathExists, FromWhereTheBodyFitsNext) {
     EXPECT_TRUE(pathExists(c.terrain, nullptr, -500, 100, 99999, 100));
     setTerrain(c.terrain, std::vector<std::uint8_t>(80 * 40, 0), 80, 40, 40);
     EXPECT_FALSE(pathExists(c.terrain, nullptr, 100, 100, 120, 100)) << "water everywhere";
+}
+
+TEST(PathfindingMode, IsFixedOnceTheMatchRuns) {
+    test::FlatWorld flat;
+    setPathfindingMode(flat.world, PathfindingMode::Rirozo);
+    EXPECT_THROW(setPathfindingMode(flat.world, PathfindingMode{6}), std::invalid_argument);
+    flat.run(1);
+    setPathfindingMode(flat.world, PathfindingMode::Rirozo);
+    EXPECT_THROW(setPathfindingMode(flat.world, PathfindingMode::Retail), std::logic_error);
+    EXPECT_EQ(flat.world.rules.pathfindingMode, PathfindingMode::Rirozo);
 }
 
 }  // namespace

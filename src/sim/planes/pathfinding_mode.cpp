@@ -1,0 +1,18 @@
+#include "sim/planes/pathfinding_mode.h"
+
+#include "sim/world/world.h"
+
+#include <stdexcept>
+
+namespace vh::sim {
+
+void setPathfindingMode(World& world, PathfindingMode mode) {
+    if (mode != PathfindingMode::Retail && mode != PathfindingMode::Rirozo) {
+        throw std::invalid_argument("invalid pathfinding mode");
+    }
+    if (mode == world.rules.pathfindingMode) return;
+    if (world.clock.tick != 0) throw std::logic_error("pathfinding mode is fixed for the match");
+    world.rules.pathfindingMode = mode;
+}
+
+}  // namespace vh::sim
