@@ -1,10 +1,13 @@
 // The demo's writers know the formats from another pair of eyes than the readers. Whatever a reader takes
 // from a file must therefore be enough to write the very same bytes again.
 
+#include "data/archives/installation.h"
 #include "data/art/gaf.h"
 #include "data/art/palette.h"
+#include "data/models/tdo.h"
 #include "demo/art/palette.h"
 #include "demo/writers/gaf.h"
+#include "demo/writers/model.h"
 #include "demo/writers/pictures.h"
 #include "tests/support/data_set.h"
 
@@ -64,12 +67,22 @@ Bytes rewritePcx(Bytes file) {
     return demo::writePcx(canvas(image.width, image.height, image.pixels, 0), u16At(file, 66) - image.width);
 }
 
+demo::Point point(const std::array<std::int32_t, 3>& raw) {
+    return {raw[0] / 65536.0, raw[1] / 65536.0, raw[2] / 65536.0};
+}
+
+demo::Piece piece(const tdo::Object& read) {
+    demo::Piece written{read.name, point(read.rawOffset), {}, {}, read.selectionPrimitive, {}};
+    for (const auto& vertex : read.rawVertices) written.points.push_back(point(vertex));
+    for (const tdo::Primitive& face : read.primitives)
+        written.faces.push_back({face.indices, {face.texture, static_cast<std::uint8_t>(face.color)}});
+    for (const tdo::Object& child : read.children) written.children.push_back(piece(child));
+    return written;
+}
+
 TEST(DemoArt, ReadsBackToTheLastByte) {
-    hpi::Vfs data;
-    data.addLayer(hpi::MountSet(test::demoInstallation(),
-                                {.extensions = {".gp3", ".ccx", ".ufo", ".hpi"}, .firstArchiveWins = true}),
-                  "", false);
-    int animations = 0, pictures = 0;
+    const hpi::Vfs data = hpi::mountRetailRoot(test::demoInstallation(), {}, {});
+    int animations = 0, pictures = 0, models = 0;
     for (const std::string& path : data.list("")) {
         const std::string key = hpi::MountSet::key(path);
         const Bytes file = data.read(path);
@@ -80,6 +93,9 @@ TEST(DemoArt, ReadsBackToTheLastByte) {
         } else if (key.ends_with(".pcx")) {
             ++pictures;
             EXPECT_TRUE(rewritePcx(file) == file) << path;
+        } else if (key.ends_with(".3do")) {
+            ++models;
+            EXPECT_TRUE(demo::writeModel(piece(tdo::load(file).root)) == file) << path;
         } else if (key.ends_with("palette.pal")) {
             const gaf::Palette palette = gaf::Palette::fromBytes(file, path);
             for (std::size_t i = 0; i < 256; ++i) {
@@ -89,7 +105,8 @@ TEST(DemoArt, ReadsBackToTheLastByte) {
         }
     }
     EXPECT_GT(animations, 0);
-    RecordProperty("pictures", pictures);
+    EXPECT_GT(pictures, 0);
+    EXPECT_GT(models, 0);
 }
 
 }  // namespace
