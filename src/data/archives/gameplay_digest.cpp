@@ -6,6 +6,8 @@
 #include "data/text/tdf.h"
 
 #include <algorithm>
+#include <deque>
+#include <future>
 #include <map>
 
 namespace vh::hpi {
@@ -33,6 +35,38 @@ void addField(Fnv& digest, std::string_view text) {
     digest.add(std::uint8_t{0});
 }
 
+// Digests files in their order. Decoding takes three times as long as digesting, so a few threads read ahead.
+void addContents(Fnv& digest, const Vfs& view, const std::map<std::string, std::string>& files) {
+    constexpr std::size_t readers = 4, batch = 32;
+    using Batch = std::vector<std::pair<const std::string*, std::optional<Bytes>>>;  // name keys and contents
+    const auto readBatch = [&view](auto file, auto end) {
+        Batch read;
+        for (; file != end && read.size() < batch; ++file) {
+            auto& [key, bytes] = read.emplace_back(&file->first, std::nullopt);
+            try {
+                bytes = view.tryRead(file->second);
+            } catch (const std::exception&) {
+                // Unreadable here and readable elsewhere gives two digests, as it should.
+            }
+        }
+        return read;
+    };
+
+    std::deque<std::future<Batch>> ahead;
+    auto next = files.begin();
+    while (next != files.end() || !ahead.empty()) {
+        while (next != files.end() && ahead.size() < readers) {
+            ahead.push_back(std::async(readBatch, next, files.end()));
+            for (std::size_t i = 0; i < batch && next != files.end(); ++i) ++next;
+        }
+        for (const auto& [key, bytes] : ahead.front().get()) {
+            addField(digest, *key);
+            if (bytes) digest.add(*bytes);
+        }
+        ahead.pop_front();
+    }
+}
+
 }  // namespace
 
 Fnv digestFiles(const Vfs& data, const GeneratorInputs& generator) {
@@ -50,14 +84,7 @@ Fnv digestFiles(const Vfs& data, const GeneratorInputs& generator) {
         for (std::string& path : generator.assetPaths(view)) files.try_emplace(MountSet::key(path), path);
 
     Fnv digest;
-    for (const auto& [key, path] : files) {
-        addField(digest, key);
-        try {
-            digest.add(view.read(path));
-        } catch (const std::exception&) {
-            // Unreadable here and readable elsewhere gives two digests, as it should.
-        }
-    }
+    addContents(digest, view, files);
     const std::uint64_t manifest = generator.harvestManifest ? generator.harvestManifest(view) : 0;
     for (int i = 0; i < 8; ++i) digest.add(static_cast<std::uint8_t>(manifest >> 8 * i));
     return digest;

@@ -66,21 +66,21 @@ std::vector<fs::path> chooseArchives(const fs::path& root, const MountConfig& co
 }  // namespace
 
 MountSet::MountSet(fs::path folder, MountConfig choice) : root(std::move(folder)), config(std::move(choice)) {
+    std::size_t total = 0;
     for (const fs::path& archive : chooseArchives(root, config)) {
         try {
-            open(archive);
+            total += archives.emplace_back(archive).entries.size();
         } catch (const std::exception& fault) {
             reportSkipped(archive, fault.what());
         }
     }
+    index.reserve(total);
+    for (std::size_t i = 0; i < archives.size(); ++i) indexArchive(static_cast<int>(i));
     indexLooseFiles();
 }
 
-void MountSet::open(const fs::path& path) {
-    const Archive& archive = archives.emplace_back(path);
-    const int number = static_cast<int>(archives.size()) - 1;
-    index.reserve(index.size() + archive.entries.size());
-    for (const Entry& entry : archive.entries) {
+void MountSet::indexArchive(int number) {
+    for (const Entry& entry : archives[static_cast<std::size_t>(number)].entries) {
         if (entry.isDirectory || (config.keep && !config.keep(entry.name))) continue;
         const File file{.archive = number, .entry = &entry};
         const auto [place, isNew] = index.try_emplace(key(entry.name), file);

@@ -70,7 +70,7 @@ class MountSet {
     void indexLooseFiles();  // again, after files came or went. Nobody may read meanwhile.
 
   private:
-    void open(const std::filesystem::path& archive);
+    void indexArchive(int number);
 
     std::filesystem::path root;
     MountConfig config;
