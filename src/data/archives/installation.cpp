@@ -11,7 +11,6 @@
 #include <algorithm>
 #include <map>
 #include <mutex>
-#include <set>
 
 namespace vh::hpi {
 
@@ -39,7 +38,7 @@ bool mapFolderKeep(const std::string& name) {
 
 // Players who drop a map into the folder look for it in vain; this line is all that can tell them why.
 void reportUnlistedMaps(const fs::path& folder, const MountSet& set) {
-    const auto report = [&folder](const std::string& where) {
+    const auto report = [](const std::string& where) {
         reportOnce("data: maps in " + where +
                    " are not listed -- only archives beside varnho1.hpi and map packages bring maps");
     };
