@@ -131,6 +131,20 @@ TEST(UnitTypes, CarryTheWeaponsThatTheirFileNames) {
     EXPECT_EQ(chief.weapons[1].guidanceKind, 2);
 }
 
+TEST(TypeRegistry, TellsFightersFromTheRest) {
+    TypeData data;
+    data.add("weapons/gun.tdf", "[gun] { }");
+    const std::string armed = "side=TARN; weapon1=gun; maxvelocity=1;";
+    data.unit("tank", armed).unit("boat", armed + "minwaterdepth=9;").unit("foe", armed + "side=SCREE;");
+    data.unit("truck", "side=TARN; maxvelocity=1;").unit("tower", "side=TARN; weapon1=gun;");
+    for (const char* no : {"commander", "builder", "isfeature", "kamikaze"})
+        data.unit(no, armed + no + "=1;");
+    TypeRegistry registry;
+    data.load(registry);
+    EXPECT_EQ(registry.combatUnits("Tarn"),
+              (std::vector<const UnitType*>{registry.find("boat"), registry.find("tank")}));
+}
+
 TEST(BuildMenus, FollowTheNumbersOfTheirItems) {
     TypeData data;
     for (const char* builder : {"alone", "first", "second"}) data.unit(builder, "builder=1;");
