@@ -2,6 +2,8 @@
 
 #include "tests/support/script_source.h"
 
+#include <algorithm>
+#include <functional>
 #include <gtest/gtest.h>
 
 namespace vh::cob {
@@ -125,6 +127,20 @@ TEST(Interpreter, EndsFaultyThreadAndNoOther) {
         EXPECT_EQ(unit.state.liveMask, 0);
         EXPECT_EQ(unit.state.statics()[1], 1);
     }
+}
+
+// A broken script of a common unit would otherwise fill the disk with its complaints.
+TEST(Interpreter, PrintsEachKindOfFaultOnce) {
+    Running unit(ScriptSource{.scripts = {{"Bad", {PopStack}}}});
+    const std::uint64_t before = scriptFaults();
+    for (const auto& [name, lines] : {std::pair("once", 1), std::pair("once", 0), std::pair("again", 1)}) {
+        unit.file.name = name;
+        testing::internal::CaptureStderr();
+        unit.start("Bad");
+        unit.ticks(1);
+        EXPECT_EQ(std::ranges::count(testing::internal::GetCapturedStderr(), '\n'), lines) << name;
+    }
+    EXPECT_EQ(scriptFaults() - before, 3U);
 }
 
 TEST(Interpreter, TurnsAndWaitsForTheTurn) {

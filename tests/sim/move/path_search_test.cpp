@@ -2,6 +2,7 @@
 
 #include "tests/sim/move/drawn_grid.h"
 
+#include <algorithm>
 #include <gtest/gtest.h>
 #include <random>
 

@@ -2,6 +2,7 @@
 
 #include "tests/sim/move/drawn_grid.h"
 
+#include <algorithm>
 #include <gtest/gtest.h>
 #include <numeric>
 
@@ -81,10 +82,14 @@ TEST(PathService, KeepsOneRequestPerUnit) {
     for (int i = 0; i < 50; ++i) service.tick(grid);
     EXPECT_EQ(grid.log, "prepare 7\nrelease 7\nprepare 7\nrelease 7\n");
 
-    // A copy goes on where the first was, and comes to the same end.
+    // What is restored from a keyframe goes on where the first was, and comes to the same end.
     service.request(grid, 7, wish(grid, {98, 50}, 0, 6));
     service.tick(grid);
-    PathService copy = service;
+    const PathService kept = [&] {
+        const KeyframeScope keeping;
+        return PathService(service);
+    }();
+    PathService copy = kept;
     for (PathService* one : {&service, &copy}) {
         grid.delivered.clear();
         int ticks = 0;
