@@ -1,5 +1,6 @@
 #include "tests/support/flat_world.h"
 
+#include "sim/planes/terrain.h"
 #include "sim/world/units.h"
 
 #include <stdexcept>
@@ -13,8 +14,8 @@ FlatWorld::FlatWorld(int players, int cells) {
         player.present = true;
         player.team = i;
     }
-    world.terrain.mapWidth = world.terrain.mapHeight = cells;
-    world.terrain.heights.assign(static_cast<std::size_t>(cells * cells), 50);
+    const std::vector<std::uint8_t> level(static_cast<std::size_t>(cells * cells), 50);
+    sim::setTerrain(world.terrain, level, cells, cells, 0);
 }
 
 sim::UnitType& FlatWorld::type(const std::string& name) {

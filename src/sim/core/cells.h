@@ -2,6 +2,8 @@
 
 #include "sim/core/fixed.h"
 
+#include <algorithm>
+#include <cstddef>
 #include <cstdint>
 
 // Where positions lie on the planes of a map.
@@ -34,6 +36,17 @@ constexpr std::int32_t firstCell(Fixed centre, std::int32_t size) {
 }
 constexpr CellRect footprintAt(Fixed x, Fixed z, std::int32_t sizeX, std::int32_t sizeZ) {
     return {firstCell(x, sizeX), firstCell(z, sizeZ), sizeX, sizeZ};
+}
+
+// Calls visit(index) for the cells of the rectangle that lie on a plane of this size, row by row.
+template <class Visit>
+constexpr void eachCell(const CellRect& cells, std::int32_t width, std::int32_t height, Visit&& visit) {
+    const std::int32_t right = std::min(cells.x + cells.width, width),
+                       bottom = std::min(cells.z + cells.height, height);
+    for (std::int32_t z = std::max(cells.z, 0); z < bottom; ++z)
+        for (std::int32_t x = std::max(cells.x, 0); x < right; ++x)
+            visit(static_cast<std::size_t>(z) * static_cast<std::size_t>(width) +
+                  static_cast<std::size_t>(x));
 }
 
 // In whole map units, squared; compare it with squared radii.

@@ -67,6 +67,16 @@ struct PadCache {
     std::vector<std::int32_t> padIds;
 };
 
+// The units over each block of 128 map units, in order of their ids. Rebuilt every tick: with thousands of
+// bodies on the move that costs less than keeping it current.
+struct UnitGrid {
+    static constexpr int blockShift = 7;
+
+    std::int32_t columns = 0, rows = 0;
+    std::vector<std::uint32_t> first;  // of each block in `units`, and one more for the end
+    std::vector<std::int32_t> units;   // positions in the roster
+};
+
 using CellBox = std::array<std::int32_t, 4>;  // x0, z0, x1, z1; the last two exclusive
 
 // Whose body is where: on the cells that it blocks, in buckets for searches by distance, in blocks for
@@ -79,16 +89,7 @@ struct Movement {
     std::vector<std::uint64_t> spatialTouched;  // cells to clear at the next rebuild
     std::int32_t spatialColumns = 0, spatialRows = 0;
 
-    std::vector<std::int32_t> unitGridHead,
-        unitGridNext;  // buckets of 32 map units as linked lists of positions
-    std::vector<std::uint64_t> unitGridUsed;
-    std::vector<std::uint64_t> unitGridOwners,
-        unitGridBlockOwners;  // bit per player in a bucket, in 8 x 8 of them
-    std::int32_t unitGridBlockColumns = 0;
-    bool unitGridOwnersValid = false;
-    std::int32_t unitGridColumns = 0, unitGridRows = 0;
-    float unitGridCellSize = 32.0f;
-    float unitGridOriginX = 0, unitGridOriginZ = 0;
+    UnitGrid unitGrid;
 
     bool bodyIndexEnabled = false;  // only inside a tick or a placement test
     bool bodyIndexValid = false;

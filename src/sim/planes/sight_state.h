@@ -6,7 +6,7 @@
 #include <array>
 #include <cstdint>
 #include <memory>
-#include <utility>
+#include <span>
 #include <vector>
 
 namespace vh::sim {
@@ -18,13 +18,23 @@ struct RetailVisMask {
     std::vector<std::uint8_t> bits;
 };
 
-using SightRay = std::vector<std::pair<std::int8_t, std::int8_t>>;  // cell offsets from near to far
+// Lines of sight from the middle to the rim. Rays lie one behind the other: thousands are cast in a tick.
+struct RaySet {
+    struct Step {
+        std::int8_t dx, dz;  // from the middle
+    };
+    std::vector<Step> steps;          // of each ray from near to far
+    std::vector<std::uint32_t> ends;  // of each ray in steps
+    std::int32_t reach = 0;           // the largest offset
+
+    void add(std::span<const Step> ray);
+};
 
 struct RetailSightTables {
     std::array<RetailVisMask, 10> masks;
-    std::vector<std::vector<SightRay>> rayTables;  // by radius
-    std::vector<std::uint32_t> rayReach;           // the longest offset of each table
+    std::vector<RaySet> rayTables;  // by radius; the last one is never chosen
 };
+std::shared_ptr<const RetailSightTables> retailDefaultSightTables();
 
 // Sight of a unit that has just died, still counted for a while.
 struct LingeringSight {
@@ -52,9 +62,11 @@ struct Sight {
 
     PackedWhenKept<std::uint16_t> exploredPlane;  // bit per player
     std::vector<std::uint16_t> exploredBlocks;    // of 8 x 8: who has seen all of it
+    std::vector<std::uint8_t> touchedBlocks;      // whose summary this tick's discoveries may change
 
-    std::shared_ptr<const RetailSightTables> sightTables;  // shared with all copies
-    std::vector<SonarSource> sonarSources, sonarJammers;   // rebuilt every tick
+    std::shared_ptr<const RetailSightTables> sightTables =
+        retailDefaultSightTables();                       // shared with all copies
+    std::vector<SonarSource> sonarSources, sonarJammers;  // rebuilt every tick
 };
 
 }  // namespace vh::sim

@@ -31,8 +31,10 @@ void World::resetForMatch() {
 void World::resetForReplay() { resetForMatch(); }
 
 std::uint64_t World::copyOnWriteBytes() const {
-    return terrain.heights.sharedBytes() + terrain.slopePlane.sharedBytes() +
-           terrain.depthPlane.sharedBytes() + terrain.mapFeaturePlane.sharedBytes();
+    return terrain.heights.sharedBytes() + terrain.cellHeights.sharedBytes() +
+           terrain.slopePlane.sharedBytes() + terrain.depthPlane.sharedBytes() +
+           terrain.sightHeights.sharedBytes() + terrain.roadCells.sharedBytes() +
+           terrain.mapFeaturePlane.sharedBytes();
 }
 
 }  // namespace vh::sim

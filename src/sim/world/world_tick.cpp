@@ -1,4 +1,7 @@
 #include "platform/float_state.h"
+#include "sim/planes/spatial.h"
+#include "sim/planes/views.h"
+#include "sim/planes/visibility.h"
 #include "sim/world/outcome.h"
 #include "sim/world/unit_turn.h"
 #include "sim/world/units.h"
@@ -15,14 +18,23 @@ void World::tick() {
     requireRunnable();
     const platform::FloatState floats;
 
+    if (clock.tick == 0) sight::updateNavigationExploration(*this);
     openTick();  // unless a command already did
     ++clock.tick;
+    sight::collectSonar(*this);
     units::spawnArrivals(*this);
     units::startOfTick(*this);
 
+    spatial::rebuildUnitGrid(*this);
+    spatial::rebuildOccupancy(*this);
     units::takeTurns(*this);  // in order of their ids
 
+    sight::tickCloakProximity(*this);
+    sight::refreshVisibleLists(*this);
+    spatial::rebuildUnitGrid(*this);
+
     if (weather.windEnabled) weather::tickWind(*this);
+    sight::updateNavigationExploration(*this);
     outcome::update(*this);
     units::compact(*this);
     runtime.tickOpen = false;

@@ -1,0 +1,25 @@
+#pragma once
+
+#include <cstdint>
+
+namespace vh::sim {
+
+class World;
+struct Unit;
+
+bool playerSees(const World& world, int player, const Unit& unit);
+bool sonarContact(const World& world, int player, const Unit& unit);
+
+// What a player told the unit; whether it is cloaked is for the economy and its neighbours to say.
+void setCloak(World& world, std::int32_t id, bool on);
+void noteCloaked(World& world, const Unit& unit);  // transports on their way to it lose it
+
+namespace sight {
+
+void collectSonar(World& world);
+void refreshVisibleLists(World& world);  // of each player, every few ticks
+void rebuildVisibleLists(World& world, int player);
+void tickCloakProximity(World& world);  // enemies close by see through a cloak
+
+}  // namespace sight
+}  // namespace vh::sim
