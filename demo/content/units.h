@@ -23,7 +23,7 @@ enum class Template { Truck, Tank, Walker, Hover, Ship, Plane, Works, Spinner, P
 
 // The set grows in three steps, each of them a complete game.
 enum class Stage { A, B, C };
-inline constexpr Stage shipped = Stage::A;
+inline constexpr Stage shipped = Stage::C;
 
 // One row makes a unit of each side. Values are those of the middle; the sides scale them.
 struct Unit {

@@ -1,7 +1,5 @@
 #include "demo/models/templates.h"
 
-#include <stdexcept>
-
 namespace vh::demo {
 
 Machine makeUnit(const Unit& unit, std::size_t side) {
@@ -12,6 +10,12 @@ Machine makeUnit(const Unit& unit, std::size_t side) {
             return makeTank(unit, side);
         case Template::Walker:
             return makeWalker(unit, side);
+        case Template::Hover:
+            return makeHover(unit, side);
+        case Template::Ship:
+            return makeShip(unit, side);
+        case Template::Plane:
+            return makePlane(unit, side);
         case Template::Works:
             return makeWorks(unit, side);
         case Template::Spinner:
@@ -20,9 +24,12 @@ Machine makeUnit(const Unit& unit, std::size_t side) {
             return makePanel(unit, side);
         case Template::Tower:
             return makeTower(unit, side);
-        default:
-            return {};
+        case Template::Silo:
+            return makeSilo(unit, side);
+        case Template::Plain:
+            return makePlain(unit, side);
     }
+    throw std::logic_error("a unit without a template");
 }
 
 }  // namespace vh::demo

@@ -172,6 +172,14 @@ void addSolid(Piece& piece, Along along, const Outline& outline, const std::vect
     }
 }
 
+void addLeaning(Piece& piece, Lean lean, Along along, const Outline& outline,
+                const std::vector<Section>& sections, const Skin& skin, Point origin) {
+    Piece shape;
+    addSolid(shape, along, outline, sections, skin);
+    turnShape(shape, lean.x, lean.y, lean.z);
+    addShape(piece, shape, origin);
+}
+
 Piece makeBase(int footX, int footZ) {
     const double x = 8.0 * footX - 1, z = 8.0 * footZ - 1;
     Piece base;

@@ -46,6 +46,14 @@ void addSolid(Piece& piece, Along along, const Outline& outline, const std::vect
 
 // The root of a unit. It holds the plate by which the unit stands on the ground and is picked.
 Piece makeBase(int footX, int footZ);
+
+// A solid that leans: turned about its own origin and then put into place.
+struct Lean {
+    double x = 0, y = 0, z = 0;  // degrees about each axis
+};
+void addLeaning(Piece& piece, Lean lean, Along along, const Outline& outline,
+                const std::vector<Section>& sections, const Skin& skin, Point origin = {});
+
 Piece& addPiece(Piece& parent, std::string_view name, Point offset);
 
 // Puts a shape that was built apart, to be turned first, into a piece.

@@ -126,21 +126,16 @@ void floatMill(Spinner& m, const Style& s) {
     addSolid(m.rotor, Side, ring(6, 4), {{-15}, {15}}, s.cloth);
 }
 
+constexpr Design<Spinner> designs[] = {{"mex", {sumpPump, oreScrew}},
+                                       {"wnd", {vane, whirligig}},
+                                       {"rad", {lantern, earHorn}},
+                                       {"tid", {paddle, floatMill}}};
+
 }  // namespace
 
 Machine makeSpinner(const Unit& unit, std::size_t side) {
-    using Shape = void (*)(Spinner&, const Style&);
-    struct Design {
-        std::string_view code;
-        Shape shapes[2];
-    };
-    static constexpr Design designs[] = {{"mex", {sumpPump, oreScrew}},
-                                         {"wnd", {vane, whirligig}},
-                                         {"rad", {lantern, earHorn}},
-                                         {"tid", {paddle, floatMill}}};
     Spinner spinner{makeBase(unit.footX, unit.footZ)};
-    for (const Design& design : designs)
-        if (design.code == unit.code) design.shapes[side](spinner, styleOf(side, false));
+    shape<Spinner>(spinner, designs, unit, side);
 
     Script script;
     const PieceId mast = script.piece("mast"), rotor = script.piece("rotor");

@@ -31,6 +31,7 @@ Style make(std::size_t side, bool moves) {
     style.band = moves ? skin("teamroof", "teamband", "teamband") : all("teamroof");
     style.mark = skin("32xlogos", "teamband", "teamband");
     style.glass = all("glass");
+    style.fan = all("fanblades");
     style.pane = all(side == tarn ? "glass" : "screepane");
     return style;
 }

@@ -22,6 +22,7 @@ struct Style {
     Skin band;   // and round the hull
     Skin mark;   // a lid with the player's sign on it
     Skin glass;
+    Skin fan;   // turning blades behind a ring
     Skin pane;  // what drinks the sun: mirrors, or polished slate
 };
 

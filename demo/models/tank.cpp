@@ -11,7 +11,7 @@ struct Tank {
     Piece& hull = addPiece(base, "hull", {});
     Piece& trackLeft = addPiece(base, "trackl", {});
     Piece& trackRight = addPiece(base, "trackr", {});
-    Gun gun{addPiece(base, "turret", {})};
+    Gun gun{base};
 };
 
 void addTracks(Tank& tank, double out, double width, double height, double back, double front, double cut,
@@ -93,13 +93,50 @@ void jackdaw(Tank& tank, const Style& s) {
     addFlare(tank.gun, 10, 3);
 }
 
+// The whole tank is a stand for one long neck.
+void bittern(Tank& tank, const Style& s) {
+    addTracks(tank, 12, 6, 7, 20, 16, 5, s.track);
+    addSolid(tank.hull, Up, punt(22, 44, 8, 14, 13, 6), {{4}, {8}, {10, 1.5}}, s.hull);
+    addSolid(tank.hull, Up, box(14, 4), {{10}, {11.5}}, s.band, {0, 0, -9});
+    for (const double side : {-1.0, 1.0})  // spades that take the recoil
+        addLeaning(tank.hull, {-25, 20 * side, 0}, Ahead, box(3, 3), {{-16}, {0}}, s.frame,
+                   {side * 11, 9, 12});
+    tank.gun.turret.offset = {0, 10, 8};
+    addSolid(tank.gun.turret, Up, punt(16, 18, 8, 10, 5, 4), {{0}, {5}, {7, 1.5}}, s.trim);
+    addSolid(tank.gun.turret, Up, box(8, 6), {{7}, {10, 0.5}}, s.roof, {0, 0, 5});
+    tank.gun.sleeve.offset = {0, 8, -2};
+    addSolid(tank.gun.sleeve, Ahead, box(7, 6), {{-6}, {7, 1}}, s.trim);
+    tank.gun.barrel.offset = {0, 0, -7};
+    addSolid(tank.gun.barrel, Ahead, ring(6, 2.2), {{0}, {14, 0.3}, {28, 0.6}}, s.cloth);
+    addSolid(tank.gun.barrel, Ahead, ring(6, 2.8), {{28}, {32}}, s.trim);
+    addFlare(tank.gun, 33, 4);
+}
+
+// A pot as wide as a man is tall.
+void talus(Tank& tank, const Style& s) {
+    addTracks(tank, 17, 9, 9, 20, 19, 5, s.track);
+    addSolid(tank.hull, Side, {{-21, 3}, {20, 3}, {20, 9}, {-15, 11}}, {{-13}, {13}}, s.hull);
+    addSolid(tank.hull, Side, {{18, 4}, {26, 0}, {27, 6}, {20, 10}}, {{-16}, {16}}, s.trim);
+    tank.gun.turret.offset = {0, 11, 3};
+    addSolid(tank.gun.turret, Up, box(30, 20), {{0}, {4}, {5, 1}}, s.hull);
+    for (const double side : {-12.0, 12.0})
+        addSolid(tank.gun.turret, Up, box(6, 14), {{5}, {14, 1}}, s.roof, {side, 0, 1});
+    tank.gun.sleeve.offset = {0, 10, 2};
+    addSolid(tank.gun.sleeve, Side, ring(8, 6), {{-9}, {9}}, s.dark);
+    addSolid(tank.gun.barrel, Ahead, ring(8, 6.5), {{0}, {12}}, s.trim);
+    addSolid(tank.gun.barrel, Ahead, ring(8, 8.5), {{12}, {17}}, s.hull);
+    addSolid(tank.gun.barrel, Ahead, ring(8, 6), {{17}, {17.5}}, s.dark);
+    addFlare(tank.gun, 18, 6);
+}
+
+constexpr Design<Tank> designs[] = {
+    {"tnk", {otter, boulder}}, {"aac", {martin, jackdaw}}, {"art", {bittern, talus}}};
+
 }  // namespace
 
 Machine makeTank(const Unit& unit, std::size_t side) {
-    const Style& s = styleOf(side, true);
     Tank tank{makeBase(unit.footX, unit.footZ)};
-    if (unit.code == "aac") (side == tarn ? martin : jackdaw)(tank, s);
-    else (side == tarn ? otter : boulder)(tank, s);
+    shape<Tank>(tank, designs, unit, side);
 
     Script script;
     const PieceId base = script.piece("base"), turret = script.piece("turret"), flare = script.piece("flare");

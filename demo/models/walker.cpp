@@ -93,6 +93,103 @@ void gaffer(Walker& w, const Style& s) {
     addSolid(w.nano, Ahead, box(5, 5), {{9}, {10}}, s.glass);
 }
 
+// Stalks on two thin legs, bill first.
+void heron(Walker& w, const Style& s) {
+    w.pelvis.offset = {0, 20, 1};
+    addSolid(w.pelvis, Up, box(7, 6), {{-2}, {2}}, s.frame);
+    for (const bool left : {true, false}) {
+        const Leg leg = addLeg(w.pelvis, left ? "l" : "r", {left ? 5.0 : -5.0, 0, 0}, 10, 9);
+        addSolid(leg.thigh, Up, box(3.4, 4.5), {{-10, 0.6}, {2}}, s.trim);
+        addSolid(leg.shin, Up, box(2.2, 2.2), {{-9}, {1}}, s.frame);
+        addSolid(leg.foot, Up, punt(7, 11, 2, 3, 5, 3), {{-1}, {0.6}}, s.frame, {0, 0, -2});
+    }
+    w.torso.offset = {0, 2, 0};
+    addSolid(w.torso, Up, punt(13, 24, 5, 3, 7, 12), {{0, 2}, {4}, {7, 2}}, s.hull, {0, 0, 3});
+    addSolid(w.torso, Up, box(6, 6), {{7}, {9, 0.5}}, s.roof, {0, 0, 1});
+    w.rightArm.offset = {0, 5, -8};
+    addLeaning(w.rightArm, {38}, Ahead, box(3, 3), {{-2}, {10}}, s.trim);
+    w.gun.offset = {0, 7, -8};
+    addSolid(w.gun, Ahead, ring(6, 2.8), {{-3}, {3}}, s.hull);
+    addSolid(w.gun, Ahead, ring(6, 1.4), {{3}, {12, 0.8}}, s.dark);
+    w.flare.offset = {0, 0, -13};
+}
+
+// All chest, with its horns laid back and fire in its mouth.
+void ibex(Walker& w, const Style& s) {
+    w.pelvis.offset = {0, 11, 2};
+    addSolid(w.pelvis, Up, box(9, 8), {{-2}, {2}}, s.dark);
+    for (const bool left : {true, false}) {
+        const Leg leg = addLeg(w.pelvis, left ? "l" : "r", {left ? 6.5 : -6.5, 0, 0}, 5, 5);
+        addSolid(leg.thigh, Up, box(6, 8), {{-5}, {2}}, s.hull);
+        addSolid(leg.shin, Up, box(4.5, 5), {{-5}, {1}}, s.frame);
+        addSolid(leg.foot, Up, box(7, 10), {{-1}, {2, 0.8}}, s.trim, {0, 0, -1});
+    }
+    w.torso.offset = {0, 2, -1};
+    addSolid(w.torso, Up, box(17, 17), {{0, 2}, {5}, {9}, {10, 1}}, s.hull);
+    addSolid(w.torso, Up, box(8, 7), {{10}, {13, 1}}, s.roof, {0, 0, 3});
+    for (const double side : {-1.0, 1.0}) {
+        addLeaning(w.head, {-35, 14 * side, 0}, Ahead, box(3.4, 3.4), {{-16, 1}, {0}}, s.trim,
+                   {side * 5, 1, 0});
+    }
+    w.head.offset = {0, 9, -7};
+    w.rightArm.offset = {0, 5, -8};
+    addSolid(w.rightArm, Ahead, box(9, 7), {{0}, {4, 0.8}}, s.hull);
+    w.gun.offset = {0, 0, -4};
+    addSolid(w.gun, Ahead, ring(6, 3), {{0}, {4}}, s.dark);
+    addSolid(w.gun, Ahead, ring(6, 3.8), {{4}, {6}}, s.trim);
+    w.flare.offset = {0, 0, -7};
+}
+
+// Fishes the fallen out of the mud with a net on a pole.
+void wader(Walker& w, const Style& s) {
+    w.pelvis.offset = {0, 16, 0};
+    addSolid(w.pelvis, Up, box(8, 7), {{-2}, {2}}, s.trim);
+    for (const bool left : {true, false}) {
+        const Leg leg = addLeg(w.pelvis, left ? "l" : "r", {left ? 4.5 : -4.5, 0, 0}, 8, 7);
+        addSolid(leg.thigh, Up, box(4, 5), {{-8}, {1}}, s.hull);
+        addSolid(leg.shin, Up, box(5, 5), {{-7}, {-1, 0.6}}, s.frame);
+        addSolid(leg.foot, Up, box(6, 10), {{-1}, {1.5, 0.8}}, s.frame, {0, 0, -2});
+    }
+    w.torso.offset = {0, 2, 0};
+    addSolid(w.torso, Up, punt(13, 11, 7, 9, 3, 2), {{0, 2}, {7}, {10, 2}}, s.hull);
+    w.head.offset = {0, 10, 0};
+    addSolid(w.head, Up, ring(8, 7.5), {{0}, {1}, {5, 5}}, s.roof);  // a broad hat
+    w.leftArm.offset = {8, 7, 0}, w.rightArm.offset = {-8, 7, 0};
+    addSolid(w.leftArm, Ahead, box(3, 3), {{-2}, {8}}, s.trim);
+    addSolid(w.rightArm, Ahead, box(3, 3), {{-2}, {8}}, s.trim);
+    addLeaning(w.leftArm, {12}, Ahead, box(1.6, 1.6), {{-12}, {16}}, s.frame, {0, 0, -4});
+    w.nano.offset = {0, 3, -20};
+    addSolid(w.nano, Up, ring(6, 5), {{-3, 3}, {1}}, s.cloth);
+    w.gun.offset = {0, 0, -9};
+    addSolid(w.gun, Ahead, box(4, 4), {{0}, {3}}, s.glass);
+}
+
+// Bent under a basket of scrap.
+void gleaner(Walker& w, const Style& s) {
+    w.pelvis.offset = {0, 10, 1};
+    addSolid(w.pelvis, Up, box(10, 8), {{-2}, {2}}, s.dark);
+    for (const bool left : {true, false}) {
+        const Leg leg = addLeg(w.pelvis, left ? "l" : "r", {left ? 5.5 : -5.5, 0, 0}, 5, 4);
+        addSolid(leg.thigh, Up, box(5, 6), {{-5}, {1}}, s.hull);
+        addSolid(leg.shin, Up, box(5, 5), {{-4}, {1}}, s.frame);
+        addSolid(leg.foot, Up, box(7, 10), {{-1}, {2, 0.8}}, s.hull, {0, 0, -1});
+    }
+    w.torso.offset = {0, 2, 0};
+    addSolid(w.torso, Up, box(15, 12), {{0, 2}, {7}, {9, 1}}, s.hull, {0, 0, -2});
+    addSolid(w.torso, Up, box(18, 13), {{4, 2}, {17}}, s.trim, {0, 0, 8});
+    addSolid(w.torso, Up, box(14, 9), {{17}, {19, 1.5}}, s.dark, {0, 0, 8});
+    w.head.offset = {0, 7, -8};
+    addSolid(w.head, Up, box(6, 5), {{-2}, {3, 1}}, s.roof);
+    w.leftArm.offset = {10, 5, -3}, w.rightArm.offset = {-10, 5, -3};
+    for (Piece* arm : {&w.leftArm, &w.rightArm}) addSolid(*arm, Ahead, box(5, 6), {{-3}, {9}}, s.hull);
+    w.nano.offset = {0, 0, -10}, w.gun.offset = {0, 0, -10};
+    addSolid(w.nano, Ahead, box(4, 4), {{0}, {2}}, s.glass);
+    addSolid(w.gun, Up, box(7, 5), {{-4}, {-1}}, s.trim, {0, 0, -1});
+}
+
+constexpr Design<Walker> designs[] = {
+    {"cmd", {reeve, gaffer}}, {"wlk", {heron, ibex}}, {"rez", {wader, gleaner}}};
+
 // One leg over a whole step, in eight poses: how far the thigh swings forwards and how much the knee bends.
 // The other leg is half a step behind.
 struct Pose {
@@ -141,14 +238,21 @@ void addWalk(Script& script, PieceId pelvis) {
 }  // namespace
 
 Machine makeWalker(const Unit& unit, std::size_t side) {
-    const Style& s = styleOf(side, true);
     Walker walker{makeBase(unit.footX, unit.footZ)};
-    (side == tarn ? reeve : gaffer)(walker, s);
+    shape<Walker>(walker, designs, unit, side);
 
     Script script;
     const PieceId pelvis = script.piece("pelvis"), torso = script.piece("torso"), gun = script.piece("gun"),
                   arm = script.piece("rarm"), flare = script.piece("flare");
-    script.function("Create", [&] { script.hide(flare); });
+    script.function("Create", [&] {
+        script.hide(flare);
+        // More threads than a unit may have: the last ones never start, and nobody minds.
+        for (int i = 0; i < 10 && unit.code == "wlk"; ++i) script.start("Settle");
+    });
+    script.function("Settle", [&] {
+        script.sleep(100);
+        script.move(pelvis, Axis::Y, 0, length(5));
+    });
     addWalk(script, pelvis);
     std::vector<WeaponRig> weapons;
     for (int slot = 0; slot < 3; ++slot)

@@ -18,17 +18,17 @@ struct Works {
 };
 
 // Two leaves over the lane, hinged on the walls: cloths or slabs with a strap between each two.
-void addDoors(Works& w, double height, const Skin& skin, const Skin& strap) {
-    const Skin under = closed(strap);
+void addDoors(Works& w, double height, const Skin& skin, const Skin& strap, double back = -31,
+              double front = 45) {
     for (const double side : {-1.0, 1.0}) {
         Piece& door = side > 0 ? w.doorLeft : w.doorRight;
         door.offset = {side * 32, height, 0};
         std::vector<Section> sections;
-        for (const double at : {-31.0, -12.0, 7.0, 26.0}) {
-            sections.push_back({at, 0, &under});
+        for (double at = back; at < front - 3; at += (front - back) / 3) {
+            sections.push_back({at, 0, &strap});
             sections.push_back({at + 3});
         }
-        sections.push_back({45});
+        sections.push_back({front});
         addSolid(door, Ahead, shifted(box(31, 2), -side * 15.5, 1), sections, closed(skin));
     }
 }
@@ -36,7 +36,7 @@ void addDoors(Works& w, double height, const Skin& skin, const Skin& strap) {
 // Long faces are cut up, so that the ground of the lane never comes to lie over its doors.
 std::vector<Section> strips(double back, double front) {
     std::vector<Section> sections;
-    for (int i = 0; i <= 4; ++i) sections.push_back({back + (front - back) * i / 4});
+    for (int i = 0; i <= 3; ++i) sections.push_back({back + (front - back) * i / 3});
     return sections;
 }
 
@@ -88,11 +88,100 @@ void smithy(Works& w, const Style& s) {
     }
 }
 
+// A basket of spars open to the sky, with a deck of cloth that folds away.
+void rookery(Works& w, const Style& s) {
+    addSolid(w.pad, Ahead, shifted(box(62, 1), 0, 0.5), strips(-31, 31), s.frame);
+    for (const double side : {-1.0, 1.0}) {
+        addSolid(w.walls, Ahead, {{-7, 0}, {7, 0}, {7, 12}, {4, 16}, {-4, 16}, {-7, 12}}, strips(-46, 46),
+                 s.hull, {side * 39.5, 0, 0});
+        addSolid(w.walls, Up, box(62, 13), {{0}, {12}, {15, 2}}, s.hull, {0, 0, side * 39.5});
+        for (const double z : {-39.0, 39.0}) {
+            addSolid(w.walls, Up, box(4, 4), {{14}, {46}}, s.frame, {side * 39, 0, z});
+            addSolid(w.walls, Up, box(10, 10), {{44}, {50, 3}}, s.roof, {side * 39, 0, z});
+        }
+    }
+    addSolid(w.walls, Up, box(15, 11), {{15}, {17, 0.5}}, s.mark, {0, 0, 39.5});
+    addDoors(w, 12, s.cloth, s.trim, -31, 31);
+    for (const double side : {-1.0, 1.0}) {
+        Piece& crane = side > 0 ? w.craneLeft : w.craneRight;
+        crane.offset = {side * 39, 16, 0};
+        addSolid(crane, Up, box(6, 6), {{0}, {8, 1}}, s.trim);
+        addLeaning(crane, {0, 90 * side, 0}, Ahead, box(3, 3), {{0}, {24, 0.7}}, s.trim, {0, 7, 0});
+        Piece& nano = side > 0 ? w.nanoLeft : w.nanoRight;
+        nano.offset = {-side * 24, 5, 0};
+        addSolid(nano, Up, box(5, 5), {{-3, 1}, {2}}, s.glass);
+    }
+}
+
+// A loft of slate whose roof slides apart.
+void loft(Works& w, const Style& s) {
+    addSolid(w.pad, Ahead, shifted(box(62, 1), 0, 0.5), strips(-31, 31), s.dark);
+    for (const double side : {-1.0, 1.0}) {
+        addSolid(w.walls, Ahead, {{-7.5, 0}, {7.5, 0}, {7.5, 18}, {6, 20}, {-6, 20}, {-7.5, 18}},
+                 strips(-46, 46), s.hull, {side * 39.5, 0, 0});
+        addSolid(w.walls, Up, box(62, 14), {{0}, {18}, {20, 2}}, s.hull, {0, 0, side * 39});
+        addSolid(w.walls, Up, box(13, 13), {{20}, {30}, {31, 1}}, s.trim, {side * 39.5, 0, 38});
+    }
+    addSolid(w.walls, Up, box(26, 12), {{20}, {23, 0.5}}, s.mark, {0, 0, 39});
+    addDoors(w, 18, s.pane, s.trim, -31, 31);
+    for (const double side : {-1.0, 1.0}) {
+        Piece& crane = side > 0 ? w.craneLeft : w.craneRight;
+        crane.offset = {side * 39, 20, -10};
+        addSolid(crane, Up, box(11, 12), {{0}, {7, 1}}, s.roof);
+        addSolid(crane, Side, {{-3, 3}, {3, 3}, {3, 7}, {-3, 7}}, {{-side * 20}, {0}}, s.trim);
+        Piece& nano = side > 0 ? w.nanoLeft : w.nanoRight;
+        nano.offset = {-side * 18, 3, 0};
+        addSolid(nano, Up, box(5, 5), {{-3, 1}, {1}}, s.glass);
+    }
+}
+
+// Two long quays with open water between them. Awnings keep the sun off the work.
+void quays(Works& w, const Style& s, const Skin& awning) {
+    for (const double side : {-1.0, 1.0}) {
+        addSolid(w.walls, Ahead, {{-14, -6}, {14, -6}, {14, 8}, {12, 10}, {-12, 10}, {-14, 8}},
+                 strips(-46, 46), s.hull, {side * 48, 0, 0});
+        addSolid(w.walls, Up, box(15, 26), {{10}, {20}, {22, 1.5}}, s.trim, {side * 51, 0, 26});
+        addSolid(w.walls, Up, box(10, 10), {{22}, {24, 0.5}}, s.mark, {side * 51, 0, 26});
+    }
+    addDoors(w, 10, awning, s.trim, -45, 20);
+    for (const double side : {-1.0, 1.0}) {
+        Piece& crane = side > 0 ? w.craneLeft : w.craneRight;
+        crane.offset = {side * 46, 10, -14};
+    }
+}
+
+void drydock(Works& w, const Style& s) {
+    quays(w, s, s.cloth);
+    for (const double side : {-1.0, 1.0}) {
+        Piece& crane = side > 0 ? w.craneLeft : w.craneRight;
+        addSolid(crane, Up, box(5, 5), {{0}, {36, 1}}, s.frame);
+        addLeaning(crane, {0, 90 * side, 0}, Ahead, box(3, 3), {{-9}, {32, 0.7}}, s.trim, {0, 33, 0});
+        Piece& nano = side > 0 ? w.nanoLeft : w.nanoRight;
+        nano.offset = {-side * 30, 30, 0};
+        addSolid(nano, Up, box(5, 5), {{-3, 1}, {2}}, s.glass);
+    }
+}
+
+void launchway(Works& w, const Style& s) {
+    quays(w, s, s.pane);
+    for (const double side : {-1.0, 1.0}) {
+        Piece& crane = side > 0 ? w.craneLeft : w.craneRight;
+        addSolid(crane, Up, box(15, 16), {{0}, {13}, {14, 1}}, s.cloth);
+        addSolid(crane, Side, {{-4, 8}, {4, 8}, {4, 13}, {-4, 13}}, {{-side * 30}, {0}}, s.trim);
+        Piece& nano = side > 0 ? w.nanoLeft : w.nanoRight;
+        nano.offset = {-side * 27, 8, 0};
+        addSolid(nano, Up, box(6, 6), {{-3, 1}, {1}}, s.glass);
+    }
+}
+
+constexpr Design<Works> designs[] = {
+    {"fac", {slipworks, smithy}}, {"air", {rookery, loft}}, {"yrd", {drydock, launchway}}};
+
 }  // namespace
 
 Machine makeWorks(const Unit& unit, std::size_t side) {
     Works works{makeBase(unit.footX, unit.footZ)};
-    (side == tarn ? slipworks : smithy)(works, styleOf(side, false));
+    shape<Works>(works, designs, unit, side);
 
     Script script;
     const PieceId left = script.piece("doorl"), right = script.piece("doorr"), walls = script.piece("walls"),

@@ -15,11 +15,12 @@ constexpr std::uint32_t move = 0x10001000, turn = 0x10002000, spin = 0x10003000,
                         constant = 0x10021001, getLocal = 0x10021002, getShared = 0x10021004,
                         newLocal = 0x10022000, setLocal = 0x10023002, setShared = 0x10023004,
                         drop = 0x10024000, add = 0x10031000, subtract = 0x10032000, multiply = 0x10033000,
-                        divide = 0x10034000, random = 0x10041000, getFact = 0x10042000, less = 0x10051000,
-                        greater = 0x10053000, equal = 0x10055000, isZero = 0x1005a000, start = 0x10061000,
-                        call = 0x10062000, jump = 0x10064000, giveBack = 0x10065000, jumpIfZero = 0x10066000,
-                        signal = 0x10067000, mark = 0x10068000, explode = 0x10071000, playSound = 0x10072000,
-                        setFact = 0x10082000;
+                        divide = 0x10034000, random = 0x10041000, getFact = 0x10042000,
+                        getFactOf = 0x10043000, less = 0x10051000, greater = 0x10053000, equal = 0x10055000,
+                        isZero = 0x1005a000, start = 0x10061000, call = 0x10062000, jump = 0x10064000,
+                        giveBack = 0x10065000, jumpIfZero = 0x10066000, signal = 0x10067000,
+                        mark = 0x10068000, explode = 0x10071000, playSound = 0x10072000, setFact = 0x10082000,
+                        attach = 0x10083000, letGo = 0x10084000;
 }
 
 Value joined(const Value& a, const Value& b, std::uint32_t operation) {
@@ -98,6 +99,13 @@ void Script::set(Fact fact, const Value& value) {
 Value Script::get(Fact fact) const {
     Value result(static_cast<std::int32_t>(fact));
     result.words.push_back(op::getFact);
+    return result;
+}
+Value Script::get(Fact fact, const Value& of) const {
+    Value result(static_cast<std::int32_t>(fact));
+    for (const Value& argument : {of, Value(0), Value(0), Value(0)})
+        result.words.insert(result.words.end(), argument.words.begin(), argument.words.end());
+    result.words.push_back(op::getFactOf);
     return result;
 }
 Value Script::random(std::int32_t low, std::int32_t high) const { return joined(low, high, op::random); }
@@ -182,6 +190,14 @@ void Script::hide(std::uint32_t piece) { add({op::hide, piece}); }
 void Script::emit(std::uint32_t piece, std::int32_t effect) {
     add(Value(effect));
     add({op::emit, piece});
+}
+void Script::attach(const Value& unit, std::int32_t piece) {
+    for (const Value& operand : {unit, Value(piece), Value(0)}) add(operand);
+    add({op::attach});
+}
+void Script::drop(const Value& unit) {
+    add(unit);
+    add({op::letGo});
 }
 void Script::explode(std::uint32_t piece, std::int32_t how) {
     add(Value(how));

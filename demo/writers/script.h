@@ -56,6 +56,9 @@ enum class Fact : std::int32_t {
     Health = 4,  // percent
     ReadyToBuild = 5,
     Busy = 6,
+    PlaceOfUnit = 9,   // x and z in one number
+    HeadingTo = 12,    // a place, seen from the unit's front
+    DistanceTo = 13,   // a place
     LeftToBuild = 17,  // percent; 0 = finished
     YardOpen = 18,
     ClearTheYard = 19,
@@ -73,6 +76,7 @@ class Script {
     void set(Variable variable, const Value& value);
     void set(Fact fact, const Value& value);
     Value get(Fact fact) const;
+    Value get(Fact fact, const Value& of) const;  // of a unit, a piece, a place
     Value random(std::int32_t low, std::int32_t high) const;
     void when(const Value& condition, const Body& then);
     void repeatWhile(const Value& condition, const Body& body);
@@ -97,6 +101,8 @@ class Script {
     void show(std::uint32_t piece);
     void hide(std::uint32_t piece);
     void emit(std::uint32_t piece, std::int32_t effect);
+    void attach(const Value& unit, std::int32_t piece);  // -1 stows it away
+    void drop(const Value& unit);
     void explode(std::uint32_t piece, std::int32_t how);
     void playSound(std::string_view name);  // makes the file a version 6 one
 

@@ -35,6 +35,7 @@ double dot(Point a, Point b) { return a.x * b.x + a.y * b.y + a.z * b.z; }
 void checkFaces(const Piece& piece) {
     std::set<std::pair<int, int>> edges;
     for (const Face& face : piece.faces) {
+        if (&face - piece.faces.data() == piece.selection) continue;  // never drawn
         const std::size_t n = face.corners.size();
         ASSERT_GE(n, 3u);
         EXPECT_TRUE(n == 4 || face.paint.texture.empty()) << piece.name << ": " << face.paint.texture;

@@ -15,6 +15,9 @@ struct World : cob::QuietHost {
     std::set<int> aimedSlots;
     int explosions = 0;
 
+    static constexpr std::int32_t dropped = -2;
+    std::vector<std::pair<std::int32_t, std::int32_t>> cargo;  // unit, and the piece it was hung on
+
     std::int32_t random(std::int32_t n) { return n / 2; }
     std::int32_t get(std::int32_t fact, const std::array<std::int32_t, 4>&) { return facts[fact]; }
     void set(std::int32_t fact, std::int32_t to) {
@@ -24,6 +27,8 @@ struct World : cob::QuietHost {
         explosions += operation == cob::Opcode::Explode;
     }
     void aimed(int slot) { aimedSlots.insert(slot); }
+    void attach(std::int32_t unit, std::int32_t piece) { cargo.push_back({unit, piece}); }
+    void drop(std::int32_t unit) { cargo.push_back({unit, dropped}); }
 };
 
 struct RunningUnit {
@@ -116,10 +121,12 @@ TEST(UnitScripts, GunsPointWhereTheyAreAskedToAndFire) {
             SCOPED_TRACE(unitName(side, unit));
             RunningUnit running(unitName(side, unit));
             running.call("AimPrimary", {0x4000, 0x0800});
-            running.ticks(1);
-            EXPECT_TRUE(running.world.aimedSlots.empty()) << "too early: the gun still turns";
+            const bool ready = running.world.aimedSlots.contains(0);
             running.ticks(60);
             EXPECT_TRUE(running.world.aimedSlots.contains(0));
+            if (unit.shape == Template::Plane || unit.shape == Template::Silo)
+                continue;  // they have no turret
+            EXPECT_FALSE(ready) << "too early: the gun still turned";
 
             const auto pieceOf = [&](const char* function) {
                 return running.state.pieces()[static_cast<std::size_t>(running.ask(function))];
@@ -177,6 +184,32 @@ TEST(UnitScripts, WorksOpenTheYardAndCloseItWhenItIsEmpty) {
         EXPECT_EQ(works.world.facts[yardOpen], 0);
         EXPECT_EQ(works.world.facts[clearTheYard], 0);
         EXPECT_EQ(works.piece("doorl").angle[2], 0);
+    }
+}
+
+TEST(UnitScripts, BargesLiftTheirCargoAboardAndAshore) {
+    constexpr std::int32_t busy = 6, unit = 77;
+    for (const char* name : {"tarbar", "scrbar"}) {
+        RunningUnit barge(name);
+        EXPECT_EQ(cob::transportBoomReach(barge.file), 100);
+        const auto hook = static_cast<std::int32_t>(std::ranges::find(barge.file.pieces, "hook") -
+                                                    barge.file.pieces.begin());
+        barge.world.facts[12] = 0x4000;  // everything lies on its left
+        barge.call("TransportPickup", {unit, 0});
+        EXPECT_EQ(barge.world.facts[busy], 1);
+        barge.ticks(150);
+        EXPECT_EQ(barge.world.facts[busy], 0);
+        barge.call("TransportDrop", {unit, 0});
+        barge.ticks(150);
+        EXPECT_EQ(barge.world.facts[busy], 0);
+        const std::vector<std::pair<std::int32_t, std::int32_t>> way{
+            {unit, hook}, {unit, -1}, {unit, hook}, {unit, World::dropped}};
+        EXPECT_EQ(barge.world.cargo, way);
+    }
+    for (const char* name : {"tartrn", "scrtrn"}) {
+        const RunningUnit carrier(name);
+        EXPECT_EQ(carrier.file.pieces.at(static_cast<std::size_t>(cob::queryTransportPiece(carrier.file))),
+                  "claw");
     }
 }
 
