@@ -159,8 +159,8 @@ TEST(Demo, MapsPlaceFeaturesThatExist) {
         const std::string scenario = path.substr(0, path.size() - 3) + "ota";
         gaps.need(set.has(scenario), path, "scenario", scenario);
         if (!set.has(scenario)) continue;
-        for (const auto& [name, schema] :
-             readText(set.files.at(scenario)).section("globalheader")->sections) {
+        const Text text = readText(set.files.at(scenario));
+        for (const auto& [name, schema] : text.section("globalheader")->sections) {
             if (const Text* placed = schema.section("features"))
                 for (const auto& [number, feature] : placed->sections)
                     gaps.needIn(set.features, scenario, name, feature["featurename"]);
