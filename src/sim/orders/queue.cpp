@@ -1,0 +1,110 @@
+#include "sim/orders/queue.h"
+
+#include <algorithm>
+
+namespace vh::sim {
+
+OrderKind queuedKind(const Order& o) {
+    const bool putInOnTheWay = o.padLanding != 0 || o.flightGoalSet || o.ownFlags || o.seekWard ||
+                               o.seekPoint || o.areaLeg || o.lookLeg || o.guardJob || o.suppressApproach;
+    const bool scripted = o.scriptedIndex != 0 || o.waitTicks != 0 || o.waitAttack;
+    if (!o.base || putInOnTheWay || scripted || o.reclaimArea) return OrderKind::None;
+    if (o.suppress || o.airSuppress != 0) return OrderKind::Suppress;
+    if (o.buildType) return OrderKind::Build;
+    if (o.helpTarget != 0) return OrderKind::Assist;
+    if (o.repairTarget != 0) return OrderKind::Repair;
+    if (o.workTarget != 0) return o.capture ? OrderKind::Capture : OrderKind::ReclaimUnit;
+    if (o.reclaimTarget != 0) return o.resurrect ? OrderKind::None : OrderKind::Reclaim;
+    if (o.load) return OrderKind::Load;
+    if (o.unload) return OrderKind::Unload;
+    if (o.guard) return OrderKind::Guard;
+    if (o.targetId != 0) return o.autoAttack ? OrderKind::None : OrderKind::Attack;
+    if (o.patrol) return OrderKind::Patrol;
+    return o.fight ? OrderKind::AttackMove : OrderKind::Move;
+}
+
+GroundPoint orderPoint(const Order& o) {
+    if (o.buildType) return {o.siteX, o.siteZ};
+    if (o.suppress || o.airSuppress != 0) return {o.spotX, o.spotZ};
+    if (o.goalSnapped) return {o.snappedGoalX, o.snappedGoalZ};
+    if (o.groundMission) return {o.moveGoalX, o.moveGoalZ};
+    return {o.x, o.z};
+}
+
+std::size_t currentIndex(const Unit& unit) {
+    const auto commanded = std::ranges::find(unit.orders, true, &Order::base);
+    const auto index = static_cast<std::size_t>(commanded - unit.orders.begin());
+    return std::min(index, unit.orders.size() - 1);
+}
+
+bool movementQueued(const Unit& unit) {
+    if (unit.orders.size() < 2) return false;
+    const Order& next = unit.orders[1];
+    return next.targetId == 0 && !next.guard && !next.load && !next.unload && !next.buildType &&
+           next.reclaimTarget == 0 && !next.reclaimArea && next.repairTarget == 0 && next.waitTicks == 0 &&
+           !next.waitAttack;
+}
+
+void markFightLeg(Order& order) {
+    order.fight = true;
+    if (order.patrol) return;
+    order.leashMode = -1;
+    order.postX = static_cast<std::int16_t>(order.x.floorInt());
+    order.postZ = static_cast<std::int16_t>(order.z.floorInt());
+}
+
+void replaceLeg(Unit& unit, const std::vector<Order>& legs) {
+    if (unit.orders.empty() || legs.empty()) return;
+    const std::size_t current = currentIndex(unit);
+    const Order whole = std::move(unit.orders[current]);
+
+    std::vector<Order> queue;
+    queue.reserve(legs.size() + unit.orders.size() - current - 1);
+    for (const Order& leg : legs) {
+        const bool isLast = queue.size() + 1 == legs.size();
+        // The last leg is the order itself on its final stretch; the others only lead there. A fight on the
+        // way is judged anew from each route.
+        Order& next = queue.emplace_back(isLast ? whole : Order{});
+        next.approaching = next.slotsArranged = false;
+        next.settleStamp = -1;
+        next.x = leg.x;
+        next.z = leg.z;
+        const bool first = queue.size() == 1;
+        if (first && leg.segmentStarted) {
+            next.segmentX = leg.segmentX;
+            next.segmentZ = leg.segmentZ;
+        } else {
+            next.segmentX = first ? unit.x : legs[queue.size() - 2].x;
+            next.segmentZ = first ? unit.z : legs[queue.size() - 2].z;
+        }
+        next.segmentStarted = true;
+        next.reached = next.halted = false;
+        next.base = isLast;
+        if (isLast) continue;
+
+        next.targetId = whole.targetId;
+        next.dgun = whole.dgun;
+        next.guard = whole.guard;
+        next.load = whole.load;
+        next.unload = whole.unload && !whole.groundDrop;
+        next.fight = whole.fight;
+        next.patrol = whole.patrol;
+        next.pickupLeg = whole.pickupLeg;
+        next.issueTick = whole.issueTick;
+        next.convoyId = whole.convoyId;
+        next.commandId = whole.commandId;
+        next.autoAttack = whole.autoAttack;
+        next.unloadDone = whole.unloadDone;
+        next.transportHold = whole.transportHold;
+        next.zoneAttack = whole.zoneAttack;
+        next.zoneRadius = whole.zoneRadius;
+        next.zoneX = whole.zoneX;
+        next.zoneZ = whole.zoneZ;
+    }
+    queue.insert(queue.end(),
+                 std::make_move_iterator(unit.orders.begin() + static_cast<std::ptrdiff_t>(current) + 1),
+                 std::make_move_iterator(unit.orders.end()));
+    unit.orders = std::move(queue);
+}
+
+}  // namespace vh::sim

@@ -1,0 +1,45 @@
+#pragma once
+
+#include "sim/world/unit.h"
+
+#include <cstdint>
+#include <vector>
+
+// The edits of a unit's order queue that all of its missions share.
+namespace vh::sim {
+
+// What a commanded order is about, as commands name it when they take one back.
+enum class OrderKind : std::uint8_t {
+    None,
+    Move,
+    AttackMove,
+    Patrol,
+    Attack,
+    Guard,
+    Load,
+    Unload,
+    Build,
+    Reclaim,
+    Repair,
+    Assist,
+    Suppress,
+    ReclaimUnit,
+    Capture
+};
+OrderKind queuedKind(const Order& order);
+
+struct GroundPoint {
+    Fixed x, z;
+};
+GroundPoint orderPoint(const Order& order);  // where the player put it
+
+// Position of the current order; the queue must not be empty.
+std::size_t currentIndex(const Unit& unit);
+
+bool movementQueued(const Unit& unit);  // a plain move follows the front order
+void markFightLeg(Order& order);        // makes an attack-move of a move
+
+// The current order becomes a route: its legs in front, the last of them in its place and with its state.
+void replaceLeg(Unit& unit, const std::vector<Order>& legs);
+
+}  // namespace vh::sim
