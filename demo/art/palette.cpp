@@ -48,7 +48,7 @@ constexpr Palette make() {
     paint(colors, colors::sand, {{94, 84, 72}, {158, 140, 102}, {214, 196, 148}});
     paint(colors, colors::grass, {{44, 60, 50}, {88, 104, 58}, {138, 146, 82}});
     paint(colors, colors::wood, {{20, 36, 36}, {50, 80, 46}, {118, 138, 66}});
-    paint(colors, colors::redRock, {{56, 32, 36}, {132, 74, 54}, {206, 146, 100}});
+    paint(colors, colors::redRock, {{56, 38, 40}, {122, 82, 64}, {190, 146, 108}});
     paint(colors, colors::basalt, {{26, 27, 34}, {66, 66, 70}, {122, 118, 112}});
     paint(colors, colors::water, {{20, 48, 72}, {42, 92, 110}, {116, 168, 156}});
     colors[colors::mapVoid] = {0, 0, 0};

@@ -1,6 +1,9 @@
 #include "demo/content/maps.h"
 
+#include "demo/content/sections.h"
 #include "demo/installation.h"
+
+#include <future>
 
 namespace vh::demo {
 
@@ -91,16 +94,52 @@ Plan sevenWeirs() {
         .tides = 20};
 }
 
+// Causeways of cold stone over a lake of fire, and cinders from the sky.
+Plan kilnFloor() {
+    Relief lake(192, 192, 4, 5);
+    lake.roll(8, 17, 6);
+    lake.raise({{34, 40}, {44, 32}, {50, 52}}, 11, 9, 62);
+    lake.raise({{95.5, 95.5}, {104, 100}}, 12, 9, 62);
+    lake.raise({{96, 26}, {110, 34}}, 5, 8, 62);
+    lake.raise({{50, 52}, {72, 76}, {95.5, 95.5}}, 3, 7, 61);
+    lake.raise({{44, 34}, {70, 26}, {104, 30}, {130, 26}, {150, 38}}, 2.5, 7, 61);
+    lake.ridge({{26, 28}, {38, 22}, {52, 22}}, 1.5, 4, 46);
+    lake.ridge({{90, 84}, {97, 82}}, 0.5, 4, 40);
+    return {.file = "kilnfloor",
+            .title = "Kiln Floor",
+            .description = "Narrow ways over a lake of fire. Mind the sky. For 4 players.",
+            .planet = "Lava",
+            .relief = std::move(lake),
+            .seaLevel = 20,
+            .starts = {{42, 42}},
+            .seats = {4},
+            .deposits = {{32, 40}, {46, 30}, {54, 50}, {70, 74}, {72, 27}, {98, 31}, {108, 108}},
+            .vents = {{36, 52}},
+            .tracks = {{{42, 42}, {72, 76}, {95.5, 95.5}}},
+            .woods = 0.4,
+            .leastWind = 800,
+            .mostWind = 2600,
+            .more = "lavaworld=1;waterdoesdamage=1;waterdamage=60;",
+            .weather =
+                "meteorweapon=cinder;meteorradius=600;meteordensity=0.2;meteorduration=8;meteorinterval=40;"};
+}
+
 }  // namespace
 
-std::vector<Plan> maps() { return {alderBrook(), plainfield(), sevenWeirs()}; }
+std::vector<Plan> maps() { return {alderBrook(), plainfield(), sevenWeirs(), kilnFloor()}; }
 
 void addMaps(Files& files) {
-    for (const Plan& plan : maps()) {
-        const std::string path = "maps/" + plan.file;
-        files[path + ".tnt"] = writeTnt(buildMap(plan));
-        files[path + ".ota"] = writeScenario(plan, path + ".ota");
-    }
+    std::vector<std::future<Files>> work;
+    for (const Plan& plan : maps())
+        work.push_back(std::async(std::launch::async, [plan] {
+            const std::string path = "maps/" + plan.file;
+            Files made;
+            made[path + ".tnt"] = writeTnt(buildMap(plan));
+            made[path + ".ota"] = writeScenario(plan, path + ".ota");
+            return made;
+        }));
+    addSections(files);
+    for (std::future<Files>& made : work) files.merge(made.get());
 }
 
 }  // namespace vh::demo

@@ -9,6 +9,7 @@ std::span<const World> worlds() {
     using namespace colors;
     constexpr Ramp boulder{22, 13};  // the middle of the greys: no rock is as dark or as light as steel
     constexpr Ramp dust{24, 9}, slab{26, 9};
+    constexpr Ramp ash{basalt.first + 1, 7};
     constexpr Ramp moss{crystal.first, 5};  // without the glow
     static constexpr World table[] = {
         {"Green Planet",
@@ -105,7 +106,7 @@ std::span<const World> worlds() {
          "lava",
          "lava",
          24,
-         {basalt, redRock, earth, earth, basalt, lava, 5, lava[7]},
+         {basalt, redRock, ash, ash, basalt, lava, 5, lava[7], true},
          World::Spires,
          "cinderspire",
          "glassfan",

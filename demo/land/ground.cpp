@@ -127,6 +127,13 @@ int steepness(const Terrain& t, double x, double z) {
     return high - low;
 }
 
+// 1, but for pieces of land that must fit others: there it rises from 0 with the distance from the border.
+double dryness(const Terrain& terrain, int column, int row) {
+    if (terrain.margin == 0) return 1;
+    const int border = std::min({column, row, terrain.width - column, terrain.height - row}) - terrain.margin;
+    return eased(border, 3, 9);
+}
+
 std::vector<Knot> tie(const Terrain& terrain, int wide, int high) {
     const Eye eye(terrain);
     const std::vector<float> shore = shoreline(eye);
@@ -151,11 +158,11 @@ std::vector<Knot> tie(const Terrain& terrain, int wide, int high) {
                 static_cast<std::size_t>(std::min<int>(static_cast<int>(z / 16), terrain.height - 1)) *
                     terrain.width +
                 std::min(i, terrain.width - 1);
-            knot.woods = rounded(terrain.woods[cell] * 4, 0, 4);
-            knot.track = rounded(terrain.tracks[cell] * 4, 0, 4);
+            if (!terrain.woods.empty()) knot.woods = rounded(terrain.woods[cell] * 4, 0, 4);
+            if (!terrain.tracks.empty()) knot.track = rounded(terrain.tracks[cell] * 4, 0, 4);
             // High ground is paler, which tells the eye what is up and what is down.
             const double above = clamped(eye.heightAt(x, z) - terrain.seaLevel - 14, -10, 60) / 40;
-            const double dry = noise(x / 210, z / 210, 5);
+            const double dry = noise(x / 210, z / 210, terrain.seed) * dryness(terrain, i, j);
             knot.light = rounded(4 * (clamped((lit - 0.81) * 9, -2.4, 2.4) + above + dry), -12, 14);
         }
     // Layers of rock show in cliffs alone. Knots beside a cliff need them too, or the layers would bend down
@@ -179,10 +186,13 @@ struct Grain {
     std::vector<float> values;
     Grain(int across, int down, std::uint32_t seed) : values(size * size) {
         const int period = std::min(size / across, size / down);
+        // Two lattices, half a step apart: one alone is always 0 along its lines, and the eye finds them.
         for (int y = 0; y < size; ++y)
-            for (int x = 0; x < size; ++x)
+            for (int x = 0; x < size; ++x) {
+                const double u = static_cast<double>(x) / across, v = static_cast<double>(y) / down;
                 values[static_cast<std::size_t>(y) * size + x] = static_cast<float>(
-                    noise(static_cast<double>(x) / across, static_cast<double>(y) / down, seed, period));
+                    0.75 * (noise(u, v, seed, period) + noise(u + 0.5, v + 0.5, seed + 100, period)));
+            }
     }
     float at(int x, int y) const { return values[static_cast<std::size_t>(y) * size + x]; }
 };
@@ -243,7 +253,7 @@ struct Painter {
             return look.shore[shore < 2 ? 1 : nearestStep(3 + here.light + grain * 0.6F)];
         if (here.track + rough * 0.9F + grain * 0.7F > 2.2F)
             return look.track[nearestStep(4.6F + here.light + rough * 0.5F + grain * 0.5F)];
-        const float tone = std::max(here.light, -1.6F) + grains.broad.at(px, py) * 0.4F;
+        const float tone = std::max(here.light, -1.6F) + grains.broad.at(px, py) * 0.25F;
         if (here.woods + rough * 1.2F + grain * 0.5F > 2)
             return look.thicket[nearestStep(3.6F + tone + rough * 0.4F + grain * 0.5F)];
         return look.meadow[nearestStep(3.9F + tone + rough * 0.45F + grain * 0.4F)];
@@ -251,8 +261,13 @@ struct Painter {
 
     std::uint8_t water(float shore, float depth, int px, int py) const {
         if (shore > -2.5F && grains.middle.at(py, px) > -0.35F) return look.foam;
-        const float shallow =
+        float shallow =
             10.4F - depth * 0.34F + grains.broad.at(px, py) * 0.4F + grains.swells.at(px, py) * 0.35F;
+        if (look.molten) {
+            // The crust breaks into plates of about a house's size.
+            const float crack = std::abs(grains.broad.at(px, py) + 0.18F * grains.middle.at(px, py));
+            shallow = std::min(shallow - 3, 7.0F) + (crack < 0.012F ? 4.5F : crack < 0.04F ? 2 : 0);
+        }
         return look.water[static_cast<int>(std::clamp(shallow, 1.0F, 10.0F)) * look.water.steps / 12];
     }
 
@@ -291,9 +306,9 @@ struct Painter {
 
 TileMap paintGround(const Terrain& terrain, const Materials& look) {
     TileMap ground;
-    ground.tilesWide = terrain.width / 2;
-    ground.tilesHigh = terrain.height / 2;
-    const int wide = ground.tilesWide * 2 + 1, high = ground.tilesHigh * 2 + 1;
+    ground.tilesWide = terrain.width / 2 - terrain.margin;
+    ground.tilesHigh = terrain.height / 2 - terrain.margin;
+    const int wide = terrain.width / 2 * 2 + 1, high = terrain.height / 2 * 2 + 1;
     const std::vector<Knot> knots = tie(terrain, wide, high);
 
     const Painter painter{look};
@@ -303,7 +318,8 @@ TileMap paintGround(const Terrain& terrain, const Materials& look) {
             Painter::Knots nine;
             for (int j = 0; j < 3; ++j)
                 for (int i = 0; i < 3; ++i)
-                    nine[j * 3 + i] = knots[static_cast<std::size_t>(row * 2 + j) * wide + col * 2 + i];
+                    nine[j * 3 + i] = knots[static_cast<std::size_t>(terrain.margin + row * 2 + j) * wide +
+                                            terrain.margin + col * 2 + i];
             std::string key(sizeof nine + 2, '\0');
             std::memcpy(key.data(), nine.data(), sizeof nine);
             key[sizeof nine] = static_cast<char>(col % phases);

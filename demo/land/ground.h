@@ -13,6 +13,7 @@ struct Materials {
     Ramp meadow, thicket, track, shore, rock, water;
     int beach = 5;  // pixels, at most 26
     std::uint8_t foam = colors::foam[5];
+    bool molten = false;  // a dark crust with cracks that glow, in place of water
 };
 
 // What the painter needs to know of a map. Planes are cell by cell.
@@ -20,8 +21,12 @@ struct Terrain {
     int width = 0, height = 0;  // cells
     int seaLevel = 0;
     std::vector<std::uint8_t> heights;
-    std::vector<double> woods;   // 0 = open ground, 1 = under trees
-    std::vector<double> tracks;  // 0 = grown over, 1 = bare from wheels
+    std::vector<double> woods = {};   // 0 = open ground, 1 = under trees; empty = no trees
+    std::vector<double> tracks = {};  // 0 = grown over, 1 = bare from wheels; empty = no tracks
+    // Cells on each side that are not painted and only lend the rest their view. Land with a margin is a
+    // piece that must fit any other: it has no dry patches near its border.
+    int margin = 0;
+    std::uint32_t seed = 5;  // of the dry patches
 };
 
 TileMap paintGround(const Terrain& terrain, const Materials& look);

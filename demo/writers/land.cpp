@@ -33,6 +33,7 @@ Canvas minimap(const TileMap& picture) {
 Bytes writeTnt(const MapFile& map) {
     constexpr std::uint32_t headerBytes = 64;
     Writer file;
+    file.bytes.reserve(map.picture.tiles.size() + 8 * map.heights.size() + (1 << 17));
     file.u32(0x2000);
     file.u32(map.width);
     file.u32(map.height);
@@ -65,6 +66,7 @@ Bytes writeTnt(const MapFile& map) {
 
 Bytes writeSct(const TileMap& picture, const std::vector<std::uint8_t>& heights, int version) {
     Writer file;
+    file.bytes.reserve(picture.tiles.size() + 9 * heights.size() + 1024);
     file.u32(version);
     file.u32(0);
     file.u32(picture.tiles.size() / 1024);

@@ -93,7 +93,8 @@ TEST_P(DemoMap, HasOnlyFeaturesThatExist) {
     EXPECT_EQ(map.minimapWidth, 252);
 }
 
-INSTANTIATE_TEST_SUITE_P(Maps, DemoMap, testing::Values("alderbrook", "plainfield", "sevenweirs"),
+INSTANTIATE_TEST_SUITE_P(Maps, DemoMap,
+                         testing::Values("alderbrook", "plainfield", "sevenweirs", "kilnfloor"),
                          [](const auto& map) { return map.param; });
 
 }  // namespace
