@@ -1,0 +1,187 @@
+#include "sim/orders/missions.h"
+
+#include "sim/orders/queue.h"
+#include "sim/planes/footprint.h"
+#include "sim/world/world.h"
+
+#include <algorithm>
+#include <cstdlib>
+
+namespace vh::sim {
+namespace {
+
+constexpr std::uint32_t ownMissionWord = 0x4000000;  // bit 26
+
+Cell cellOf(const Unit& unit, Fixed x, Fixed z) {
+    const CellRect cells = footprintOf(*unit.type, x, z);
+    return {cells.x, cells.z};
+}
+
+std::int64_t cellsSq(Cell a, Cell b) {
+    const std::int64_t dx = a.x - b.x, dz = a.z - b.z;
+    return dx * dx + dz * dz;
+}
+
+// The middle of a footprint whose own middle cell is the one under the goal.
+Fixed snapped(Fixed goal, std::int32_t size) {
+    const std::int32_t middle = (firstCell(goal, size) + size / 2) * 16 + (size % 2 != 0 ? 8 : 0);
+    return Fixed::fromInt(middle);
+}
+
+bool isFlying(const UnitType& type) { return type.canFly && type.maxVelocity > Fixed(); }
+
+// Nothing else to do on the way than to get there.
+bool isPlainMove(const Order& o, bool withFightAndPatrol) {
+    return o.targetId == 0 && (withFightAndPatrol || (!o.fight && !o.patrol)) && !o.guard && !o.load &&
+           (!o.unload || o.groundDrop) && !o.buildType && o.reclaimTarget == 0 && !o.reclaimArea &&
+           o.repairTarget == 0 && o.waitTicks == 0 && !o.waitAttack && o.scriptedIndex == 0 && !o.suppress;
+}
+
+bool isAtRing(Cell at, Cell centre, std::int64_t mostCellsSq, std::int32_t innerRadius) {
+    const std::int64_t away = cellsSq(at, centre), inner = innerRadius / 16;
+    return away <= mostCellsSq && away >= inner * inner;
+}
+
+}  // namespace
+
+Dispatch takeEvents(Unit& unit, RetailMissionState& mission, std::uint32_t now) {
+    if (mission.wakeTick <= now) {
+        mission.pending |= mission_event::timer;
+        mission.wakeTick = noTimer;
+    }
+    const std::uint32_t events = (mission.pending | unit.pendingEvents) & mission.waitMask;
+    if (mission.waitMask != 0 && events == 0) return {};
+    unit.pendingEvents &= ~events;
+    mission.pending &= ~events;
+    mission.waitMask = 0;
+    return {true, events};
+}
+
+void resetGroundSegment(const Unit& unit, Order& order) {
+    if (!order.goalSnapped) {
+        order.snappedGoalX = order.x;
+        order.snappedGoalZ = order.z;
+        order.goalSnapped = true;
+    }
+    order.x = snapped(order.snappedGoalX, unit.type->footprintX);
+    order.z = snapped(order.snappedGoalZ, unit.type->footprintZ);
+    order.segmentX = Fixed::fromInt(unit.x.floorInt());
+    order.segmentZ = Fixed::fromInt(unit.z.floorInt());
+    order.segmentStarted = true;
+    order.reached = false;
+}
+
+const Order* groundMissionOrder(const Unit& unit, bool withFightAndPatrol) {
+    if (!unit.type || unit.type->canFly || unit.orders.empty()) return nullptr;
+    const Order& current = unit.orders[currentIndex(unit)];
+    const bool plain =
+        isPlainMove(unit.orders.front(), withFightAndPatrol) && isPlainMove(current, withFightAndPatrol);
+    return plain && current.groundMission ? &current : nullptr;
+}
+Order* groundMissionOrder(Unit& unit, bool withFightAndPatrol) {
+    return const_cast<Order*>(groundMissionOrder(std::as_const(unit), withFightAndPatrol));
+}
+
+const Order* navigationMissionOrder(const Unit& unit) {
+    if (const Order* mission = groundMissionOrder(unit, true)) return mission;
+    if (!unit.type || unit.type->canFly || unit.orders.empty()) return nullptr;
+    const Order& current = unit.orders[currentIndex(unit)];
+    return current.rectGoal || current.load || current.ringGoal ? &current : nullptr;
+}
+Order* navigationMissionOrder(Unit& unit) {
+    return const_cast<Order*>(navigationMissionOrder(std::as_const(unit)));
+}
+
+bool groundMissionAccepts(const Unit& unit, const Order& order) {
+    // Pushed out of the way and stuck twice: far enough is good enough.
+    if (order.exitSet && unit.motion.blockedSteps > 1 &&
+        (std::abs(unit.x.floorInt() - order.exitX.floorInt()) >= 16 * unit.type->footprintX ||
+         std::abs(unit.z.floorInt() - order.exitZ.floorInt()) >= 16 * unit.type->footprintZ))
+        return true;
+
+    const Cell here = cellOf(unit, unit.x, unit.z);
+    if (const auto& ring = order.ringGoal)
+        return isAtRing(here, {ring->centreX, ring->centreZ}, ring->outerCellsSq, ring->innerRadius);
+    if (const auto& area = order.goalArea) {
+        if (area->parkSet)
+            return std::abs(here.x - area->parkCellX) <= 1 && std::abs(here.z - area->parkCellZ) <= 1;
+        if (area->ringSet)
+            return isAtRing(here, {area->cellX, area->cellZ}, area->outerCellsSq, area->innerRadius);
+    }
+    const Cell goal = order.goalSnapped ? cellOf(unit, order.snappedGoalX, order.snappedGoalZ)
+                                        : cellOf(unit, order.x, order.z);
+    const std::int64_t radius = (std::int64_t{order.arrivalRadius} + 4) / 16;
+    return cellsSq(here, goal) <= radius * radius;
+}
+
+bool plainFlightPatrol(const Unit& unit) {
+    if (!unit.type || !unit.type->canFly || unit.orders.empty()) return false;
+    const Order& o = unit.orders.front();
+    return o.targetId == 0 && !o.buildType && !o.rectGoal && o.reclaimTarget == 0 && o.repairTarget == 0 &&
+           (o.flightMove || o.patrol);
+}
+
+bool retailGroundUnitMission(const Unit& unit, const Order& o) {
+    return unit.type && !unit.type->canFly && unit.type->maxVelocity > Fixed() && o.targetId != 0 &&
+           !o.load && o.scriptedIndex == 0 && !o.waitAttack && o.repairTarget == 0 && !o.buildType;
+}
+
+const Order* formationAttack(const std::vector<Order>& orders) {
+    if (orders.empty()) return nullptr;
+    const auto commanded = std::ranges::find(orders, true, &Order::base);
+    const auto current = commanded == orders.end() ? orders.end() - 1 : commanded;
+    if (!current->ownFlags || current->airSuppressMark == 0 || current + 1 == orders.end()) return nullptr;
+    const Order& next = *(current + 1);
+    const bool attacks = next.suppress || next.airSuppress != 0 || next.seekPoint ||
+                         (next.targetId != 0 && !next.guard && !next.load);
+    return attacks ? &next : nullptr;
+}
+
+std::uint32_t retailOrderFlags(const World& world, const Unit& unit, const Order& o) {
+    constexpr std::uint32_t attack = 0x1000200, bombing = 0x1000600;
+    const std::uint32_t own = o.missionFlags;
+    if (o.suppress) return own | 0x1000410;
+    if (o.airSuppress != 0) return own | (o.airSuppress == 1 ? 0x1000400U : 0x1000000U);
+    if (o.seekPoint || o.seekWard) return own | bombing;
+    if (o.load) return own | 0x200;
+    if (o.unload || o.groundDrop) return own | 0x400;
+    if (isFlying(*unit.type) && o.targetId != 0) {
+        const Unit* target = world.unit(o.targetId);
+        if (target && target->type) {
+            const bool bombs = !o.guard && !target->type->canFly && unit.type->isBomber();
+            return own | (bombs ? bombing : attack);
+        }
+    }
+    if (retailGroundUnitMission(unit, o)) return own | (o.guard ? 0x3000200U : 0x1000280U);
+    return own;
+}
+
+std::uint32_t retailMissionFlags(const World& world, const Unit& unit) {
+    if (!unit.orders.empty()) {
+        const Order& front = unit.orders.front();
+        if (front.padLanding != 0 || (front.ownFlags && (front.missionFlags & ownMissionWord)))
+            return front.missionFlags;
+    }
+    if (unit.flight.idleLanding) return unit.flight.idleLanding->flags;
+    if (plainFlightPatrol(unit)) return unit.orders.front().missionFlags;
+    if (unit.orders.empty()) return unit.missions.standbyActive ? unit.missions.standbyFlags : 0;
+
+    const std::size_t index = currentIndex(unit);
+    const Order& current = unit.orders[index];
+    if (current.suppress) return retailOrderFlags(world, unit, current);
+    if (current.suppressApproach && index + 1 < unit.orders.size() && unit.orders[index + 1].suppress)
+        return retailOrderFlags(world, unit, unit.orders[index + 1]);
+    if (retailGroundUnitMission(unit, current) || current.load || current.unload || current.groundDrop)
+        return retailOrderFlags(world, unit, current);
+    if (isFlying(*unit.type)) {
+        const Order& front = unit.orders.front();
+        const Unit* target = front.targetId != 0 && !front.load ? world.unit(front.targetId) : nullptr;
+        const bool fights =
+            front.airSuppress != 0 || front.seekPoint || front.seekWard || (target && target->type);
+        return fights ? retailOrderFlags(world, unit, front) : 0;
+    }
+    const Order* mission = groundMissionOrder(unit, true);
+    return mission ? mission->missionFlags : 0;
+}
+
+}  // namespace vh::sim

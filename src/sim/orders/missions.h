@@ -1,0 +1,40 @@
+#pragma once
+
+#include "sim/world/unit.h"
+
+#include <cstdint>
+
+// Which of a unit's orders it works on, what that order asks of it, and when it is fulfilled.
+namespace vh::sim {
+
+class World;
+
+// What a mission's record takes when its turn comes: nothing while it still waits.
+struct Dispatch {
+    bool runs = false;
+    std::uint32_t events = 0;
+};
+Dispatch takeEvents(Unit& unit, RetailMissionState& mission, std::uint32_t now);
+
+// Moves the goal to where the unit's footprint covers whole cells and begins a new stretch at the unit. The
+// goal as it was given stays behind, so that a second call starts from it again.
+void resetGroundSegment(const Unit& unit, Order& order);
+
+// The current order of a ground unit if it is a plain move; without fights and patrols if so asked.
+Order* groundMissionOrder(Unit& unit, bool withFightAndPatrol);
+const Order* groundMissionOrder(const Unit& unit, bool withFightAndPatrol);
+// The current order if it needs a route: such a move, or an order with an area for its goal.
+Order* navigationMissionOrder(Unit& unit);
+const Order* navigationMissionOrder(const Unit& unit);
+
+bool groundMissionAccepts(const Unit& unit, const Order& order);  // near enough to the goal
+
+bool plainFlightPatrol(const Unit& unit);
+bool retailGroundUnitMission(const Unit& unit, const Order& order);  // goes for a target unit
+const Order* formationAttack(const std::vector<Order>& orders);      // the attack behind a formation's leg
+
+// The mission words that a unit reports, in the bits of the classic game.
+std::uint32_t retailOrderFlags(const World& world, const Unit& unit, const Order& order);
+std::uint32_t retailMissionFlags(const World& world, const Unit& unit);
+
+}  // namespace vh::sim
