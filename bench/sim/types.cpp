@@ -27,8 +27,9 @@ hpi::Vfs manyUnits(std::size_t count) {
         const std::string& old = units[made % units.size()];
         const std::string name = old + std::to_string(made / units.size());
         const Bytes& text = files.at("units/" + old + ".fbi");
-        std::string unit = lowered({reinterpret_cast<const char*>(text.data()), text.size()});
-        unit.replace(unit.find(old, unit.find("unitname")), old.size(), name);
+        std::string unit(text.begin(), text.end());
+        const std::string anyCase = lowered(unit);
+        unit.replace(anyCase.find(old, anyCase.find("unitname")), old.size(), name);
         files["units/" + name + ".fbi"] = Bytes(unit.begin(), unit.end());
         for (const auto& [folder, extension] :
              {std::pair("objects3d/", ".3do"), std::pair("scripts/", ".cob"), std::pair("canbuild/", ".tdf")})

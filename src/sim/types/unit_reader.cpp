@@ -158,12 +158,14 @@ class UnitFile {
     void report(const std::string& fault) const { sources.problems.push_back(path + ": " + fault); }
 
     void checkYardMap(TypeBody& type) const {
-        const auto cells = static_cast<std::size_t>(type.footprintX * type.footprintZ);
-        if (type.yardMap.empty() || (type.yardMap.size() == cells &&
-                                     type.yardMap.find_first_not_of(".CGOYcfowy") == std::string::npos))
-            return;
-        report("yard map ignored (" + std::to_string(type.yardMap.size()) + " letters, " +
-               std::to_string(type.footprintX) + " x " + std::to_string(type.footprintZ) + " cells)");
+        if (type.yardMap.empty()) return;
+        const std::size_t strange = type.yardMap.find_first_not_of(".CGOYcfowy");
+        if (type.yardMap.size() != static_cast<std::size_t>(type.footprintX * type.footprintZ))
+            report("yard map ignored (" + std::to_string(type.yardMap.size()) + " letters, " +
+                   std::to_string(type.footprintX) + " x " + std::to_string(type.footprintZ) + " cells)");
+        else if (strange != std::string::npos)
+            report(std::string("yard map ignored (no cell is called ") + type.yardMap[strange] + ")");
+        else return;
         type.yardMap.clear();
     }
 

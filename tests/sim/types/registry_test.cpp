@@ -175,7 +175,7 @@ TEST(TypeRegistry, LeavesOutWhatIsDamagedAndSaysSo) {
               "movementclass=fly; explodeas=never;")
         .add("units/zcopy.fbi", "[UNITINFO] { unitname=TANK; }")
         .add("units/empty.fbi", "[OTHER] { }")
-        .add("units/ruin.fbi", "[UNITINFO] { unitname=ruin; objectname=none; }")
+        .add("units/ruin.fbi", "[UNITINFO] { unitname=ruin; objectname=none; yardmap=g; }")
         .add("scripts/ruin.cob", "not a script")
         .add("units/torn.fbi", "[UNITINFO] {");
     TypeRegistry registry;
@@ -195,6 +195,7 @@ TEST(TypeRegistry, LeavesOutWhatIsDamagedAndSaysSo) {
                   "weapons/b.tdf: weapon gun is already defined",
                   "weapons/c.tdf:1: unterminated section name; its weapons are left out",
                   "units/empty.fbi: no UNITINFO section; unit left out",
+                  "units/ruin.fbi: yard map ignored (no cell is called g)",
                   "scripts/ruin.cob: unsupported COB version 544501614",
                   "objects3d/none.3do: missing",
                   "units/tank.fbi: yard map ignored (5 letters, 2 x 2 cells)",
