@@ -181,13 +181,12 @@ void draw(Board& board, const Picture& picture, int x, int y) {
         }
 }
 
-void drawOnGround(Board& board, const Piece& model, const Look& look, int x, int y) {
-    Look shadow = look;
-    shadow.shadow = true;
-    Picture dark = drawModel(model, shadow);
+void drawShadow(Board& board, const Piece& model, const Look& look, int x, int y) {
+    Look flat = look;
+    flat.shadow = true;
+    Picture dark = drawModel(model, flat);
     for (Pixel& pixel : dark.pixels) pixel.a = static_cast<std::uint8_t>(pixel.a * 2 / 5);
     draw(board, dark, x + static_cast<int>(5 * look.scale), y);
-    draw(board, drawModel(model, look), x, y);
 }
 
 Board drawPortrait(const Piece& model, Ramp panel) {

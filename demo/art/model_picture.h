@@ -44,8 +44,7 @@ Picture drawModel(const Piece& model, const Look& look);
 // Lays the picture on a board with its origin at the given place.
 void draw(Board& board, const Picture& picture, int x, int y);
 
-// The model with its shadow.
-void drawOnGround(Board& board, const Piece& model, const Look& look, int x, int y);
+void drawShadow(Board& board, const Piece& model, const Look& look, int x, int y);
 
 // A unit on a panel in its side's colour, 96 x 96, for build menus.
 Board drawPortrait(const Piece& model, Ramp panel);

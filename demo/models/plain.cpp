@@ -84,14 +84,19 @@ void siloBarn(Plain& p, const Style& s) {
     addSolid(p.top, Up, box(7, 9), {{27}, {30, 1}}, s.roof, {0, 0, 6});
 }
 
+// No file has this texture, as happens to old add-ons: the game has to show something all the same.
+const Skin lost{{"moss", 0}, {"moss", 0}, {"moss", 0}, {}};
+
 void dyke(Plain& p, const Style& s) {
     addSolid(p.top, Up, box(15, 15), {{0}, {9, 2}}, s.frame);
     addSolid(p.top, Up, box(12, 12), {{9}, {12, 1}}, s.hull);
+    addSolid(p.top, Up, box(3, 3), {{12}, {13}}, lost, {-2, 0, 2});
 }
 
 void drystone(Plain& p, const Style& s) {
     addSolid(p.top, Up, box(15, 15), {{0}, {7}, {8, 1}}, s.cloth);
     addSolid(p.top, Up, box(12, 11), {{8}, {13}, {14, 1}}, s.hull, {1, 0, 0});
+    addSolid(p.top, Up, box(3, 3), {{14}, {15}}, lost, {2, 0, 1});
 }
 
 constexpr Design<Plain> designs[] = {{"pad", {perch, roost}},

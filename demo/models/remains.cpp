@@ -12,15 +12,20 @@ using enum Along;
 
 Skin burnt(const char* top, const char* side) { return {{top, 0}, {side, 0}, {side, 0}, {}}; }
 
+constexpr std::string_view darkEnds[] = {"side", "wall", "grate", "wood", "pane"};
+
 // Colours are gone, but what was light and what was dark stays apart.
 void burn(Piece& piece) {
     for (Face& face : piece.faces) {
         const std::string& name = face.paint.texture;
+        const auto endsIn = [&](std::string_view end) { return name.ends_with(end); };
         const bool color = name.starts_with("team") || name.starts_with("32x");
-        const bool light = name.ends_with("deck") || name.ends_with("slab") || name.ends_with("sail") ||
-                           name.ends_with("rim") || name.ends_with("rock");
-        const char* metal = name.starts_with("tarn") ? "tarnburnt" : "screeburnt";
-        face.paint.texture = color ? "embers" : light ? metal : "soot";
+        const bool metal = name.starts_with("tarn") || name.starts_with("scree");
+        const bool dark = !metal || std::ranges::any_of(darkEnds, endsIn);
+        face.paint.texture = color                      ? "embers"
+                             : dark                     ? "soot"
+                             : name.starts_with("tarn") ? "tarnburnt"
+                                                        : "screeburnt";
     }
 }
 

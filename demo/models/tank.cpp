@@ -47,17 +47,17 @@ void otter(Tank& tank, const Style& s) {
 
 // Slabs between two heavy tracks, and a gun as thick as an arm.
 void boulder(Tank& tank, const Style& s) {
-    addTracks(tank, 11.5, 8, 9, 13, 14, 4, s.track);
-    addSolid(tank.hull, Side, {{-15, 3}, {13, 3}, {13, 9}, {9, 11}, {-8, 11}, {-15, 6}}, {{-8}, {8}}, s.hull);
+    addTracks(tank, 11.5, 8, 9, 14, 15, 4, s.track);
+    addSolid(tank.hull, Side, {{-9, 3}, {9, 3}, {9, 9}, {-6, 11}}, {{-8}, {8}}, s.hull);
     tank.gun.turret.offset = {0, 11, 1};
-    addSolid(tank.gun.turret, Up, cutBox(22, 18, 4), {{0}, {5}, {6, 1}}, s.hull);
-    addSolid(tank.gun.turret, Up, box(11, 8), {{6}, {10, 1}}, s.roof, {0, 0, 2});
-    tank.gun.sleeve.offset = {0, 3, -8};
-    addSolid(tank.gun.sleeve, Ahead, box(10, 6), {{0}, {4, 0.5}}, s.trim);
+    addSolid(tank.gun.turret, Up, cutBox(19, 15, 4), {{0}, {5}, {6, 1}}, s.hull);
+    addSolid(tank.gun.turret, Up, box(10, 7), {{6}, {10, 1}}, s.roof, {0, 0, 1.5});
+    tank.gun.sleeve.offset = {0, 3, -6};
+    addSolid(tank.gun.sleeve, Ahead, box(9, 6), {{0}, {4, 0.5}}, s.trim);
     tank.gun.barrel.offset = {0, 0, -4};
-    addSolid(tank.gun.barrel, Ahead, ring(6, 2.8), {{0}, {6}}, s.dark);
-    addSolid(tank.gun.barrel, Ahead, ring(6, 3.8), {{6}, {10}}, s.trim);
-    addFlare(tank.gun, 11, 3.5);
+    addSolid(tank.gun.barrel, Ahead, ring(6, 2.8), {{0}, {9}}, s.dark);
+    addSolid(tank.gun.barrel, Ahead, ring(6, 3.8), {{9}, {14}}, s.trim);
+    addFlare(tank.gun, 15, 3.5);
 }
 
 // Two missiles on a frame like the wings of a bird.
@@ -79,7 +79,7 @@ void martin(Tank& tank, const Style& s) {
 
 // Four tubes in a box, aimed upwards by the whole block.
 void jackdaw(Tank& tank, const Style& s) {
-    addTracks(tank, 10, 7, 7, 13, 12, 4, s.track);
+    addTracks(tank, 8, 6, 7, 13, 13, 4, s.track);
     addSolid(tank.hull, Side, {{-13, 3}, {12, 3}, {12, 8}, {-7, 8}}, {{-7}, {7}}, s.hull);
     tank.gun.turret.offset = {0, 8, 2};
     addSolid(tank.gun.turret, Up, box(8, 8), {{0}, {5}}, s.trim);
@@ -112,13 +112,15 @@ void bittern(Tank& tank, const Style& s) {
     addFlare(tank.gun, 33, 4);
 }
 
-// A pot as wide as a man is tall.
+// A pot as wide as a man is tall, and two spades to hold it.
 void talus(Tank& tank, const Style& s) {
-    addTracks(tank, 17, 9, 9, 20, 19, 5, s.track);
-    addSolid(tank.hull, Side, {{-21, 3}, {20, 3}, {20, 9}, {-15, 11}}, {{-13}, {13}}, s.hull);
-    addSolid(tank.hull, Side, {{18, 4}, {26, 0}, {27, 6}, {20, 10}}, {{-16}, {16}}, s.trim);
+    addTracks(tank, 15, 8, 9, 13, 17, 5, s.track);
+    addSolid(tank.hull, Side, {{-15, 3}, {14, 3}, {14, 10}, {-12, 11}}, {{-11}, {11}}, s.hull);
+    for (const double side : {-1.0, 1.0})
+        addLeaning(tank.hull, {-16, 32 * side, 0}, Ahead, box(6, 4), {{-22}, {-6}, {0}}, s.trim,
+                   {side * 9, 9, 8});
     tank.gun.turret.offset = {0, 11, 3};
-    addSolid(tank.gun.turret, Up, box(30, 20), {{0}, {4}, {5, 1}}, s.hull);
+    addSolid(tank.gun.turret, Up, box(27, 18), {{0}, {4}, {5, 1}}, s.hull);
     for (const double side : {-12.0, 12.0})
         addSolid(tank.gun.turret, Up, box(6, 14), {{5}, {14, 1}}, s.roof, {side, 0, 1});
     tank.gun.sleeve.offset = {0, 10, 2};

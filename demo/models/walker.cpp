@@ -128,7 +128,7 @@ void ibex(Walker& w, const Style& s) {
     addSolid(w.torso, Up, box(17, 17), {{0, 2}, {5}, {9}, {10, 1}}, s.hull);
     addSolid(w.torso, Up, box(8, 7), {{10}, {13, 1}}, s.roof, {0, 0, 3});
     for (const double side : {-1.0, 1.0}) {
-        addLeaning(w.head, {-35, 14 * side, 0}, Ahead, box(3.4, 3.4), {{-16, 1}, {0}}, s.trim,
+        addLeaning(w.head, {-30, 34 * side, 0}, Ahead, box(3.4, 3.4), {{-18, 1}, {0}}, s.trim,
                    {side * 5, 1, 0});
     }
     w.head.offset = {0, 9, -7};

@@ -2,7 +2,7 @@
 #include "demo/content/effects.h"
 #include "demo/content/growth.h"
 #include "demo/content/maps.h"
-#include "demo/models/templates.h"
+#include "demo/models/remains.h"
 #include "demo/sheets/units.h"
 
 #include <algorithm>
@@ -11,34 +11,105 @@
 namespace vh::demo {
 namespace {
 
-// The part of Alder Brook round its northern ford, in map units.
+// The part of Alder Brook round its northern ford. Places are map units from its corner.
 constexpr int left = 1028, top = 190, width = 1020, height = 520;
+
+enum class Does { Stand, Fire, Fly, Lie };
 
 struct Actor {
     std::string_view unit;
     int x, z, heading;  // degrees; 0 looks south, 90 east
+    Does does = Does::Stand;
+    int aim = 0;  // of the turret, from the unit's own heading
 };
 constexpr Actor actors[] = {
-    {"tarfac", 1190, 330, 0},   {"tarmex", 1157, 462, 0},   {"tarwnd", 1290, 290, 0},
-    {"tarlit", 1440, 420, 0},   {"tarsol", 1100, 560, 0},   {"tarrad", 1330, 370, 0},
-    {"tarcmd", 1380, 480, 100}, {"tareng", 1270, 470, 60},  {"tartnk", 1560, 400, 80},
-    {"tartnk", 1540, 350, 95},  {"tartnk", 1600, 340, 85},  {"taraac", 1500, 440, 90},
-    {"tarsct", 1660, 380, 110}, {"tarsct", 1640, 320, 100}, {"scrtnk", 1770, 430, 280},
-    {"scrtnk", 1810, 470, 275}, {"scrtnk", 1850, 510, 300}, {"scrtnk", 1730, 470, 265},
-    {"scrsct", 1700, 430, 270}, {"scraac", 1880, 570, 310}, {"scrcmd", 1930, 610, 320},
-    {"screng", 1980, 640, 320},
+    // TARN: the base behind the wood, guns along the road, planes over the river.
+    {"tarfac", 348, 104, 0},
+    {"tarmex", 129, 292, 0},
+    {"tarwnd", 198, 64, 0},
+    {"tarwnd", 238, 88, 0},
+    {"tarsol", 66, 392, 0},
+    {"tarrad", 452, 66, 0},
+    {"tareng", 222, 262, 70},
+    {"tarcmd", 452, 262, 105},
+    {"tarlit", 560, 262, 0, Does::Fire, 82},
+    {"tarlit", 640, 96, 0, Does::Stand, 60},
+    {"tarart", 432, 170, 100, Does::Fire, 8},
+    {"tarart", 474, 124, 95},
+    {"tartnk", 596, 160, 100, Does::Fire, 12},
+    {"tartnk", 548, 206, 95, Does::Fire, 5},
+    {"tartnk", 630, 208, 115, Does::Fire, -10},
+    {"tartnk", 520, 150, 90, Does::Stand, 20},
+    {"taraac", 505, 236, 85, Does::Stand, 30},
+    {"tarwlk", 600, 232, 100},
+    {"tarwlk", 655, 172, 120, Does::Fire},
+    {"tarwlk", 572, 122, 105},
+    {"tarsct", 690, 140, 130},
+    {"tartnk", 664, 236, 140, Does::Lie},
+    {"tarftr", 800, 190, 110, Does::Fly},
+    {"tarftr", 756, 150, 110, Does::Fly},
+    {"tarbmr", 470, 400, 75, Does::Fly},
+    // SCREE: through the ford, with hovercraft on the deep water beside it.
+    {"scrtnk", 728, 248, 285, Does::Fire, 10},
+    {"scrtnk", 774, 286, 280, Does::Fire, -8},
+    {"scrtnk", 790, 232, 270, Does::Stand, -12},
+    {"scrtnk", 824, 318, 300, Does::Stand, 14},
+    {"scrsct", 700, 284, 275},
+    {"scrwlk", 742, 290, 290, Does::Fire},
+    {"scrwlk", 832, 276, 285},
+    {"scrtnk", 808, 262, 250, Does::Lie},
+    {"scrhov", 560, 372, 320, Does::Fire, -6},
+    {"scrhov", 640, 440, 315},
+    {"scraac", 864, 362, 315, Does::Stand, -30},
+    {"scrart", 900, 416, 300, Does::Fire},
+    {"scrart", 950, 372, 290},
+    {"scrcmd", 868, 424, 320},
+    {"screng", 930, 470, 325},
+    {"scrlit", 776, 440, 0, Does::Stand, -70},
+    {"scrftr", 930, 160, 280, Does::Fly},
 };
+
+struct Burst {
+    std::string_view sequence;
+    int x, z;
+    std::size_t frame;
+};
+constexpr Burst bursts[] = {{"explode3", 676, 226, 4}, {"explode2", 616, 186, 3},
+                            {"explode4", 800, 250, 6}, {"explode2", 756, 262, 4},
+                            {"h2oboom2", 706, 312, 7}, {"h2oboom2", 596, 408, 8},
+                            {"bigsmoke", 660, 206, 7}, {"bigsmoke", 668, 190, 10},
+                            {"bigsmoke", 814, 236, 9}, {"flame medium", 810, 254, 3}};
+
+const GafFrame& frameOf(const Burst& burst) {
+    for (const EffectFile& file : effectFiles())
+        for (const GafSequence& sequence : file.sequences)
+            if (sequence.name == burst.sequence) return sequence.frames.at(burst.frame);
+    throw std::logic_error("no effect " + std::string(burst.sequence));
+}
+
+void turnAll(Piece& piece, double angle) {
+    turnShape(piece, 0, angle, 0);
+    for (Piece& child : piece.children) {
+        Piece at;
+        at.points = {child.offset};
+        turnShape(at, 0, angle, 0);
+        child.offset = at.points[0];
+        turnAll(child, angle);
+    }
+}
+
+void pose(Piece& piece, const Actor& actor) {
+    if (piece.name.starts_with("turret")) turnAll(piece, -actor.aim);
+    // Drawings leave out what is called a flare.
+    if (piece.name.starts_with("flare") && actor.does == Does::Fire) piece.name = "shot";
+    for (Piece& child : piece.children) pose(child, actor);
+}
 
 }  // namespace
 
 void drawBattle(const std::filesystem::path& file) {
     std::vector<Plan> plans = maps();
-    const auto plan = std::ranges::find(plans, "alderbrook", &Plan::file);
-    const MapFile map = buildMap(*plan);
-    const auto heightAt = [&](int x, int z) {
-        return map.heights[static_cast<std::size_t>(z / 16) * map.width + x / 16];
-    };
-
+    const MapFile map = buildMap(*std::ranges::find(plans, "alderbrook", &Plan::file));
     Board board(width, height, colors::black);
     for (int y = 0; y < height; ++y)
         for (int x = 0; x < width; ++x) board.at(x, y) = palette()[map.picture.at(left + x, top + y)];
@@ -49,32 +120,42 @@ void drawBattle(const std::filesystem::path& file) {
         std::function<void()> draw;
     };
     std::vector<Sprite> sprites;
-    const auto place = [&](int x, int z, auto paint) {
-        const int toX = x - left, toY = z - heightAt(x, z) / 2 - top;
-        sprites.push_back({z, [=] { paint(toX, toY); }});
+    const auto place = [&](int x, int z, int nearer, auto paint) {
+        const std::size_t cell = static_cast<std::size_t>((z + top) / 16) * map.width + (x + left) / 16;
+        const int y = z - std::max<int>(map.heights[cell], map.seaLevel) / 2;
+        sprites.push_back({z + nearer, [=] { paint(x, y); }});
     };
-    for (int cell = 0; cell < map.width * map.height; ++cell) {
-        const std::uint16_t feature = map.features[static_cast<std::size_t>(cell)];
-        if (feature == MapFile::noFeature) continue;
-        const Growth& growth = growths().at(map.featureNames[feature]);
-        const int x = cell % map.width * 16 + growth.footprint * 8,
-                  z = cell / map.width * 16 + growth.footprint * 8;
-        place(x, std::min(z, map.height * 16 - 1), [&](int toX, int toY) {
-            board.shade(growth.shadow, toX, toY);
-            board.draw(growth.picture, toX, toY);
-        });
-    }
+    for (int row = 0; row < map.height; ++row)
+        for (int column = 0; column < map.width; ++column) {
+            const std::uint16_t feature = map.features[static_cast<std::size_t>(row) * map.width + column];
+            if (feature == MapFile::noFeature) continue;
+            const Growth& growth = growths().at(map.featureNames[feature]);
+            const int middle = growth.footprint * 8;
+            const int z = std::min(row * 16 + middle, map.height * 16 - 1) - top;
+            place(column * 16 + middle - left, z, growth.footprint > 1 ? -40 : 0, [&](int x, int y) {
+                board.shade(growth.shadow, x, y);
+                board.draw(growth.picture, x, y);
+            });
+        }
     for (const Actor& actor : actors)
         for (const Unit& unit : units())
             for (std::size_t side = 0; side < sides.size(); ++side) {
                 if (unitName(sides[side], unit) != actor.unit) continue;
-                const Piece model = makeUnit(unit, side).model;
+                const Machine machine = makeUnit(unit, side);
+                Piece model = actor.does == Does::Lie ? makeWreck(machine) : machine.model;
+                pose(model, actor);
                 const Look look{.heading = static_cast<double>(actor.heading),
                                 .seat = static_cast<int>(side),
                                 .lit = unit.speed == 0};
-                place(actor.x, actor.z,
-                      [&board, model, look](int x, int y) { drawOnGround(board, model, look, x, y); });
+                const bool flies = actor.does == Does::Fly;
+                place(actor.x, actor.z, flies ? height : 0, [&board, model, look, flies](int x, int y) {
+                    drawShadow(board, model, look, x + (flies ? 24 : 0), y);
+                    draw(board, drawModel(model, look), x, y - (flies ? 50 : 0));
+                });
             }
+    for (const Burst& burst : bursts)
+        place(burst.x, burst.z, 12, [&](int x, int y) { board.draw(frameOf(burst), x, y); });
+
     std::ranges::stable_sort(sprites, {}, &Sprite::z);
     for (const Sprite& sprite : sprites) sprite.draw();
     board.save(file);

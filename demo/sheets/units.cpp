@@ -4,6 +4,7 @@
 #include "demo/models/remains.h"
 
 #include <algorithm>
+#include <ranges>
 
 namespace vh::demo {
 namespace {
@@ -18,52 +19,59 @@ void copy(Board& board, const Board& from, int x, int y) {
         for (int i = 0; i < from.width; ++i) board.at(x + i, y + j) = from.at(i, j);
 }
 
-void drawUnits(const std::filesystem::path& file, bool moving) {
-    const int sidesSeen = moving ? 8 : 1;
-    const auto cell = [&](const Unit& unit) { return 16 * std::max(unit.footX, unit.footZ) + 20; };
-    const auto rowHeight = [&](const Unit& unit) { return std::max(104, 2 * cell(unit)); };
-    int height = 0, widest = 0;
+// A row for each unit and side: its picture, all around at double size, then at the size of play and at half
+// of it over the same in black, and its wreck.
+void drawUnits(const std::filesystem::path& file, Template shape) {
+    std::vector<const Unit*> shown;
     for (const Unit& unit : units())
-        if ((unit.speed > 0) == moving) height += rowHeight(unit), widest = std::max(widest, cell(unit));
+        if (unit.shape == shape) shown.push_back(&unit);
+    if (shown.empty()) return;
 
-    // By side: the picture, all around at double size, then at play size and at half of it with the black
-    // shapes below, then the wreck.
-    const int sideWidth = 104 + widest * (2 * sidesSeen + sidesSeen + sidesSeen / 2 + 1 + 2);
-    Board board(moving ? sideWidth : 2 * sideWidth, moving ? 2 * height : height, colors::grass[4]);
-    int y = 0;
-    for (const Unit& unit : units()) {
-        if ((unit.speed > 0) != moving) continue;
-        for (std::size_t side = 0; side < sides.size(); ++side) {
-            const Machine machine = makeUnit(unit, side);
-            int x = moving || side == 0 ? 0 : sideWidth;
-            const int middle = y + rowHeight(unit) / 2;
-            copy(board, drawPortrait(machine.model, side == tarn ? colors::brass : colors::rust), x + 4,
+    const auto cell = [](const Unit* unit) { return 16 * std::max(unit->footX, unit->footZ) + 24; };
+    const auto rowHeight = [&](const Unit* unit) { return std::max(100, 2 * cell(unit)); };
+    const int widest = std::ranges::max(shown | std::views::transform(cell));
+    // Buildings never turn.
+    const bool turns = shown.front()->speed > 0;
+    const int looks = turns ? 8 : 1;
+    int height = 0;
+    for (const Unit* unit : shown) height += 2 * rowHeight(unit);
+    Board board(104 + looks * widest * 7 / 2 + 2 * widest, height, colors::grass[4]);
+
+    int top = 0;
+    for (const Unit* unit : shown)
+        for (std::size_t side = 0; side < sides.size(); ++side, top += rowHeight(unit)) {
+            const Machine machine = makeUnit(*unit, side);
+            const int middle = top + rowHeight(unit) / 2;
+            copy(board, drawPortrait(machine.model, side == tarn ? colors::brass : colors::rust), 2,
                  middle - 48);
-            x += 104;
+            int x = 104;
             for (const double scale : {2.0, 1.0, 0.5}) {
-                const int step = static_cast<int>(widest * scale);
-                for (int i = 0; i < sidesSeen; ++i, x += step) {
+                const int step = static_cast<int>(widest * scale), quarter = scale < 2 ? cell(unit) / 2 : 0;
+                for (int i = 0; i < looks; ++i, x += step) {
                     const Look look{
-                        .heading = 45.0 * i, .scale = scale, .seat = static_cast<int>(side), .lit = !moving};
-                    const int above = scale < 2 ? static_cast<int>(cell(unit) * scale / 2) - 6 : -8;
-                    drawOnGround(board, machine.model, look, x + step / 2, middle - above);
-                    if (scale < 2)
-                        draw(board, inBlack(drawModel(machine.model, look)), x + step / 2,
-                             middle + above + 12);
+                        .heading = 45.0 * i, .scale = scale, .seat = static_cast<int>(side), .lit = !turns};
+                    const Picture picture = drawModel(machine.model, look);
+                    const int y = middle + 8;
+                    drawShadow(board, machine.model, look, x + step / 2, y - quarter);
+                    draw(board, picture, x + step / 2, y - quarter);
+                    if (scale < 2) draw(board, inBlack(picture), x + step / 2, y + quarter);
                 }
             }
             draw(board, drawModel(makeWreck(machine), {.scale = 2}), x + widest, middle + 8);
-            if (moving || side == 1) y += rowHeight(unit);
         }
-    }
     board.save(file);
 }
 
 }  // namespace
 
 void drawUnitSheets(const std::filesystem::path& folder) {
-    drawUnits(folder / "units.png", true);
-    drawUnits(folder / "buildings.png", false);
+    using enum Template;
+    static constexpr std::pair<const char*, Template> sheets[] = {
+        {"trucks", Truck}, {"tanks", Tank},   {"walkers", Walker}, {"hovercraft", Hover},
+        {"ships", Ship},   {"planes", Plane}, {"works", Works},    {"spinners", Spinner},
+        {"panels", Panel}, {"towers", Tower}, {"silos", Silo},     {"plain", Plain}};
+    for (const auto& [name, shape] : sheets)
+        drawUnits(folder / ("units-" + std::string(name) + ".png"), shape);
 }
 
 }  // namespace vh::demo
