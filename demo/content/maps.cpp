@@ -124,9 +124,44 @@ Plan kilnFloor() {
                 "meteorweapon=cinder;meteorradius=600;meteordensity=0.2;meteorduration=8;meteorinterval=40;"};
 }
 
+// Room for armies: wide level land, a few ponds, and low hills that nobody has to climb.
+Plan broadLevels() {
+    Relief land(384, 384, 2, 50);
+    land.roll(3, 60, 8);
+    land.channel({{140, 78}, {158, 84}, {172, 100}, {168, 118}}, 5, 10, 25);
+    land.channel({{84, 212}, {92, 226}, {84, 244}}, 4, 9, 25);
+    land.channel({{262, 74}, {270, 92}}, 6, 9, 25);
+    land.channel({{180, 172}, {196, 186}, {191.5, 191.5}}, 5, 10, 25);
+    land.channel({{18, 20}, {26, 14}}, 3, 8, 25);
+    land.ridge({{20, 110}, {34, 130}, {30, 150}}, 4, 12, 30);
+    land.ridge({{100, 24}, {132, 20}}, 4, 12, 30);
+    land.ridge({{206, 124}, {232, 140}, {240, 160}}, 3, 10, 26);
+    land.ridge({{352, 104}, {360, 130}}, 3, 12, 30);
+    return {.file = "broadlevels",
+            .title = "Broad Levels",
+            .description = "Wide open land, made for armies. For 8 or 10 players.",
+            .planet = "Lush",
+            .relief = std::move(land),
+            .seaLevel = 48,
+            .starts = {{56, 60}, {320, 56}, {200, 46}, {46, 200}, {126, 140}},
+            .seats = {8, 10},
+            .deposits = {{46, 48},   {68, 54},   {58, 76},  {308, 48},  {332, 52}, {318, 72},  {190, 36},
+                         {212, 40},  {204, 60},  {36, 190}, {58, 196},  {44, 214}, {116, 132}, {138, 136},
+                         {124, 154}, {96, 96},   {160, 60}, {262, 36},  {284, 96}, {218, 100}, {160, 184},
+                         {84, 166},  {110, 236}, {30, 258}, {346, 140}, {296, 150}},
+            .vents = {{40, 70}, {336, 66}, {216, 54}, {34, 206}, {140, 150}},
+            .tracks = {{{56, 60}, {78, 108}, {126, 140}, {152, 160}, {158, 204}, {196, 232}, {257, 243}},
+                       {{56, 60}, {96, 50}, {128, 60}, {166, 56}, {200, 46}, {240, 58}, {284, 44}, {320, 56}},
+                       {{56, 60}, {48, 104}, {68, 150}, {46, 200}, {60, 262}, {50, 292}, {63, 327}}},
+            .woods = 0.5,
+            .leastWind = 600,
+            .mostWind = 2400,
+            .tides = 5};
+}
+
 }  // namespace
 
-std::vector<Plan> maps() { return {alderBrook(), plainfield(), sevenWeirs(), kilnFloor()}; }
+std::vector<Plan> maps() { return {alderBrook(), plainfield(), sevenWeirs(), kilnFloor(), broadLevels()}; }
 
 void addMaps(Files& files) {
     std::vector<std::future<Files>> work;

@@ -54,6 +54,13 @@ struct Planter {
         return high - low;
     }
 
+    bool nearWater(int col, int row) const {
+        for (int r = std::max(row - 2, 0); r <= std::min(row + 2, map.height - 1); ++r)
+            for (int c = std::max(col - 2, 0); c <= std::min(col + 2, map.width - 1); ++c)
+                if (rise(c, r) < 0) return true;
+        return false;
+    }
+
     std::uint16_t numberOf(const std::string& name) {
         const auto known = std::ranges::find(map.featureNames, name);
         const auto number = static_cast<std::uint16_t>(known - map.featureNames.begin());
@@ -111,14 +118,14 @@ struct Planter {
             const bool reef =
                 world.growing == World::Corals && rising > -22 && noise(seedX / 9, seedZ / 9, 96) > 0.2;
             if (reef && luck > 0.7) put(numbered(world.tree, 1 + chance.below(4)), col, row);
-        } else if (rising > -5 && rising < 3 && steep < 16) {
+        } else if (rising > -5 && rising < 3 && steep < 16 && nearWater(col, row)) {
             if (luck > 0.55 && noise(seedX / 5, seedZ / 5, 94) > 0.1)
                 put(numbered(world.grass, luck > 0.8 ? 1 : 2), col, row);
-        } else if (rising > 4 && luck > 0.9965) {
+        } else if (rising > 0 && luck > 0.9965) {
             put(world.growing == World::Corals ? numbered(world.bush, 1)
                                                : numbered(world.tree, 1 + chance.below(3)),
                 col, row);
-        } else if (rising > 2 && luck > (steep > 14 ? 0.965 : 0.9945)) {
+        } else if (rising > 0 && luck > (steep > 14 ? 0.965 : 0.9945)) {
             put(numbered(world.rock, 1 + chance.below(3)), col, row);
         }
     }
@@ -131,7 +138,7 @@ std::vector<double> woodsOf(const Plan& plan, const MapFile& map) {
     const double bare = 0.95 - 1.2 * plan.woods;
     for (std::size_t i = 0; i < woods.size(); ++i) {
         const int col = static_cast<int>(i % map.width), row = static_cast<int>(i / map.width);
-        const double dry = eased(map.heights[i] - map.seaLevel, 3, 7);
+        const double dry = eased(map.heights[i] - map.seaLevel, 0, 2);
         if (dry == 0) continue;
         double grown = 0;
         for (const Spot& p : plan.relief.around(spotOf(col, row)))

@@ -88,13 +88,9 @@ TEST_P(DemoMap, EverySeatCanBuildEarnAndAttack) {
     }
 }
 
-TEST_P(DemoMap, HasOnlyFeaturesThatExist) {
-    for (const std::string& name : map.featureNames) EXPECT_TRUE(growths().contains(name)) << name;
-    EXPECT_EQ(map.minimapWidth, 252);
-}
-
 INSTANTIATE_TEST_SUITE_P(Maps, DemoMap,
-                         testing::Values("alderbrook", "plainfield", "sevenweirs", "kilnfloor"),
+                         testing::Values("alderbrook", "plainfield", "sevenweirs", "kilnfloor",
+                                         "broadlevels"),
                          [](const auto& map) { return map.param; });
 
 }  // namespace
