@@ -53,6 +53,19 @@ Canvas ribbed(Ramp ramp, int step, int every, int depth = 2) {
     return picture;
 }
 
+// Slabs laid in rows, the joints of each row beside those of the next. For faces as large as a yard.
+Canvas paved(Ramp ramp, int step) {
+    constexpr int slab = 16, wide = 64, deep = 64;
+    Canvas picture = plate(ramp, step, wide, deep);
+    for (int y = 1; y < deep - 1; ++y)
+        for (int x = 1; x < wide - 1; ++x) {
+            const int across = (x + y / slab % 2 * slab / 2) % slab, down = y % slab;
+            if (across == 0 || down == 0) picture.at(x, y) = ramp[step - 1];
+            if (across == 1 || down == 1) picture.at(x, y) = ramp[step + 1];
+        }
+    return picture;
+}
+
 // A band of one material across another.
 Canvas banded(Ramp ramp, int step, Ramp band, int bandStep) {
     Canvas picture = plate(ramp, step);
@@ -135,11 +148,11 @@ std::vector<TextureFile> draw() {
                       still("tarnwood", ribbed(earth, 4, 4)), still("tarnburnt", charred(earth, 6)),
                       still("tarngrate", ribbed(basalt, 3, 3))}});
     files.push_back({"textures/Scree.gaf",
-                     {still("screeslab", riveted(steel, 7)), still("screeslope", plate(steel, 5)),
-                      still("screewall", plate(steel, 3)), still("screepane", polished(steel, 2)),
-                      still("screerust", plate(rust, 5)), still("screeburnt", charred(basalt, 7)),
-                      still("screeband", plate(rust, 3)), still("screerock", riveted(grey, 14)),
-                      still("screegrate", ribbed(basalt, 3, 3))}});
+                     {still("screeslab", riveted(steel, 7)), still("screefloor", paved(steel, 7)),
+                      still("screeslope", plate(steel, 5)), still("screewall", plate(steel, 3)),
+                      still("screepane", polished(steel, 2)), still("screerust", plate(rust, 5)),
+                      still("screeburnt", charred(basalt, 7)), still("screeband", plate(rust, 3)),
+                      still("screerock", riveted(grey, 14)), still("screegrate", ribbed(basalt, 3, 3))}});
     files.push_back({"textures/Common.gaf",
                      {still("track", ribbed(steel, 3, 3, 2)), still("glass", polished(ice, 2)),
                       still("door", ribbed(steel, 6, 5)), lamp(), fan(),

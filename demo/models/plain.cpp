@@ -44,9 +44,9 @@ void steamBell(Plain& p, const Style& s) {
 void ventCap(Plain& p, const Style& s) {
     addSolid(p.base, Up, box(62, 62), {{0}, {8}, {9, 1}}, s.hull);
     addSolid(p.top, Up, box(44, 40), {{9}, {20}, {22, 2}}, s.hull);
-    addSolid(p.top, Up, box(16, 14), {{22}, {25, 1}}, s.mark, {0, 0, 8});
+    addSolid(p.top, Up, box(16, 14), {{22}, {29, 1}}, s.mark, {0, 0, -4});
     for (const double x : {-14.0, 14.0})
-        addSolid(p.top, Up, box(11, 11), {{22}, {42, 1.5}}, s.trim, {x, 0, -9});
+        addSolid(p.top, Up, box(11, 11), {{22}, {42, 1.5}}, s.trim, {x, 0, 9});
 }
 
 // A copper still with its worm.
@@ -81,7 +81,7 @@ void siloBarn(Plain& p, const Style& s) {
     for (const double x : {-17.0, 0.0, 17.0})
         addSolid(p.top, Ahead, {{x - 8, 7}, {x + 8, 7}, {x + 8, 20}, {x + 2, 28}, {x - 2, 28}, {x - 8, 20}},
                  {{-25}, {-8}, {8}, {22}}, x == 0 ? s.trim : s.hull);
-    addSolid(p.top, Up, box(7, 9), {{27}, {30, 1}}, s.roof, {0, 0, 6});
+    addSolid(p.top, Up, box(7, 9), {{27}, {33, 1}}, s.roof, {0, 0, 6});
 }
 
 // No file has this texture, as happens to old add-ons: the game has to show something all the same.

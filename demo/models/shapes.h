@@ -44,9 +44,6 @@ struct Section {
 void addSolid(Piece& piece, Along along, const Outline& outline, const std::vector<Section>& sections,
               const Skin& skin, Point origin = {});
 
-// The root of a unit. It holds the plate by which the unit stands on the ground and is picked.
-Piece makeBase(int footX, int footZ);
-
 // A solid that leans: turned about its own origin and then put into place.
 struct Lean {
     double x = 0, y = 0, z = 0;  // degrees about each axis
@@ -54,6 +51,8 @@ struct Lean {
 void addLeaning(Piece& piece, Lean lean, Along along, const Outline& outline,
                 const std::vector<Section>& sections, const Skin& skin, Point origin = {});
 
+// The root of a unit. It holds the plate by which the unit stands on the ground and is picked.
+Piece makeBase(int footX, int footZ);
 Piece& addPiece(Piece& parent, std::string_view name, Point offset);
 
 // Puts a shape that was built apart, to be turned first, into a piece.

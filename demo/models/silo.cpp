@@ -23,16 +23,17 @@ void addLids(Silo& silo, double width, double height, const Skin& skin) {
     }
 }
 
-void addMissile(Silo& silo, double radius, double height, const Skin& body, const Skin& nose) {
-    addSolid(silo.missile, Up, ring(6, radius), {{0}, {height * 0.7, 0, &nose}, {height, radius * 0.7}},
-             body);
+// Only the nose: the rest would show through the floor of the shaft.
+void addMissile(Silo& silo, double floor, double radius, const Skin& nose) {
+    silo.missile.offset.y = floor;
+    addSolid(silo.missile, Up, ring(6, radius), {{0}, {2}, {5, radius * 0.7}}, nose);
 }
 
 // Ribs of a parasol round a well.
 void parasol(Silo& silo, const Style& s) {
     addSolid(silo.base, Up, cutBox(58, 58, 17), {{0}, {10}, {12, 2}, {12, 13, &s.dark}, {12.1, 13}}, s.hull);
     addLids(silo, 26, 12, s.cloth);
-    addMissile(silo, 4, 13, s.trim, s.roof);
+    addMissile(silo, 12.2, 5, s.roof);
     for (int i = 0; i < 4; ++i) {
         Piece rib;
         addLeaning(rib, {-28}, Up, box(3, 2), {{0}, {26}}, s.trim, {0, 0, -23});
@@ -47,7 +48,7 @@ void parasol(Silo& silo, const Style& s) {
 void awning(Silo& silo, const Style& s) {
     addSolid(silo.base, Up, box(60, 60), {{0}, {9}, {10, 1}, {10, 16, &s.dark}, {10.1, 16}}, s.hull);
     addLids(silo, 27, 10, s.trim);
-    addMissile(silo, 5, 12, s.dark, s.trim);
+    addMissile(silo, 10.2, 6, s.roof);
     for (const double x : {-22.0, 22.0}) {
         addSolid(silo.base, Side, {{-26, 10}, {26, 10}, {26, 26}, {-26, 17}}, {{x - 4}, {x + 4}}, s.hull);
         addSolid(silo.base, Up, box(6, 12), {{22}, {30, 0.6}}, s.roof, {x, 0, 18});
@@ -58,9 +59,9 @@ void awning(Silo& silo, const Style& s) {
 void springTide(Silo& silo, const Style& s) {
     addSolid(silo.base, Up, cutBox(76, 76, 24), {{0}, {8}, {10, 2}}, s.hull);
     addSolid(silo.base, Up, cutBox(50, 50, 15), {{10}, {18}, {20, 2}, {20, 8, &s.dark}, {20.1, 8}}, s.trim);
-    addLids(silo, 32, 20, s.cloth);
+    addLids(silo, 32, 20, s.door);
     addSolid(silo.base, Up, box(14, 11), {{10}, {14, 0.5}}, s.mark, {0, 0, -30});
-    addMissile(silo, 7, 16, s.cloth, s.roof);
+    addMissile(silo, 20.2, 8, s.roof);
     for (const double x : {-5.0, 5.0}) addSolid(silo.base, Up, box(3, 3), {{10}, {62}}, s.frame, {x, 0, 32});
     for (const double y : {28.0, 42.0, 56.0})
         addSolid(silo.base, Up, box(15, 4), {{y}, {y + 3}}, s.trim, {0, 0, 32});
@@ -70,9 +71,9 @@ void springTide(Silo& silo, const Style& s) {
 void landslide(Silo& silo, const Style& s) {
     addSolid(silo.base, Up, box(78, 78), {{0}, {8}, {9, 1}}, s.hull);
     addSolid(silo.base, Up, box(56, 54), {{9}, {19}, {20, 1}, {20, 10, &s.dark}, {20.1, 10}}, s.cloth);
-    addLids(silo, 33, 20, s.trim);
+    addLids(silo, 33, 20, s.door);
     addSolid(silo.base, Up, box(16, 10), {{9}, {13, 0.5}}, s.mark, {0, 0, -32});
-    addMissile(silo, 8, 15, s.trim, s.roof);
+    addMissile(silo, 20.2, 9, s.roof);
     for (const double x : {-31.0, 31.0}) {
         addSolid(silo.base, Up, box(12, 14), {{9}, {30, 1}}, s.trim, {x, 0, 26});
         addSolid(silo.base, Up, box(12, 26), {{9}, {16, 1}}, s.hull, {x, 0, -10});

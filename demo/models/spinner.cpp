@@ -81,7 +81,7 @@ void lantern(Spinner& m, const Style& s) {
     addSolid(m.base, Up, cutBox(22, 22, 6), {{0}, {4}, {5, 1}}, s.hull);
     m.mast.offset = {0, 5, 0};
     addSolid(m.mast, Up, box(5, 5), {{0}, {24, 1.2}}, s.frame);
-    addSolid(m.mast, Up, ring(6, 5.5), {{24}, {36}}, s.glass);
+    addSolid(m.mast, Up, ring(6, 5.5), {{24}, {36}}, s.lamp);
     addSolid(m.mast, Up, ring(6, 6), {{36}, {39, 2}}, s.trim);
     addSolid(m.mast, Up, box(4, 4), {{39}, {43, 1}}, s.roof);
     m.rotor.offset = {0, 24, 0};

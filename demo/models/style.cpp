@@ -20,7 +20,8 @@ Style make(std::size_t side, bool moves) {
         style.frame = all("tarnwood");
         style.dark = all("tarngrate");
     } else {
-        style.hull = skin("screeslab", "screeslope", moves ? "screewall" : "screeslope");
+        style.hull =
+            skin(moves ? "screeslab" : "screefloor", "screeslope", moves ? "screewall" : "screeslope");
         style.trim = skin("screerust", "screerust", moves ? "screeband" : "screerust");
         style.cloth = all("screerock");
         style.frame = all("screegrate");
@@ -32,6 +33,8 @@ Style make(std::size_t side, bool moves) {
     style.mark = skin("32xlogos", "teamband", "teamband");
     style.glass = all("glass");
     style.fan = all("fanblades");
+    style.lamp = all("lampblink");
+    style.door = all("door");
     style.pane = all(side == tarn ? "glass" : "screepane");
     return style;
 }

@@ -23,6 +23,8 @@ struct Style {
     Skin mark;   // a lid with the player's sign on it
     Skin glass;
     Skin fan;   // turning blades behind a ring
+    Skin lamp;  // blinks
+    Skin door;  // lids of steel
     Skin pane;  // what drinks the sun: mirrors, or polished slate
 };
 

@@ -39,7 +39,7 @@ void cairn(Tower& t, const Style& s) {
     addSolid(t.gun.turret, Up, box(9, 8), {{9}, {13, 1}}, s.roof, {0, 0, 2});
     t.gun.sleeve.offset = {0, 4, -8};
     addSolid(t.gun.barrel, Ahead, box(9, 6), {{0}, {4}}, s.dark);
-    addSolid(t.gun.barrel, Ahead, box(6, 4), {{4}, {6}}, s.glass);
+    addSolid(t.gun.barrel, Ahead, box(6, 4), {{4}, {6}}, s.lamp);
     addFlare(t.gun, 7, 3);
 }
 
