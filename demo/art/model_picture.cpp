@@ -24,6 +24,7 @@ struct Triangle {
     int light;  // 20 keeps the colour
 };
 
+// The game looks down at a slant: height counts half.
 class Eye {
   public:
     explicit Eye(const Look& wanted) : look(wanted), c(cosine(look.heading)), s(sine(-look.heading)) {}
@@ -54,8 +55,8 @@ int lightOn(Point a, Point b, Point c) {
 }
 
 bool isDrawn(const Piece& piece) {
-    // Scripts show a flare only for the moment of a shot.
-    return !piece.name.starts_with("flare") && !piece.name.ends_with("gp") && !piece.name.ends_with("null");
+    // Scripts show these only when there is a shot.
+    return !piece.name.starts_with("flare") && piece.name != "missile";
 }
 
 void collect(const Piece& piece, Point at, const Eye& eye, std::vector<Triangle>& triangles) {
@@ -99,11 +100,64 @@ Rgb colorAt(const Triangle& triangle, double u, double v) {
     return {lit(color.r), lit(color.g), lit(color.b)};
 }
 
-}  // namespace
+// Finer than the picture by `fine` each way.
+class Samples {
+  public:
+    explicit Samples(const Picture& picture)
+        : x0(-picture.originX),
+          y0(-picture.originY),
+          width(picture.width * fine),
+          pixels(picture.pixels.size() * fine * fine),
+          depths(pixels.size(), 1e9f) {}
 
-Picture drawModel(const Piece& model, const Look& look) {
-    std::vector<Triangle> triangles;
-    collect(model, {}, Eye(look), triangles);
+    void fill(const Triangle& triangle, const Look& look) {
+        std::array<Seen, 3> p = triangle.corners;
+        for (Seen& corner : p) corner.x = (corner.x - x0) * fine, corner.y = (corner.y - y0) * fine;
+        const double area = (p[1].x - p[0].x) * (p[2].y - p[0].y) - (p[2].x - p[0].x) * (p[1].y - p[0].y);
+        const bool turnedAway = area < 0;
+        if (std::abs(area) < 1e-6 || (turnedAway && !look.shadow)) return;
+        const auto [minX, maxX] = std::minmax({p[0].x, p[1].x, p[2].x});
+        const auto [minY, maxY] = std::minmax({p[0].y, p[1].y, p[2].y});
+        for (int y = static_cast<int>(minY); y <= static_cast<int>(maxY); ++y)
+            for (int x = static_cast<int>(minX); x <= static_cast<int>(maxX); ++x) {
+                const double px = x + 0.5, py = y + 0.5;
+                const double b0 = ((p[1].x - px) * (p[2].y - py) - (p[2].x - px) * (p[1].y - py)) / area;
+                const double b1 = ((p[2].x - px) * (p[0].y - py) - (p[0].x - px) * (p[2].y - py)) / area;
+                const double b2 = 1 - b0 - b1;
+                if (b0 < 0 || b1 < 0 || b2 < 0) continue;
+                const auto mix = [&](double a, double b, double c) { return b0 * a + b1 * b + b2 * c; };
+                const std::size_t at = static_cast<std::size_t>(y) * width + x;
+                const auto depth = static_cast<float>(mix(p[0].depth, p[1].depth, p[2].depth));
+                if (!look.layered && depth >= depths[at]) continue;
+                depths[at] = depth;
+                const auto& uv = triangle.uv;
+                const Rgb color = look.shadow ? Rgb{}
+                                              : colorAt(triangle, mix(uv[0][0], uv[1][0], uv[2][0]),
+                                                        mix(uv[0][1], uv[1][1], uv[2][1]));
+                pixels[at] = {color.r, color.g, color.b, 255};
+            }
+    }
+
+    Pixel mean(int x, int y) const {
+        int r = 0, g = 0, b = 0, covered = 0;
+        for (int j = 0; j < fine; ++j)
+            for (int i = 0; i < fine; ++i) {
+                const Pixel& sample = pixels[static_cast<std::size_t>(y * fine + j) * width + x * fine + i];
+                if (sample.a) r += sample.r, g += sample.g, b += sample.b, ++covered;
+            }
+        if (covered == 0) return {};
+        const auto part = [](int sum, int count) { return static_cast<std::uint8_t>(sum / count); };
+        return {part(r, covered), part(g, covered), part(b, covered), part(255 * covered, fine * fine)};
+    }
+
+  private:
+    int x0, y0, width;
+    std::vector<Pixel> pixels;
+    std::vector<float> depths;
+};
+
+// An empty picture into which all of them fit.
+Picture frameFor(const std::vector<Triangle>& triangles) {
     double left = 0, top = 0, right = 0, bottom = 0;
     for (const Triangle& triangle : triangles)
         for (const Seen& p : triangle.corners) {
@@ -114,56 +168,24 @@ Picture drawModel(const Piece& model, const Look& look) {
     Picture picture(static_cast<int>(std::ceil(right)) + 1 - x0,
                     static_cast<int>(std::ceil(bottom)) + 1 - y0);
     picture.originX = -x0, picture.originY = -y0;
+    return picture;
+}
 
+}  // namespace
+
+Picture drawModel(const Piece& model, const Look& look) {
+    std::vector<Triangle> triangles;
+    collect(model, {}, Eye(look), triangles);
     const auto distance = [](const Triangle& t) {
         return t.corners[0].depth + t.corners[1].depth + t.corners[2].depth;
     };
     if (look.layered) std::ranges::stable_sort(triangles, std::greater{}, distance);
 
-    const int width = picture.width * fine, height = picture.height * fine;
-    std::vector<Pixel> samples(static_cast<std::size_t>(width) * static_cast<std::size_t>(height));
-    std::vector<float> depths(samples.size(), 1e9f);
-    for (const Triangle& triangle : triangles) {
-        std::array<Seen, 3> p = triangle.corners;
-        for (Seen& corner : p) corner.x = (corner.x - x0) * fine, corner.y = (corner.y - y0) * fine;
-        const double area = (p[1].x - p[0].x) * (p[2].y - p[0].y) - (p[2].x - p[0].x) * (p[1].y - p[0].y);
-        if (area < 1e-6 && !look.shadow) continue;  // turned away
-        if (std::abs(area) < 1e-6) continue;
-        const auto [minX, maxX] = std::minmax({p[0].x, p[1].x, p[2].x});
-        const auto [minY, maxY] = std::minmax({p[0].y, p[1].y, p[2].y});
-        for (int y = static_cast<int>(minY); y <= static_cast<int>(maxY); ++y)
-            for (int x = static_cast<int>(minX); x <= static_cast<int>(maxX); ++x) {
-                const double px = x + 0.5, py = y + 0.5;
-                const double b0 = ((p[1].x - px) * (p[2].y - py) - (p[2].x - px) * (p[1].y - py)) / area;
-                const double b1 = ((p[2].x - px) * (p[0].y - py) - (p[0].x - px) * (p[2].y - py)) / area;
-                const double b2 = 1 - b0 - b1;
-                if (b0 < 0 || b1 < 0 || b2 < 0) continue;
-                const std::size_t at = static_cast<std::size_t>(y) * width + x;
-                const auto depth = static_cast<float>(b0 * p[0].depth + b1 * p[1].depth + b2 * p[2].depth);
-                if (!look.layered && depth >= depths[at]) continue;
-                depths[at] = depth;
-                const auto mix = [&](std::size_t k) {
-                    return b0 * triangle.uv[0][k] + b1 * triangle.uv[1][k] + b2 * triangle.uv[2][k];
-                };
-                const Rgb color = look.shadow ? Rgb{} : colorAt(triangle, mix(0), mix(1));
-                samples[at] = {color.r, color.g, color.b, 255};
-            }
-    }
-
+    Picture picture = frameFor(triangles);
+    Samples samples(picture);
+    for (const Triangle& triangle : triangles) samples.fill(triangle, look);
     for (int y = 0; y < picture.height; ++y)
-        for (int x = 0; x < picture.width; ++x) {
-            int r = 0, g = 0, b = 0, covered = 0;
-            for (int j = 0; j < fine; ++j)
-                for (int i = 0; i < fine; ++i) {
-                    const Pixel& sample =
-                        samples[static_cast<std::size_t>(y * fine + j) * width + x * fine + i];
-                    if (sample.a) r += sample.r, g += sample.g, b += sample.b, ++covered;
-                }
-            if (covered == 0) continue;
-            const auto mean = [&](int sum) { return static_cast<std::uint8_t>(sum / covered); };
-            picture.at(x, y) = {mean(r), mean(g), mean(b),
-                                static_cast<std::uint8_t>(covered * 255 / (fine * fine))};
-        }
+        for (int x = 0; x < picture.width; ++x) picture.at(x, y) = samples.mean(x, y);
     return picture;
 }
 

@@ -99,7 +99,7 @@ Canvas charred(Ramp ramp, int step) {
 
 GafSequence lamp() {
     GafSequence blink{"lampblink", {}};
-    for (const int light : {2, 5, 7, 5}) blink.frames.push_back(frameOf(plate(colors::lava, light), 12));
+    for (const int light : {7, 5, 2, 5}) blink.frames.push_back(frameOf(plate(colors::lava, light), 12));
     return blink;
 }
 
@@ -143,10 +143,9 @@ std::vector<TextureFile> draw() {
     std::vector<TextureFile> files;
     files.push_back({"textures/Tarn.gaf",
                      {still("tarndeck", ribbed(cream, 5, 4, 1)), still("tarnhull", plate(brass, 4)),
-                      still("tarnside", plate(brass, 2)), still("tarnroof", plate(cream, 5)),
-                      still("tarnsail", ribbed(cream, 6, 8, 1)), still("tarnrim", plate(brass, 5)),
-                      still("tarnwood", ribbed(earth, 4, 4)), still("tarnburnt", charred(earth, 6)),
-                      still("tarngrate", ribbed(basalt, 3, 3))}});
+                      still("tarnside", plate(brass, 2)), still("tarnsail", ribbed(cream, 6, 8, 1)),
+                      still("tarnrim", plate(brass, 5)), still("tarnwood", ribbed(earth, 4, 4)),
+                      still("tarnburnt", charred(earth, 6)), still("tarngrate", ribbed(basalt, 3, 3))}});
     files.push_back({"textures/Scree.gaf",
                      {still("screeslab", riveted(steel, 7)), still("screefloor", paved(steel, 7)),
                       still("screeslope", plate(steel, 5)), still("screewall", plate(steel, 3)),

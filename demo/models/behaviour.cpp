@@ -14,21 +14,6 @@ constexpr std::int32_t shatter = 1, burst = 2, falls = 4, withChildren = 0x40, s
 
 constexpr std::array<std::string_view, 3> slotNames{"Primary", "Secondary", "Tertiary"};
 
-// A push from the side: the body leans away from it and swings back.
-void addPush(Script& script, std::string_view function, PieceId body) {
-    script.function(function, [&] {
-        const Variable alongX = script.local(), alongZ = script.local();
-        script.signal(threads::rock);
-        script.markThread(threads::rock);
-        script.turn(body, Axis::X, alongX, degrees(60));
-        script.turn(body, Axis::Z, alongZ, degrees(60));
-        script.waitForTurn(body, Axis::X);
-        script.waitForTurn(body, Axis::Z);
-        script.turn(body, Axis::X, 0, degrees(15));
-        script.turn(body, Axis::Z, 0, degrees(15));
-    });
-}
-
 }  // namespace
 
 void addLife(Script& script, PieceId body, const std::vector<PieceId>& loose) {
@@ -67,7 +52,19 @@ void addLife(Script& script, PieceId body, const std::vector<PieceId>& loose) {
     });
 }
 
-void addRecoil(Script& script, PieceId body) { addPush(script, "RockUnit", body); }
+void addRecoil(Script& script, PieceId body) {
+    script.function("RockUnit", [&] {
+        const Variable alongX = script.local(), alongZ = script.local();
+        script.signal(threads::rock);
+        script.markThread(threads::rock);
+        script.turn(body, Axis::X, alongX, degrees(60));
+        script.turn(body, Axis::Z, alongZ, degrees(60));
+        script.waitForTurn(body, Axis::X);
+        script.waitForTurn(body, Axis::Z);
+        script.turn(body, Axis::X, 0, degrees(15));
+        script.turn(body, Axis::Z, 0, degrees(15));
+    });
+}
 
 void addWeapons(Script& script, const std::vector<WeaponRig>& rigs) {
     for (const WeaponRig& rig : rigs) {

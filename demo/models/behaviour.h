@@ -31,7 +31,7 @@ struct WeaponRig {
 // Query, AimFrom, Aim and Fire of each slot, and one TargetCleared.
 void addWeapons(Script& script, const std::vector<WeaponRig>& rigs);
 
-// RockUnit: the body gives way to a shot.
+// RockUnit: the body gives way to its own shot and swings back.
 void addRecoil(Script& script, PieceId body);
 
 // StartBuilding, StopBuilding and QueryNanoPiece of a builder that turns its crane to the site.

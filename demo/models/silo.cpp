@@ -95,7 +95,10 @@ Machine makeSilo(const Unit& unit, std::size_t side) {
         script.turn(right, Axis::Z, -degrees(angle), degrees(70));
         script.waitForTurn(left, Axis::Z);
     };
-    script.function("Create", [&] { script.hide(flare); });
+    script.function("Create", [&] {
+        script.hide(flare);
+        script.hide(missile);
+    });
     for (const char* query : {"QueryPrimary", "AimFromPrimary"})
         script.function(query, [&] {
             const Variable answer = script.local();
@@ -104,6 +107,7 @@ Machine makeSilo(const Unit& unit, std::size_t side) {
     script.function("AimPrimary", [&] {
         script.signal(threads::aim);
         script.markThread(threads::aim);
+        script.show(missile);
         turnLids(110);
         script.giveBack(1);
     });
@@ -111,7 +115,6 @@ Machine makeSilo(const Unit& unit, std::size_t side) {
         script.hide(missile);
         script.sleep(4000);
         turnLids(0);
-        script.show(missile);
     });
     addLife(script, script.piece("base"), {left, right, missile});
     return {std::move(silo.base), std::move(script), {"lidl", 24, {"missile", "lidr"}}};

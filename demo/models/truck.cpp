@@ -208,7 +208,7 @@ Machine makeTruck(const Unit& unit, std::size_t side) {
         loose.insert(loose.begin(), turret);
     } else if (has(unit, "builder")) {
         const PieceId crane = script.piece("crane");
-        script.function("Create", [&] { script.turnNow(crane, Axis::Y, 0); });
+        script.function("Create", [] {});
         addBuilder(script, crane, script.piece("nano"), script.piece("nano2"));
         loose.insert(loose.begin(), crane);
     } else {

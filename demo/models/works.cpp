@@ -186,7 +186,7 @@ Machine makeWorks(const Unit& unit, std::size_t side) {
     Script script;
     const PieceId left = script.piece("doorl"), right = script.piece("doorr"), walls = script.piece("walls"),
                   craneLeft = script.piece("crane1"), craneRight = script.piece("crane2");
-    script.function("Create", [&] { script.set(Fact::YardOpen, 0); });
+    script.function("Create", [] {});
     const auto turnDoors = [&](double angle) {
         script.turn(left, Axis::Z, degrees(angle), degrees(80));
         script.turn(right, Axis::Z, -degrees(angle), degrees(80));
