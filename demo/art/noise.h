@@ -34,15 +34,20 @@ constexpr double eased(double value, double from, double to) {
     return t * t * (3 - 2 * t);
 }
 
+constexpr int floored(double value) {
+    const int whole = static_cast<int>(value);
+    return whole - (value < whole);
+}
+
 // About -1 to 1, one hill or hollow for each unit. Repeats after `period` units; 0 = never. Slopes are drawn
 // at the corners of the lattice and not heights, or everything would grow along its rows and columns.
 inline double noise(double x, double y, std::uint32_t seed, int period = 0) {
     constexpr double d = 0.70710678;
     constexpr double slopes[8][2] = {{1, 0}, {d, d}, {0, 1}, {-d, d}, {-1, 0}, {-d, -d}, {0, -1}, {d, -d}};
-    const double left = std::floor(x), top = std::floor(y);
+    const int left = floored(x), top = floored(y);
     const double u = x - left, v = y - top;
     auto at = [&](int dx, int dy) {
-        int col = static_cast<int>(left) + dx, row = static_cast<int>(top) + dy;
+        int col = left + dx, row = top + dy;
         if (period > 0) col = (col % period + period) % period, row = (row % period + period) % period;
         const auto& slope =
             slopes[hash(static_cast<std::uint32_t>(col), static_cast<std::uint32_t>(row), seed) % 8];

@@ -1,9 +1,11 @@
 #include "demo/content/maps.h"
 
+#include "demo/content/growth.h"
 #include "demo/content/sections.h"
 #include "demo/installation.h"
+#include "demo/parallel.h"
 
-#include <future>
+#include <algorithm>
 
 namespace vh::demo {
 
@@ -164,17 +166,17 @@ Plan broadLevels() {
 std::vector<Plan> maps() { return {alderBrook(), plainfield(), sevenWeirs(), kilnFloor(), broadLevels()}; }
 
 void addMaps(Files& files) {
-    std::vector<std::future<Files>> work;
-    for (const Plan& plan : maps())
-        work.push_back(std::async(std::launch::async, [plan] {
-            const std::string path = "maps/" + plan.file;
-            Files made;
-            made[path + ".tnt"] = writeTnt(buildMap(plan));
-            made[path + ".ota"] = writeScenario(plan, path + ".ota");
-            return made;
-        }));
-    addSections(files);
-    for (std::future<Files>& made : work) files.merge(made.get());
+    growths();  // the first to ask draws them all; do not let the others wait
+    std::vector<FileJob> jobs;
+    for (const Plan& plan : maps()) {
+        const std::string path = "maps/" + plan.file;
+        files[path + ".ota"] = writeScenario(plan, path + ".ota");
+        jobs.push_back([plan, path] { return std::pair(path + ".tnt", writeTnt(buildMap(plan))); });
+    }
+    std::ranges::reverse(jobs);  // the largest map first
+    addSectionJobs(jobs);
+    for (auto& [path, bytes] : onAllProcessors(jobs.size(), [&](std::size_t i) { return jobs[i](); }))
+        files[path] = std::move(bytes);
 }
 
 }  // namespace vh::demo

@@ -6,8 +6,6 @@
 #include "demo/writers/land.h"
 
 #include <algorithm>
-#include <functional>
-#include <future>
 
 // Pieces of land that the map generator puts side by side in any order. So all borders follow three shared
 // profiles: level ground, sea floor, and a coast that crosses in the middle at a right angle.
@@ -117,25 +115,19 @@ TileMap paintPiece(const World& world, const Piece& piece) {
                        world.ground);
 }
 
-Files sectionsOf(const World& world) {
-    Files files;
-    for (const Piece& piece : pieces()) {
-        // One of them is from an older tool, with wider cells.
-        const int version = piece.name == "flat06" ? 2 : 3;
-        files["sections/" + std::string(world.sections) + "/" + piece.name + ".sct"] =
-            writeSct(paintPiece(world, piece), heightsOf(piece, 0), version);
-    }
-    return files;
-}
-
 }  // namespace
 
-void addSections(Files& files) {
-    std::vector<std::future<Files>> work;
+void addSectionJobs(std::vector<FileJob>& jobs) {
     for (const World& world : worlds())
-        if (!world.sections.empty())
-            work.push_back(std::async(std::launch::async, sectionsOf, std::cref(world)));
-    for (std::future<Files>& made : work) files.merge(made.get());
+        for (const Piece& piece : pieces()) {
+            if (world.sections.empty()) continue;
+            jobs.push_back([&world, piece] {
+                // One of them is from an older tool, with wider cells.
+                const int version = piece.name == "flat06" ? 2 : 3;
+                return std::pair("sections/" + std::string(world.sections) + "/" + piece.name + ".sct",
+                                 writeSct(paintPiece(world, piece), heightsOf(piece, 0), version));
+            });
+        }
 }
 
 }  // namespace vh::demo

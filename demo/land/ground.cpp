@@ -312,6 +312,7 @@ TileMap paintGround(const Terrain& terrain, const Materials& look) {
     const std::vector<Knot> knots = tie(terrain, wide, high);
 
     const Painter painter{look};
+    ground.tiles.reserve(static_cast<std::size_t>(ground.tilesWide) * ground.tilesHigh * tileSize * tileSize);
     std::unordered_map<std::string, std::uint16_t> known;
     for (int row = 0; row < ground.tilesHigh; ++row)
         for (int col = 0; col < ground.tilesWide; ++col) {

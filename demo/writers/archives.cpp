@@ -1,6 +1,7 @@
 #include "demo/writers/archives.h"
 
 #include "base/ascii.h"
+#include "demo/parallel.h"
 #include "demo/writers/compression.h"
 #include "demo/writers/writers.h"
 

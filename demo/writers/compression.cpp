@@ -65,9 +65,11 @@ Bytes lz77(ByteView in) {
 }
 
 Bytes zlib(ByteView in) {
+    // The installation is written far more often than it is stored, and a third more on the disk costs
+    // nobody.
     uLongf size = compressBound(in.size());
     Bytes out(size);
-    if (compress2(out.data(), &size, in.data(), in.size(), Z_DEFAULT_COMPRESSION) != Z_OK)
+    if (compress2(out.data(), &size, in.data(), in.size(), Z_BEST_SPEED) != Z_OK)
         throw std::runtime_error("zlib could not pack a chunk");
     out.resize(size);
     return out;
