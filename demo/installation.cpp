@@ -3,6 +3,7 @@
 #include "base/ascii.h"
 #include "base/files.h"
 #include "demo/writers/archives.h"
+#include "demo/writers/parallel.h"
 
 #include <algorithm>
 #include <cerrno>
@@ -115,6 +116,28 @@ std::span<const Group> groups() {
     static constexpr Group table[] = {
         {"text", addTexts}, {"units", addUnits}, {"art", addArt}, {"maps", addMaps}};
     return table;
+}
+
+Files makeFiles(std::string_view only) {
+    std::vector<Group> wanted;
+    if (only.empty()) wanted.assign(groups().begin(), groups().end());
+    while (!only.empty()) {
+        const std::string_view name = only.substr(0, only.find(','));
+        const auto group = std::ranges::find(groups(), name, &Group::name);
+        if (group == groups().end())
+            throw std::runtime_error("there is no group " + std::string(name) + "; try --help");
+        wanted.push_back(*group);
+        only.remove_prefix(std::min(only.size(), name.size() + 1));
+    }
+    // No group needs another's files.
+    std::vector<Files> made = onAllProcessors(wanted.size(), [&](std::size_t i) {
+        Files files;
+        wanted[i].add(files);
+        return files;
+    });
+    Files all;
+    for (Files& files : made) all.merge(files);
+    return all;
 }
 
 void writeInstallation(const Files& files, const fs::path& folder) {

@@ -37,6 +37,9 @@ struct Group {
 };
 std::span<const Group> groups();
 
+// The files of the groups named, parted by commas; of all when none is.
+Files makeFiles(std::string_view only = {});
+
 // Packs the files into the archives of an installation. All of them are complete on the disk before the first
 // gets its name. Refuses a folder whose archives are not from here: they may be somebody's own game.
 void writeInstallation(const Files& files, const std::filesystem::path& folder);

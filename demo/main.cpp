@@ -1,9 +1,7 @@
 #include "demo/installation.h"
 
-#include <algorithm>
 #include <cstdio>
 #include <stdexcept>
-#include <vector>
 
 using namespace vh::demo;
 
@@ -40,21 +38,6 @@ Options readOptions(int count, char** words) {
     if (options.folder.empty() && !options.help)
         throw std::runtime_error("name the folder to write; try --help");
     return options;
-}
-
-Files makeFiles(std::string_view only) {
-    Files files;
-    for (const Group& group : groups())
-        if (only.empty()) group.add(files);
-    while (!only.empty()) {
-        const std::string_view name = only.substr(0, only.find(','));
-        const auto group = std::ranges::find(groups(), name, &Group::name);
-        if (group == groups().end())
-            throw std::runtime_error("there is no group " + std::string(name) + "; try --help");
-        group->add(files);
-        only.remove_prefix(std::min(only.size(), name.size() + 1));
-    }
-    return files;
 }
 
 }  // namespace

@@ -3,6 +3,7 @@
 #include "base/ascii.h"
 #include "demo/parallel.h"
 #include "demo/writers/compression.h"
+#include "demo/writers/parallel.h"
 #include "demo/writers/writers.h"
 
 #include <algorithm>

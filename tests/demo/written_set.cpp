@@ -126,11 +126,7 @@ std::set<std::string> WrittenSet::sequences(const std::string& animation) const 
 }
 
 const WrittenSet& writtenSet() {
-    static const WrittenSet set = [] {
-        demo::Files files;
-        for (const demo::Group& group : demo::groups()) group.add(files);
-        return WrittenSet(files);
-    }();
+    static const WrittenSet set(demo::makeFiles());
     return set;
 }
 

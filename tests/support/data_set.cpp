@@ -20,11 +20,7 @@ namespace {
 // For a test program that was started by hand; ctest names the folder that it has already written.
 struct OwnInstallation {
     TempFolder folder;
-    OwnInstallation() {
-        demo::Files files;
-        for (const demo::Group& group : demo::groups()) group.add(files);
-        demo::writeInstallation(files, folder.path);
-    }
+    OwnInstallation() { demo::writeInstallation(demo::makeFiles(), folder.path); }
 };
 
 }  // namespace
