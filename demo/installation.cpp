@@ -2,8 +2,8 @@
 
 #include "base/ascii.h"
 #include "base/files.h"
+#include "demo/parallel.h"
 #include "demo/writers/archives.h"
-#include "demo/writers/parallel.h"
 
 #include <algorithm>
 #include <cerrno>

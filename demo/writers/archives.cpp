@@ -3,7 +3,6 @@
 #include "base/ascii.h"
 #include "demo/parallel.h"
 #include "demo/writers/compression.h"
-#include "demo/writers/parallel.h"
 #include "demo/writers/writers.h"
 
 #include <algorithm>
