@@ -2,6 +2,7 @@
 
 #include "demo/content/growth.h"
 #include "demo/content/sections.h"
+#include "demo/content/tollgate.h"
 #include "demo/installation.h"
 #include "demo/parallel.h"
 
@@ -163,10 +164,13 @@ Plan broadLevels() {
 
 }  // namespace
 
-std::vector<Plan> maps() { return {alderBrook(), plainfield(), sevenWeirs(), kilnFloor(), broadLevels()}; }
+std::vector<Plan> maps() {
+    return {alderBrook(), plainfield(), sevenWeirs(), kilnFloor(), tollGate(), broadLevels()};
+}
 
 void addMaps(Files& files) {
     growths();  // the first to ask draws them all; do not let the others wait
+    addTollRules(files);
     std::vector<FileJob> jobs;
     for (const Plan& plan : maps()) {
         const std::string path = "maps/" + plan.file;

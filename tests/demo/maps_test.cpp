@@ -89,7 +89,7 @@ TEST_P(DemoMap, EverySeatCanBuildEarnAndAttack) {
 }
 
 INSTANTIATE_TEST_SUITE_P(Maps, DemoMap,
-                         testing::Values("alderbrook", "plainfield", "sevenweirs", "kilnfloor",
+                         testing::Values("alderbrook", "plainfield", "sevenweirs", "kilnfloor", "tollgate",
                                          "broadlevels"),
                          [](const auto& map) { return map.param; });
 

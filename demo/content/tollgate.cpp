@@ -1,0 +1,83 @@
+#include "demo/content/tollgate.h"
+
+#include "demo/content/units.h"
+#include "demo/writers/crt.h"
+#include "demo/writers/tdf.h"
+
+namespace vh::demo {
+
+namespace {
+
+// The codes of the rules that the map uses.
+enum Condition { AtStart = 0, UnitsInRegionAbove = 15, FlagAbove = 17, Always = 19, RandomPercent = 23 };
+enum Action {
+    StartCountdown = 0,
+    SetFlag = 2,
+    AddToFlag = 3,
+    CreateUnit = 7,
+    ShowMessage = 13,
+    DisableGroup = 14,
+    TeamWins = 21
+};
+
+CrtFile rules() {
+    CrtFile file;
+    file.types = {{"tarrad", 100, 400, 100, 0}};
+    file.units = {{"tarlit", "North watch", 58, 24, 0, 180},
+                  {"scrlit", "South watch", 68, 102, 1, 0},
+                  {"tarrad", "Toll house", 63, 58, 10, 0}};
+    file.regions = {{"gate", 54, 54, 73, 73}, {"north", 48, 12, 80, 40}, {"south", 48, 88, 80, 114}};
+    file.rules = {
+        // Nothing can be added to a flag that nobody has set.
+        {{{AtStart, {}}},
+         {{SetFlag, {"hold", "0"}},
+          {StartCountdown, {"1", "600"}},
+          {ShowMessage, {"All players", "Hold the gate with five or more, and the toll is yours."}}}},
+        {{{UnitsInRegionAbove, {"4", "", "gate"}}}, {{AddToFlag, {"1", "hold"}}}},
+        {{{FlagAbove, {"hold", "45"}}},
+         {{ShowMessage, {"All players", "Somebody has held the gate half the time."}}, {DisableGroup, {}}}},
+        {{{FlagAbove, {"hold", "90"}}}, {{TeamWins, {}}}},
+        {{{RandomPercent, {"1"}}}, {{CreateUnit, {"tarwlk", "north"}}}},
+    };
+    return file;
+}
+
+}  // namespace
+
+Plan tollGate() {
+    Relief land(128, 128, 2, 44);
+    land.roll(5, 24, 12);
+    land.ridge({{-12, 58}, {14, 66}, {32, 60}, {50, 64}}, 3.5, 3.5, 62);
+    land.channel({{16, 26}, {22, 34}, {20, 40}}, 3, 8, 8);
+    land.ridge({{100, 14}, {112, 22}}, 3, 4, 50);
+    return {.file = "tollgate",
+            .title = "Toll Gate",
+            .description = "One wall, one gate. Hold it and win. For 2 players.",
+            .relief = std::move(land),
+            .seaLevel = 30,
+            .starts = {{64, 22}},
+            .deposits = {{54, 16}, {74, 16}, {72, 30}, {40, 24}, {92, 32}, {36, 48}},
+            .vents = {{82, 22}},
+            .tracks = {{{64, 22}, {58, 38}, {63.5, 63.5}}},
+            .woods = 0.6,
+            .leastWind = 500,
+            .mostWind = 2500,
+            .more = "hasscenario=1;useonlyunits=tollgate.tdf;"};
+}
+
+void addTollRules(Files& files) {
+    files["maps/tollgate.crt"] = writeCrt(rules());
+    // No flyers and no long guns: the gate is the only way.
+    std::vector<TdfSection> allowed;
+    for (const Side& side : sides)
+        for (const Unit& unit : units())
+            if (unit.shape != Template::Plane && unit.shape != Template::Silo && unit.code != "air" &&
+                unit.code != "gun")
+                allowed.push_back({unitName(side, unit), {}, {}});
+    files["maps/tollgate.tdf"] = writeTdf("maps/tollgate.tdf", allowed);
+    const ByteView notes =
+        viewOf("Toll Gate\r\nWhoever keeps five units at the gate for long enough wins.\r\n");
+    files["maps/tollgate.txt"] = {notes.begin(), notes.end()};
+}
+
+}  // namespace vh::demo
