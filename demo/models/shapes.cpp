@@ -69,7 +69,7 @@ void addFace(Piece& piece, std::vector<Point> points, Point solidCentre, const S
     }
     const double up = normal.y / std::sqrt(dot(normal, normal));
     const Paint& paint = up > 0.9 ? skin.top : up > 0.2 ? skin.slope : up > -0.2 ? skin.side : skin.under;
-    if (up <= -0.2 && paint.texture.empty() && paint.color == 0) return;
+    if (paint.texture.empty() && paint.color == 0) return;
 
     // Textures hang from the first corner, so it has to be the upper left one: on a wall the higher edge
     // comes first, on a roof the rear one.

@@ -29,10 +29,11 @@ enum class Along {
 };
 
 // Paints by where a face looks. Units in the field are drawn without light, so their paint has to bring it:
-// bright above, darker on the sides. Buildings are lit and take nearly one paint all round.
+// bright above, darker on the sides. Buildings are lit and take nearly one paint all round. Where there is no
+// paint there is no face: nobody sees undersides.
 struct Skin {
     Paint top, slope, side;
-    Paint under;  // left out unless it has a texture: nobody sees it
+    Paint under;
 };
 
 struct Section {

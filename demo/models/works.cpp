@@ -34,15 +34,15 @@ void addDoors(Works& w, double height, const Skin& skin, const Skin& strap, doub
 }
 
 // Long faces are cut up, so that the ground of the lane never comes to lie over its doors.
-std::vector<Section> strips(double back, double front) {
+std::vector<Section> strips(double back, double front, int count = 2) {
     std::vector<Section> sections;
-    for (int i = 0; i <= 3; ++i) sections.push_back({back + (front - back) * i / 3});
+    for (int i = 0; i <= count; ++i) sections.push_back({back + (front - back) * i / count});
     return sections;
 }
 
 // A slip between two quays, under masts that swing the work into place.
 void slipworks(Works& w, const Style& s) {
-    addSolid(w.pad, Ahead, shifted(box(62, 1), 0, 0.5), strips(-31, 46), s.frame);
+    addSolid(w.pad, Ahead, shifted(box(62, 1), 0, 0.5), strips(-31, 46), {s.frame.top, {}, {}, {}});
     for (const double side : {-1.0, 1.0}) {
         addSolid(w.walls, Up, punt(15, 94, 6, 12, 14, 6), {{0}, {12}, {14, 2}}, s.hull, {side * 39, 0, 0});
         addSolid(w.walls, Up, box(7, 22), {{14}, {19, 1}}, s.roof, {side * 39, 0, 20});
@@ -66,7 +66,7 @@ void slipworks(Works& w, const Style& s) {
 
 // Two long blocks and a hall with chimneys; the lane lies between them like a hearth.
 void smithy(Works& w, const Style& s) {
-    addSolid(w.pad, Ahead, shifted(box(62, 1), 0, 0.5), strips(-31, 46), s.dark);
+    addSolid(w.pad, Ahead, shifted(box(62, 1), 0, 0.5), strips(-31, 46), {s.dark.top, {}, {}, {}});
     for (const double side : {-1.0, 1.0}) {
         addSolid(w.walls, Ahead, {{-7.5, 0}, {7.5, 0}, {7.5, 14}, {6, 16}, {-6, 16}, {-7.5, 14}},
                  strips(-46, 46), s.hull, {side * 39.5, 0, 0});
@@ -90,15 +90,13 @@ void smithy(Works& w, const Style& s) {
 
 // A basket of spars open to the sky, with a deck of cloth that folds away.
 void rookery(Works& w, const Style& s) {
-    addSolid(w.pad, Ahead, shifted(box(62, 1), 0, 0.5), strips(-31, 31), s.frame);
+    addSolid(w.pad, Ahead, shifted(box(62, 1), 0, 0.5), strips(-31, 31), {s.frame.top, {}, {}, {}});
     for (const double side : {-1.0, 1.0}) {
         addSolid(w.walls, Ahead, {{-7, 0}, {7, 0}, {7, 12}, {4, 16}, {-4, 16}, {-7, 12}}, strips(-46, 46),
                  s.hull, {side * 39.5, 0, 0});
         addSolid(w.walls, Up, box(62, 13), {{0}, {12}, {15, 2}}, s.hull, {0, 0, side * 39.5});
-        for (const double z : {-39.0, 39.0}) {
-            addSolid(w.walls, Up, box(4, 4), {{14}, {46}}, s.frame, {side * 39, 0, z});
-            addSolid(w.walls, Up, box(10, 10), {{44}, {50, 3}}, s.roof, {side * 39, 0, z});
-        }
+        addSolid(w.walls, Up, box(4, 4), {{14}, {46}}, s.frame, {side * 39, 0, 39});
+        addSolid(w.walls, Up, box(10, 10), {{44}, {50, 3}}, s.roof, {side * 39, 0, 39});
     }
     addSolid(w.walls, Up, box(15, 11), {{15}, {17, 0.5}}, s.mark, {0, 0, 39.5});
     addDoors(w, 12, s.cloth, s.trim, -31, 31);
@@ -115,10 +113,10 @@ void rookery(Works& w, const Style& s) {
 
 // A loft of slate whose roof slides apart.
 void loft(Works& w, const Style& s) {
-    addSolid(w.pad, Ahead, shifted(box(62, 1), 0, 0.5), strips(-31, 31), s.dark);
+    addSolid(w.pad, Ahead, shifted(box(62, 1), 0, 0.5), strips(-31, 31), {s.dark.top, {}, {}, {}});
     for (const double side : {-1.0, 1.0}) {
         addSolid(w.walls, Ahead, {{-7.5, 0}, {7.5, 0}, {7.5, 18}, {6, 20}, {-6, 20}, {-7.5, 18}},
-                 strips(-46, 46), s.hull, {side * 39.5, 0, 0});
+                 strips(-46, 46, 3), s.hull, {side * 39.5, 0, 0});
         addSolid(w.walls, Up, box(62, 14), {{0}, {18}, {20, 2}}, s.hull, {0, 0, side * 39});
         addSolid(w.walls, Up, box(13, 13), {{20}, {30}, {31, 1}}, s.trim, {side * 39.5, 0, 38});
     }
