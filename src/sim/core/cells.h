@@ -26,6 +26,10 @@ struct CellRect {
     constexpr bool operator==(const CellRect&) const = default;
 };
 
+constexpr bool overlap(const CellRect& a, const CellRect& b) {
+    return a.x < b.x + b.width && b.x < a.x + a.width && a.z < b.z + b.height && b.z < a.z + a.height;
+}
+
 constexpr Cell cellAt(Fixed x, Fixed z) { return {x.raw() >> 20, z.raw() >> 20}; }
 constexpr SightCell sightCellAt(Fixed x, Fixed z) { return {x.raw() >> 21, z.raw() >> 21}; }
 

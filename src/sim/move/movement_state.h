@@ -1,6 +1,7 @@
 #pragma once
 
 #include "sim/core/shared_array.h"
+#include "sim/move/path_service.h"
 #include "sim/world/unit.h"
 
 #include <array>
@@ -77,12 +78,10 @@ struct UnitGrid {
     std::vector<std::int32_t> units;   // positions in the roster
 };
 
-using CellBox = std::array<std::int32_t, 4>;  // x0, z0, x1, z1; the last two exclusive
-
-// Whose body is where: on the cells that it blocks, in buckets for searches by distance, in blocks for
-// searches by rectangle.
+// Whose body is where: on the cells that it blocks, and in buckets for searches by distance.
 struct Movement {
     PackedWhenKept<std::int32_t> groundCells;  // unit that holds each cell, structures included
+    std::vector<std::int32_t> looseBodies;  // ids of those that may stand where they hold no cell, ascending
     std::uint32_t stampCounter = 0;
 
     PackedWhenKept<std::int32_t> spatialCells;  // mobile ground units only
@@ -91,15 +90,9 @@ struct Movement {
 
     UnitGrid unitGrid;
 
-    bool bodyIndexEnabled = false;  // only inside a tick or a placement test
-    bool bodyIndexValid = false;
-    std::int32_t bodyIndexColumns = 0, bodyIndexRows = 0;
-    std::vector<std::vector<std::int32_t>> bodyIndexBlocks;  // of 8 x 8 cells; may hold units that have left
-    std::vector<std::uint64_t> bodyIndexTouched;
-    std::vector<CellBox> bodyIndexRanges;  // blocks each unit was entered into
-    std::vector<CellBox> bodyBoxes;        // cells under each unit
-
     RetailAirOccupancy airCells;
+
+    PathService pathService;
 
     std::array<PadCache, 10> padCaches;
 

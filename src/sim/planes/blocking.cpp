@@ -1,6 +1,7 @@
 #include "sim/planes/blocking.h"
 
 #include "sim/planes/footprint.h"
+#include "sim/planes/search_grades.h"
 #include "sim/world/world.h"
 
 #include <algorithm>
@@ -57,6 +58,7 @@ void blockCells(World& world, std::span<const CellRect> rects, bool block) {
         grid->overlayChanged(changed, steps);
     }
     for (const NavClass& each : terrain.classNavs) each.grid.overlayChanged(changed, steps);
+    refreshSearchPlanes(world, changed);
 }
 
 void blockCells(World& world, const CellRect& cells, bool block) { blockCells(world, {&cells, 1}, block); }

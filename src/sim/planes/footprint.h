@@ -17,6 +17,12 @@ constexpr bool yardCloses(char letter) {
     return letter == 'G' || letter == 'O' || letter == 'f' || letter == 'o' || letter == 'w';
 }
 
+// Whether the body of a building covers the cell of this letter: doors only while the yard is shut.
+constexpr bool yardStands(char letter, bool yardOpen) {
+    if (letter == 'C' || letter == 'c') return !yardOpen;
+    return letter != '.' && letter != 'Y' && letter != 'y';
+}
+
 // The rectangles that a building of this type closes: its whole footprint, or single cells by its yard map.
 template <class Visit>
 void eachClosedRect(const UnitType& type, const CellRect& footprint, Visit visit) {

@@ -21,6 +21,8 @@ void buildNavClasses(Terrain& terrain, const std::map<std::string, UnitType>& ty
     terrain.navClassKeys.clear();
     terrain.navClassOfType.assign(types.size(), -1);
     terrain.navClassesReady = false;
+    terrain.searchPlanes.clear();
+    terrain.activeSearchPlane = -1;
     if (terrain.mapWidth <= 0 || terrain.heights.empty()) return;
 
     for (const auto& [name, type] : types) {

@@ -4,6 +4,7 @@
 #include "sim/core/trig.h"
 #include "sim/planes/terrain.h"
 #include "sim/types/unit_type.h"
+#include "sim/world/units.h"
 #include "sim/world/world.h"
 
 #include <algorithm>
@@ -14,18 +15,10 @@ namespace vh::sim {
 
 namespace {
 
-constexpr std::uint16_t onRoad = 0x800, belowSea = 0x1000;
-
 // A hovering body bobs by up to two height units, the less the faster it goes, and comes to rest within two
 // seconds after its last step.
 std::int32_t waveHeight(const World& world, const Unit& unit) {
-    std::int64_t topSpeed = unit.maxSpeed.raw();
-    if (unit.motion.terrainFlags & onRoad) {
-        topSpeed = (topSpeed * unit.type->roadMultiplier.raw()) >> 16;
-    } else if (unit.motion.terrainFlags & belowSea) {
-        topSpeed = (topSpeed * unit.type->waterMultiplier.raw()) >> 16;
-    }
-    const std::int64_t half = topSpeed / 2;
+    const std::int64_t half = topSpeedHere(unit) / 2;
     std::int64_t height = 2;
     if (half != 0) height -= (std::min<std::int64_t>(half, unit.speed.raw()) * 65536 / half) >> 15;
     const auto rested = static_cast<std::int64_t>(std::min(60u, world.clock.tick - unit.motion.lastStepTick));

@@ -115,6 +115,8 @@ void setTerrain(Terrain& terrain, std::span<const std::uint8_t> heights, std::in
     terrain.navClassKeys.clear();
     terrain.navClassOfType.clear();
     terrain.navClassesReady = false;
+    terrain.searchPlanes.clear();
+    terrain.activeSearchPlane = -1;
     terrain.bindGrids();
 }
 

@@ -13,6 +13,8 @@
 
 namespace vh::sim {
 
+struct UnitType;
+
 // Codes of a map cell above all feature types.
 namespace cell_code {
 constexpr std::uint16_t empty = 0xFFFF, continued = 0xFFFE, unplaceable = 0xFFFD, blocker = 0xFFFC,
@@ -61,6 +63,16 @@ struct NavClass {
     mutable NavGrid grid;
 };
 
+// How bodies of one size could stand on one grid, among everything that stands there now: a grade for every
+// cell that the footprint may begin on. Path searches read it, thousands of cells a tick.
+struct SearchGradePlane {
+    const UnitType* type = nullptr;   // one of those that have this grid and this footprint
+    std::uint32_t countedBefore = 0;  // mobile bodies count once they have stood since before this tick
+    std::int32_t excludedUnit = 0;    // the one whose search runs is not in its own way
+    std::uint64_t checksum = 0;       // of all grades, kept with every write
+    SharedArray<std::uint8_t, true> grades;
+};
+
 struct TerrainPlanes {
     std::int32_t mapWidth = 0, mapHeight = 0;  // cells of 16 map units
     std::int32_t seaLevel = 0;
@@ -80,6 +92,9 @@ struct TerrainPlanes {
     std::vector<std::int32_t> navClassOfType;  // by type index; -1 for those that fly
     std::uint64_t navClassesSince = 0;         // revision of landNav when the classes were made
     bool navClassesReady = false;
+
+    std::vector<SearchGradePlane> searchPlanes;  // made for the first search of their kind
+    std::int32_t activeSearchPlane = -1;         // that of the search which runs
 
     std::uint64_t blockingRevision = 0;
 

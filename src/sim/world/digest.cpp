@@ -87,6 +87,10 @@ std::uint64_t World::stateHash() const {
     fold(scripts.scriptedOrders, scripts.nextArrival, scripts.nextWave, scripts.releasedWaves);
     fold(combat.projectiles, combat.weaponBursts, combat.deathBlasts);
     for (int player = 0; player < playerSlots; ++player) fold(roster.entitySlots.slots(player));
+
+    fold(terrain.searchPlanes.size(), terrain.activeSearchPlane);
+    for (const SearchGradePlane& plane : terrain.searchPlanes)
+        fold(plane.type, plane.countedBefore, plane.excludedUnit, plane.checksum);
     return fold.digest.value();
 }
 

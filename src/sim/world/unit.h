@@ -60,9 +60,14 @@ struct RetailWeaponAnimations {
 // ---------------------------------------------------------------------------------------------------------
 // The concerns of a unit, each owned by the subsystem that moves, arms or builds it.
 
+struct TerrainFlag {
+    static constexpr std::uint16_t OnRoad = 0x800;     // with the whole footprint
+    static constexpr std::uint16_t BelowSea = 0x1000;  // the ground under it
+};
+
 struct UnitMotion {
-    std::int32_t turnDelta = 0;      // signed 16-bit heading change still wanted
-    std::uint16_t terrainFlags = 0;  // 0x800 whole footprint on road, 0x1000 ground below the sea
+    std::int32_t turnDelta = 0;  // signed 16-bit heading change still wanted
+    std::uint16_t terrainFlags = 0;
     std::int16_t pitch = 0, roll = 0;
     std::int32_t blockedSteps = 0;  // refused cell changes in a row, at most 2
     std::uint32_t lastStepTick = 0;

@@ -2,6 +2,7 @@
 
 #include "data/scripts/interpreter.h"
 #include "sim/core/rotation.h"
+#include "sim/planes/bodies.h"
 #include "sim/planes/terrain.h"
 #include "sim/types/unit_type.h"
 #include "sim/world/units.h"
@@ -62,7 +63,7 @@ class ScriptHost : public cob::QuietHost {
             case 6:
                 return reportReady(std::exchange(script.busy, on) && !on);
             case 18:
-                script.yardOpen = on;
+                if (std::exchange(script.yardOpen, on) != on) yardChanged(world, unit);
                 return;
             case 19:
                 script.buggerOff = on;

@@ -1,6 +1,8 @@
 #include "sim/world/units.h"
 
 #include "base/ascii.h"
+#include "sim/move/paths.h"
+#include "sim/planes/bodies.h"
 #include "sim/planes/surface_height.h"
 #include "sim/types/unit_type.h"
 #include "sim/world/outcome.h"
@@ -40,10 +42,12 @@ void drawCharacter(World& world, Unit& unit, std::optional<float> heading) {
 
 void takeEntitySlot(World& world, const Unit& unit) {
     const int player = unit.owner;
-    world.roster.entitySlots.allocate(unit.id, player, world.rules.unitLimit, [&](std::int32_t holder) {
-        const Unit* other = world.unit(holder);
-        return !other || !other->alive() || other->owner != player;
-    });
+    const std::int32_t displaced =
+        world.roster.entitySlots.allocate(unit.id, player, world.rules.unitLimit, [&](std::int32_t holder) {
+            const Unit* other = world.unit(holder);
+            return !other || !other->alive() || other->owner != player;
+        });
+    if (const Unit* other = world.unit(displaced)) cancelPath(world, *other);
 }
 
 }  // namespace
@@ -77,12 +81,12 @@ std::int32_t spawn(World& world, const UnitType* type, float x, float z, std::op
     if (id >= roster.unitIndex.size()) roster.unitIndex.resize(id + id / 2 + 64, -1);
     roster.unitIndex[id] = static_cast<std::int32_t>(roster.units.size()) - 1;
     world.movement.tickStart.push_back({unit.x, unit.z, world.clock.tick});
-    world.movement.bodyIndexValid = false;
     takeEntitySlot(world, unit);
     PlayerStats& stats = roster.players[static_cast<std::size_t>(owner)].stats;
     ++stats.unitCount;
     ++stats.unitsSpawned;
     settleOnSurface(world, unit);
+    groundStamp(world, unit);
 
     startObjectStats(world, unit);
     const std::int32_t newId = unit.id;
@@ -99,6 +103,11 @@ void compact(World& world) {
     Roster& roster = world.roster;
     const auto retired = [&](const Unit& unit) { return isRetired(world, unit); };
     if (std::none_of(roster.units.begin(), roster.units.end(), retired)) return;
+    for (Unit& unit : roster.units)
+        if (retired(unit)) {
+            cancelPath(world, unit);
+            groundRemove(world, unit);
+        }
 
     std::size_t kept = 0;
     for (std::size_t i = 0; i < roster.units.size(); ++i) {
@@ -121,7 +130,6 @@ void compact(World& world) {
     roster.units.erase(roster.units.begin() + static_cast<std::ptrdiff_t>(kept), roster.units.end());
     world.scripts.unitScripts.resize(kept);
     world.movement.tickStart.resize(kept);
-    world.movement.bodyIndexValid = false;
     roster.listedUnits = 0;
 }
 
@@ -230,6 +238,14 @@ bool isOn(const World& world, const Unit& unit) {
 
 Fixed heightOf(const Unit& unit) {
     return unit.type && unit.type->canFly ? unit.flightHeight : unit.groundHeight;
+}
+
+std::int64_t topSpeedHere(const Unit& unit) {
+    const std::int64_t top = unit.maxSpeed.raw();
+    if (unit.motion.terrainFlags & TerrainFlag::OnRoad) return (top * unit.type->roadMultiplier.raw()) >> 16;
+    if (unit.motion.terrainFlags & TerrainFlag::BelowSea)
+        return (top * unit.type->waterMultiplier.raw()) >> 16;
+    return top;
 }
 
 const Order* currentOrder(const Unit& unit) {

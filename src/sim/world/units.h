@@ -42,7 +42,8 @@ void setAiGroup(World& world, int player, std::int32_t id, int group, bool on);
 // What several fields say together.
 bool isOn(const World& world, const Unit& unit);
 Fixed heightOf(const Unit& unit);
-bool movedAside(const Unit& unit);  // the World itself moves it out of the way
+std::int64_t topSpeedHere(const Unit& unit);  // raw; on the road or in the water that it drives through
+bool movedAside(const Unit& unit);            // the World itself moves it out of the way
 const Order* currentOrder(const Unit& unit);
 
 }  // namespace vh::sim

@@ -1,4 +1,5 @@
 #include "platform/float_state.h"
+#include "sim/move/paths.h"
 #include "sim/planes/spatial.h"
 #include "sim/planes/views.h"
 #include "sim/planes/visibility.h"
@@ -30,6 +31,8 @@ void World::tick() {
     units::takeTurns(*this);  // in order of their ids
 
     sight::tickCloakProximity(*this);
+    if (terrain.navClassesReady) paths::search(*this);
+    paths::drainOutcomeNotes(*this);
     sight::refreshVisibleLists(*this);
     spatial::rebuildUnitGrid(*this);
 

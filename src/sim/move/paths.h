@@ -1,0 +1,35 @@
+#pragma once
+
+#include "sim/core/fixed.h"
+
+#include <utility>
+
+// Routes for the units of a World. Whoever wants one asks once; when the unit's turn has come and a way is
+// found, its order has become a row of legs.
+namespace vh::sim {
+
+class World;
+struct RetailMissionState;
+struct RetailRingGoal;
+struct Order;
+struct Unit;
+
+// Asks for the way to a point, or to the area that the unit's order names instead. False when there is
+// nothing to search: the unit does not drive.
+bool requestPath(World& world, Unit& unit, Fixed x, Fixed z);
+bool pathPending(const World& world, const Unit& unit);
+void cancelPath(World& world, const Unit& unit);
+
+// The mission of an order that hears how the way to its goal goes.
+RetailMissionState& pathMission(Order& order);
+
+// The point on the middle of a ring towards which a unit goes.
+std::pair<Fixed, Fixed> navigationPoint(const RetailRingGoal& ring, const Unit& unit);
+
+namespace paths {
+
+void search(World& world);             // the searches of a tick, and the routes they found
+void drainOutcomeNotes(World& world);  // tells the missions what came of their searches
+
+}  // namespace paths
+}  // namespace vh::sim

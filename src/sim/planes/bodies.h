@@ -1,0 +1,48 @@
+#pragma once
+
+#include "sim/core/cells.h"
+
+#include <cstdint>
+#include <vector>
+
+// Whose body stands on which cells of the ground.
+//
+// Each cell is held by the first body that took it. Bodies seldom overlap, but they do: a factory makes units
+// inside itself, a transport drops one too many. What comes second is loose there until the holder leaves.
+namespace vh::sim {
+
+class World;
+struct Unit;
+struct UnitType;
+
+// A unit takes the cells under it when it comes to a place, and leaves them before it moves on. Everybody who
+// changes a unit's position, or lifts it off the ground or puts it back, calls these two; all that depends on
+// bodies follows.
+void groundStamp(World& world, Unit& unit);
+void groundUnstamp(World& world, Unit& unit);
+void groundRemove(World& world, Unit& unit);  // it dies or boards something
+
+void yardChanged(World& world, Unit& structure);  // its script has opened or closed the yard
+
+bool isBody(const Unit& unit);  // alive, not carried, not in the air
+
+// The bodies on a rectangle of cells: the holder of a cell, else the latest unit that stands there all the
+// same. Valid until a unit moves or is spawned.
+class SearchBodyRect {
+  public:
+    SearchBodyRect(const World& world, const CellRect& cells, std::int32_t except = 0);
+    const Unit* at(Cell cell) const;  // null = nobody
+    bool anyLoose() const { return !loose.empty(); }
+
+  private:
+    const World& world;
+    std::int32_t except;
+    std::vector<const Unit*> loose;  // latest first
+};
+
+// How a unit would stand with its first cell here, now: -1 not at all, 0 on a structure, 2 on a unit that is
+// in its way, 4 on rough ground, 6 on plain ground, 7 on a road. Units that drive ahead of it are not in its
+// way. `bodies` covers the footprint.
+int cellScore(const World& world, const Unit& unit, Cell first, const SearchBodyRect& bodies);
+
+}  // namespace vh::sim

@@ -1,0 +1,158 @@
+#include "sim/planes/search_grades.h"
+
+#include "sim/planes/bodies.h"
+#include "sim/planes/nav_classes.h"
+#include "sim/world/world.h"
+
+#include <algorithm>
+#include <atomic>
+#include <vector>
+
+namespace vh::sim {
+
+namespace {
+
+constexpr std::uint8_t rough = 4, plain = 6, onRoad = 7;
+
+std::uint64_t mixed(std::size_t cell, std::uint8_t grade) {
+    if (grade == 0) return 0;  // a plane of zeros has the checksum 0
+    std::uint64_t v = cell * 16 + grade;
+    v = (v ^ (v >> 30)) * 0xBF58476D1CE4E5B9;
+    v = (v ^ (v >> 27)) * 0x94D049BB133111EB;
+    return v ^ (v >> 31);
+}
+
+std::uint8_t bodyGrade(const SearchGradePlane& plane, const Unit& body) {
+    if (body.type->maxVelocity <= Fixed()) return 0;
+    const bool counts = body.id != plane.excludedUnit && body.motion.bodyMovedTick < plane.countedBefore;
+    return counts ? 0 : onRoad;
+}
+
+// The ground of a cell and what stands on it.
+std::uint8_t cellGrade(const Terrain& terrain, const NavGrid& grid, std::size_t cell) {
+    if (!grid.passable(cell)) return 0;
+    const int bad = grid.badTerrain(cell);
+    const bool road = grid.roadCells && (*grid.roadCells)[cell] != 0;
+    // A road leads over steep ground, but not through deep water.
+    const int ground = bad & 2 ? rough : road ? onRoad : bad ? rough : plain;
+    return static_cast<std::uint8_t>(std::min(ground, obstacleGrade(terrain, cell)));
+}
+
+// Each element becomes the least of `window` elements `stride` apart, beginning with itself. Where they run
+// over the end of a row the result means nothing.
+void slidingMin(std::vector<std::uint8_t>& items, std::size_t window, std::size_t stride) {
+    for (std::size_t have = 1; have < window;) {
+        const std::size_t step = std::min(have, window - have);
+        for (std::size_t i = 0; i + step * stride < items.size(); ++i)
+            items[i] = std::min(items[i], items[i + step * stride]);
+        have += step;
+    }
+}
+
+// Cells to the eastern and southern border of the map that a footprint leaves free. A fresh plane lets bodies
+// stand up to the border; a refresh keeps them a cell away, as the units themselves do.
+enum class Border : std::int32_t { Fresh = 0, Refreshed = 1 };
+
+// Grades these places anew and returns the change of the checksum. Writes only their grades, so that threads
+// can share the rows of a plane.
+std::uint64_t regrade(const World& world, const SearchGradePlane& plane, std::uint8_t* grades,
+                      const CellRect& places, Border border) {
+    const NavGrid& grid = navFor(world.terrain, plane.type);
+    const std::int32_t footX = plane.type->footprintX, footZ = plane.type->footprintZ;
+
+    // All cells under the footprints and one more around them.
+    const std::int32_t west = std::max(places.x - 1, 0), north = std::max(places.z - 1, 0);
+    const std::int32_t east = std::min(places.x + places.width + footX, grid.width),
+                       south = std::min(places.z + places.height + footZ, grid.height);
+    const auto columns = static_cast<std::size_t>(east - west);
+    thread_local std::vector<std::uint8_t> least, around;
+    least.resize(columns * static_cast<std::size_t>(south - north));
+
+    const SearchBodyRect bodies(world, {west, north, east - west, south - north});
+    std::uint8_t* out = least.data();
+    for (std::int32_t z = north; z < south; ++z) {
+        for (std::int32_t x = west; x < east; ++x, ++out) {
+            *out = cellGrade(world.terrain, grid, grid.indexOf({x, z}));
+            if (*out == 0) continue;
+            if (const Unit* const body = bodies.at({x, z})) *out = std::min(*out, bodyGrade(plane, *body));
+        }
+    }
+    slidingMin(least, static_cast<std::size_t>(footX), 1);
+    slidingMin(least, static_cast<std::size_t>(footZ), columns);
+    around = least;
+    slidingMin(around, 3, 1);
+    slidingMin(around, 3, columns);
+
+    std::uint64_t change = 0;
+    for (std::int32_t z = places.z; z < places.z + places.height; ++z) {
+        for (std::int32_t x = places.x; x < places.x + places.width; ++x) {
+            const std::int32_t room =
+                std::min(grid.width - x - footX, grid.height - z - footZ) - static_cast<std::int32_t>(border);
+            const std::size_t at =
+                static_cast<std::size_t>(z - north) * columns + static_cast<std::size_t>(x - west);
+            std::uint8_t grade = room < 0 ? 0 : least[at];
+            if (grade > rough && (x == 0 || z == 0 || room == 0 || around[at - columns - 1] < plain))
+                grade = rough;
+            std::uint8_t& old = grades[grid.indexOf({x, z})];
+            if (grade == old) continue;
+            const std::size_t cell = grid.indexOf({x, z});
+            change ^= mixed(cell, old) ^ mixed(cell, grade);
+            old = grade;
+        }
+    }
+    return change;
+}
+
+}  // namespace
+
+int obstacleGrade(const Terrain& terrain, std::size_t cell) {
+    // A world without features knows what the map closes, and buildings, from the overlay alone.
+    if (terrain.mapFeatureCells.empty()) return terrain.blockOverlay[cell] ? 0 : 7;
+    std::uint16_t code = terrain.mapFeatureCells[cell].code;
+    if (code == cell_code::empty) return 7;
+    if (code == cell_code::continued) {
+        const RetailMapFeatureCell& here = terrain.mapFeatureCells[cell];
+        const auto back = static_cast<std::size_t>(here.anchorDz * terrain.mapWidth + here.anchorDx);
+        code = terrain.mapFeatureCells[cell - back].code;
+        if (code >= cell_code::firstSpecial) return 7;
+    }
+    if (code >= terrain.mapFeatureTypes.size()) return 0;
+    const RetailMapFeatureType& type = terrain.mapFeatureTypes[code];
+    return !type.blocking ? 7 : type.clearable ? 1 : 0;
+}
+
+void buildSearchPlane(World& world, SearchGradePlane& plane) {
+    const std::int32_t width = world.terrain.mapWidth, height = world.terrain.mapHeight;
+    plane.countedBefore = 0;
+    plane.excludedUnit = 0;
+    plane.grades.assign(world.terrain.heights.size(), 0);
+    std::uint8_t* const grades = plane.grades.edit();
+
+    constexpr std::uint64_t rowsAtOnce = 64;
+    const auto rows = static_cast<std::uint64_t>(height);
+    std::atomic<std::uint64_t> checksum = 0;
+    world.simPool().forChunks((rows + rowsAtOnce - 1) / rowsAtOnce, rowsAtOnce, rows,
+                              [&](std::uint64_t first, std::uint64_t end, std::uint32_t) {
+                                  const CellRect places{0, static_cast<std::int32_t>(first), width,
+                                                        static_cast<std::int32_t>(end - first)};
+                                  checksum ^= regrade(world, plane, grades, places, Border::Fresh);
+                              });
+    plane.checksum = checksum;
+}
+
+void refreshSearchRect(const World& world, SearchGradePlane& plane, const CellRect& cells) {
+    const std::int32_t footX = plane.type->footprintX, footZ = plane.type->footprintZ;
+    const std::int32_t west = std::max(cells.x - footX, 0), north = std::max(cells.z - footZ, 0);
+    const std::int32_t east = std::min(cells.x + cells.width + 1, world.terrain.mapWidth),
+                       south = std::min(cells.z + cells.height + 1, world.terrain.mapHeight);
+    if (west >= east || north >= south) return;
+    plane.checksum ^= regrade(world, plane, plane.grades.edit(), {west, north, east - west, south - north},
+                              Border::Refreshed);
+}
+
+void refreshSearchPlanes(World& world, const CellRect& cells, std::uint32_t counting) {
+    for (SearchGradePlane& plane : world.terrain.searchPlanes)
+        if (plane.countedBefore >= counting) refreshSearchRect(world, plane, cells);
+}
+
+}  // namespace vh::sim
