@@ -1,4 +1,5 @@
 #include "demo/art/effects.h"
+#include "demo/art/noise.h"
 #include "demo/art/palette.h"
 #include "demo/content/effects.h"
 #include "demo/content/growth.h"
@@ -61,6 +62,38 @@ std::vector<GafFrame> sightDiscs() {
     return discs;
 }
 
+// The edges of the fog: one piece for each way in which some corners of a cell lie in it, 1 = upper left,
+// 2 = upper right, 4 and 8 below. The edge wanders, but leaves the cell where its neighbour goes on.
+std::vector<GafFrame> fogPieces(std::uint8_t index, std::uint32_t seed) {
+    constexpr int size = 32;
+    std::vector<GafFrame> pieces;
+    for (int corners = 1; corners < 15; ++corners) {
+        GafFrame piece;
+        piece.picture = Canvas(size, size, colors::spriteKey);
+        auto fogged = [&](int bit) { return corners & bit ? 1.0 : 0.0; };
+        for (int y = 0; y < size; ++y)
+            for (int x = 0; x < size; ++x) {
+                const double u = (x + 0.5) / size, v = (y + 0.5) / size;
+                const double fog = mixed(mixed(fogged(1), fogged(2), u), mixed(fogged(4), fogged(8), u), v);
+                const double wander = noise(x / 7.0, y / 7.0, seed) * 16 * u * (1 - u) * v * (1 - v);
+                if (fog + 0.16 * wander > 0.5) piece.picture.at(x, y) = index;
+            }
+        pieces.push_back(std::move(piece));
+    }
+    return pieces;
+}
+
+std::vector<GafSequence> fog() {
+    std::vector<GafSequence> sequences;
+    for (int variant = 1; variant <= 4; ++variant) {
+        const std::string number = std::to_string(variant);
+        const auto seed = static_cast<std::uint32_t>(variant);
+        sequences.push_back({"gray" + number, fogPieces(colors::grey[8], seed)});
+        sequences.push_back({"black" + number, fogPieces(colors::black, seed + 4)});
+    }
+    return sequences;
+}
+
 }  // namespace
 
 const std::vector<EffectFile>& effectFiles() {
@@ -87,6 +120,7 @@ void addArt(Files& files) {
 
     addGrowth(files);
     for (const EffectFile& file : effectFiles()) files[file.path] = writeGaf(file.sequences);
+    files["anims/fog.gaf"] = writeGaf(fog());
     files["anims/vismasks.gaf"] = writeGaf({{"vismask", sightDiscs()}});
 }
 

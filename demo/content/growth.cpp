@@ -107,12 +107,19 @@ std::vector<Kind> growWorld(const World& world) {
             {wood + "stump", "trees", art + "trees", 1, std::string(woodKeys), {drawStump(false)}});
         kinds.push_back({wood + "log", "trees", art + "trees", 1, std::string(woodKeys), {drawStump(true)}});
     }
-    std::string grass(world.growing == World::Corals ? "category=kelp;" : "category=plants;");
-    grass += grassKeys;
-    kinds.push_back(
-        {numbered(world.grass, 1), "trees", art + "trees", 1, grass, {drawReeds(colors::sand, 3)}});
-    kinds.push_back(
-        {numbered(world.grass, 2), "trees", art + "trees", 1, grass, {drawReeds(world.paleLeaves, 4)}});
+    // Trodden down, it comes up again as the other kind.
+    for (int i = 1; i <= 2; ++i) {
+        std::string keys(world.growing == World::Corals ? "category=kelp;" : "category=plants;");
+        keys += grassKeys;
+        keys += "featuredead=" + numbered(world.grass, 3 - i) + ";";
+        const Ramp stems = i == 1 ? colors::sand : world.paleLeaves;
+        kinds.push_back({numbered(world.grass, i),
+                         "trees",
+                         art + "trees",
+                         1,
+                         std::move(keys),
+                         {drawReeds(stems, 2 + static_cast<std::uint32_t>(i))}});
+    }
     for (int i = 0; i < 3; ++i) {
         const double width = 18 + 6 * i;
         kinds.push_back({numbered(world.rock, i + 1),
@@ -209,6 +216,11 @@ void addGrowth(Files& files) {
             if (!kind.burning.empty()) sequences.push_back({kind.name + "burn", kind.burning, false});
         }
     for (const auto& [path, sections] : texts) files[path] = writeTdf(path, sections);
+    // An older list that nobody threw away. Of two descriptions the later file counts.
+    TdfSection old = texts.at("features/all worlds/relics.tdf").front();
+    old.addAll("metal=5;reclaimable=0;");
+    files["features/all worlds/oldrelics.tdf"] =
+        writeTdf("features/all worlds/oldrelics.tdf", std::span(&old, 1));
     for (const auto& [path, sequences] : art) files[path] = writeGaf(sequences);
 }
 

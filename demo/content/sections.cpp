@@ -117,6 +117,11 @@ TileMap paintPiece(const World& world, const Piece& piece) {
 
 }  // namespace
 
+TileMap paintSection(const World& world, std::string_view name) {
+    const std::vector<Piece> all = pieces();
+    return paintPiece(world, *std::ranges::find(all, name, &Piece::name));
+}
+
 void addSectionJobs(std::vector<FileJob>& jobs) {
     for (const World& world : worlds())
         for (const Piece& piece : pieces()) {

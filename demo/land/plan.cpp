@@ -43,6 +43,17 @@ TdfSection schemaFor(const Plan& plan, std::size_t number, int players) {
         specials.sections.push_back(std::move(special));
     }
     schema.sections.push_back(std::move(specials));
+
+    TdfSection features{"features", {}, {}};
+    for (const Spot& relic : plan.relics)
+        for (const Spot& place : plan.relief.around(relic)) {
+            TdfSection feature{"feature" + std::to_string(features.sections.size()), {}, {}};
+            feature.add("featurename", "OldPump_dead");
+            feature.add("xpos", std::floor(place.x));
+            feature.add("zpos", std::floor(place.z));
+            features.sections.push_back(std::move(feature));
+        }
+    if (!features.sections.empty()) schema.sections.push_back(std::move(features));
     return schema;
 }
 

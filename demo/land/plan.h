@@ -18,6 +18,7 @@ struct Plan {
     std::vector<Spot> starts;
     std::vector<int> seats = {2};  // the numbers of players that it can be played with
     std::vector<Spot> deposits, vents = {};
+    std::vector<Spot> relics = {};               // old pumps; the scenario places them, not the map
     std::vector<std::vector<Spot>> tracks = {};  // worn by whoever was here before
     double woods = 0;                            // from 0 = bare to 1 = nothing but woods
     int leastWind = 1000, mostWind = 1000, tides = 0;

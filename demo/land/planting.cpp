@@ -10,7 +10,7 @@ namespace vh::demo {
 
 namespace {
 
-constexpr double startRoom = 7, depositRoom = 2.5, ventRoom = 3.5;  // cells from the middle
+constexpr double startRoom = 7, depositRoom = 2.5, ventRoom = 3.5, relicRoom = 2.5;  // cells from the middle
 
 Spot spotOf(int col, int row) { return {static_cast<double>(col), static_cast<double>(row)}; }
 
@@ -32,6 +32,7 @@ void eachClearing(const Plan& plan, Visit visit) {
             for (const Spot& place : plan.relief.around(spot)) visit(place, room);
     };
     all(plan.starts, startRoom), all(plan.deposits, depositRoom), all(plan.vents, ventRoom);
+    all(plan.relics, relicRoom);
 }
 
 struct Planter {

@@ -3,6 +3,7 @@
 #include "demo/content/effects.h"
 #include "demo/content/growth.h"
 #include "demo/content/maps.h"
+#include "demo/content/sections.h"
 #include "demo/content/worlds.h"
 #include "demo/sheets/board.h"
 
@@ -92,10 +93,33 @@ void drawEffects(const std::filesystem::path& file) {
     board.save(file);
 }
 
+void drawTiles(Board& board, const TileMap& tiles, int left, int top) {
+    for (int y = 0; y < tiles.tilesHigh * TileMap::tileSize; ++y)
+        for (int x = 0; x < tiles.tilesWide * TileMap::tileSize; ++x)
+            board.at(left + x, top + y) = palette()[tiles.at(x, y)];
+}
+
+// The same six pieces of each world side by side, to look for seams between them.
+void drawSections(const std::filesystem::path& file) {
+    constexpr int size = 512;
+    constexpr std::string_view pieces[2][3] = {{"coast08", "coast12", "coast04"},
+                                               {"coast10", "rise01", "coast05"}};
+    Board board(6 * size, 6 * size, colors::black);
+    int number = 0;
+    for (const World& world : worlds()) {
+        if (world.sections.empty()) continue;
+        for (int row = 0; row < 2; ++row)
+            for (int col = 0; col < 3; ++col)
+                drawTiles(board, paintSection(world, pieces[row][col]), (number % 2 * 3 + col) * size,
+                          (number / 2 * 2 + row) * size);
+        ++number;
+    }
+    board.save(file);
+}
+
 void drawMap(const MapFile& map, const std::filesystem::path& file) {
     Board board(map.width * 16, map.height * 16, colors::black);
-    for (int y = 0; y < board.height; ++y)
-        for (int x = 0; x < board.width; ++x) board.at(x, y) = palette()[map.picture.at(x, y)];
+    drawTiles(board, map.picture, 0, 0);
     auto each = [&](auto draw) {
         for (int row = 0; row < map.height; ++row)
             for (int col = 0; col < map.width; ++col) {
@@ -119,6 +143,7 @@ void drawLandSheets(const std::filesystem::path& folder) {
     drawPalette(folder / "palette.png");
     drawGrowth(folder / "growth.png");
     drawEffects(folder / "effects.png");
+    drawSections(folder / "sections.png");
     for (const Plan& plan : maps()) drawMap(buildMap(plan), folder / ("map-" + plan.file + ".png"));
 }
 

@@ -57,11 +57,11 @@ std::vector<bool> reachable(const tnt::Map& map, MoveClass with, Spot from) {
 }
 
 struct DemoMap : testing::TestWithParam<std::string> {
-    Plan plan = [] {
-        for (Plan& candidate : maps())
-            if (candidate.file == GetParam()) return candidate;
-        throw std::runtime_error("no such map");
-    }();
+    static const Plan& planOf(const std::string& file) {
+        static const std::vector<Plan> all = maps();
+        return *std::ranges::find(all, file, &Plan::file);
+    }
+    const Plan& plan = planOf(GetParam());
     tnt::Map map = tnt::Map::load(writeTnt(buildMap(plan)), plan.file);
     bool reaches(const std::vector<bool>& cells, Spot spot) const {
         return cells[static_cast<std::size_t>(spot.z) * map.width + static_cast<std::size_t>(spot.x)];
