@@ -1,5 +1,6 @@
 #include "sim/planes/blocking.h"
 #include "sim/planes/nav_classes.h"
+#include "sim/planes/search_grades.h"
 #include "sim/planes/terrain.h"
 #include "sim/world/world.h"
 
@@ -56,11 +57,22 @@ struct Map {
         for (const UnitType* type : asked) navFor(terrain, type);
         prebuildComponents(terrain, asked);
     }
+
+    void buildSearchPlanes() {
+        for (const UnitType* type : asked) {
+            if (type->maxVelocity <= Fixed()) continue;
+            SearchGradePlane& plane = terrain.searchPlanes.emplace_back();
+            plane.type = type;
+            buildSearchPlane(world, plane);
+        }
+    }
 };
 
-// An 8 x 8 yard is placed, the regions of 20 sets are asked for, and the same again without it.
+// An 8 x 8 yard is placed on 25 grids and 20 search planes, the regions of 20 sets are asked for, and the
+// same again without it.
 void yard(benchmark::State& state) {
     Map map(1024);
+    map.buildSearchPlanes();
     UnitType factory;
     factory.footprintX = factory.footprintZ = 8;
     factory.yardMap = std::string(64, 'o');
@@ -85,6 +97,30 @@ void wall(benchmark::State& state) {
     }
 }
 BENCHMARK(wall)->Unit(benchmark::kMicrosecond);
+
+void freshSearchPlane(benchmark::State& state) {
+    Map map(1024);
+    map.world.runtime.wantedWorkers = static_cast<int>(state.range(0));
+    SearchGradePlane plane;
+    plane.type = map.asked[1];  // 2 x 2 cells
+    for (auto _ : state) buildSearchPlane(map.world, plane);
+}
+BENCHMARK(freshSearchPlane)->Unit(benchmark::kMicrosecond)->Arg(0)->Arg(3)->UseRealTime();
+
+// Around one unit that has begun to move.
+void refreshedBody(benchmark::State& state) {
+    Map map(1024);
+    SearchGradePlane plane;
+    plane.type = map.asked[1];
+    buildSearchPlane(map.world, plane);
+    std::mt19937 random(3);
+    for (auto _ : state) {
+        refreshSearchRect(
+            map.world, plane,
+            {static_cast<std::int32_t>(random() % 1000), static_cast<std::int32_t>(random() % 1000), 2, 2});
+    }
+}
+BENCHMARK(refreshedBody);
 
 void freshLabels(benchmark::State& state) {
     const Map map(1024);
