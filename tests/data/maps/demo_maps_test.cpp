@@ -31,7 +31,9 @@ TEST(DemoMaps, TheirScenariosPlaceEverySeat) {
         const tnt::Scenario scenario = tnt::Scenario::parse(demo::writeScenario(plan, plan.file));
         EXPECT_EQ(scenario.missionName, plan.title);
         EXPECT_EQ(scenario.minWindSpeed, plan.leastWind);
-        const std::vector<demo::Spot> starts = demo::startsOf(plan);
+        // The record holds the first way to play a map, which is the one for the fewest.
+        std::vector<demo::Spot> starts = demo::startsOf(plan);
+        starts.resize(static_cast<std::size_t>(plan.seats.front()));
         ASSERT_EQ(scenario.startPositions.size(), starts.size()) << plan.file;
         for (std::size_t i = 0; i < starts.size(); ++i) {
             const tnt::StartPos expected{static_cast<std::int32_t>(i + 1),
