@@ -9,6 +9,8 @@ extern "C" int LLVMFuzzerTestOneInput(const std::uint8_t* data, std::size_t size
     std::vector<vh::hpi::PackFile> files;
     readArchive(data, size, vh::hpi::bundleVersion, [&](const vh::hpi::Entry& entry, vh::Bytes bytes) {
         if (bytes.size() != entry.size) __builtin_trap();
+        // Folders without a name vanish when they are read back.
+        if (entry.name.starts_with('/') || entry.name.find("//") != std::string::npos) return;
         files.push_back({entry.name, std::move(bytes)});
     });
     vh::Bytes packed;

@@ -47,7 +47,7 @@ class Listing {
 
     std::string join(const std::string& parent, std::string_view name) {
         std::string path = parent;
-        if (!parent.empty() && !name.empty()) path += '/';
+        if (!parent.empty()) path += '/';
         path += name;
         nameBytes += path.size();
         if (path.size() > limits::path) throw std::runtime_error("path of more than 4096 bytes");
@@ -132,7 +132,9 @@ class BundleDirectory {
         if (fileCount > 0) need(records, files, 24 * std::uint64_t{fileCount}, "file entry");
         listing.enter(record, fileCount);
 
-        const std::string path = listing.join(parent, name(record));
+        // The root has no name. Any other folder without one is as if its content lay in its parent.
+        const std::string_view own = name(record);
+        const std::string path = own.empty() ? parent : listing.join(parent, own);
         if (!path.empty()) listing.add({.name = path, .isDirectory = true});
         for (std::uint32_t i = 0; i < folderCount; ++i) list(folders + 20 * i, path);
         for (std::uint32_t i = 0; i < fileCount; ++i) {

@@ -36,7 +36,8 @@ TEST(Pack, ReadsBackInDirectoryOrder) {
                                          {"Maps/Foo.tnt", bytesOf("other")},
                                          {"maps", bytesOf("file")},
                                          {"maps/deep/a.gaf", {}},
-                                         {"maps/Foo.tnt", bytesOf("again")}};
+                                         {"maps/Foo.tnt", bytesOf("again")},
+                                         {"anims/", bytesOf("nameless")}};
     const Archive archive(folder.write("a.kmp", pack(files, 0)));
     std::string listing;
     for (const Entry& entry : archive.entries)
@@ -45,7 +46,8 @@ TEST(Pack, ReadsBackInDirectoryOrder) {
             listing += entry.name + "=" + std::string(bytes.begin(), bytes.end()) + " ";
         }
     EXPECT_EQ(listing,
-              "Maps/Foo.tnt=other anims/a.gaf=a maps/deep/a.gaf= maps/Foo.tnt=terrain maps/Foo.tnt=again "
+              "Maps/Foo.tnt=other anims/a.gaf=a anims/=nameless maps/deep/a.gaf= maps/Foo.tnt=terrain "
+              "maps/Foo.tnt=again "
               "maps=file ");
 }
 
