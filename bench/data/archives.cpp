@@ -8,6 +8,7 @@
 #include "demo/writers/gaf.h"
 #include "tests/support/temp_folder.h"
 
+#include <algorithm>
 #include <benchmark/benchmark.h>
 #include <zlib.h>
 

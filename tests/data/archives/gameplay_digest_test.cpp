@@ -5,6 +5,7 @@
 #include "tests/support/data_set.h"
 #include "tests/support/temp_folder.h"
 
+#include <algorithm>
 #include <gtest/gtest.h>
 
 namespace vh::hpi {
