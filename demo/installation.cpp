@@ -113,8 +113,11 @@ bool holdsAnotherGame(const fs::path& folder) {
 }  // namespace
 
 std::span<const Group> groups() {
-    static constexpr Group table[] = {
-        {"text", addTexts}, {"units", addUnits}, {"art", addArt}, {"maps", addMaps}};
+    static constexpr Group table[] = {{"text", addTexts},
+                                      {"units", addUnits},
+                                      {"art", addArt},
+                                      {"maps", addMaps},
+                                      {"campaign", addCampaign}};
     return table;
 }
 

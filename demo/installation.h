@@ -16,10 +16,11 @@ namespace vh::demo {
 // do in real installations; no two paths may differ only in letter case.
 using Files = std::map<std::string, Bytes>;
 
-void addTexts(Files& files);  // gamedata, sounds
-void addUnits(Files& files);  // everything of addUnitTexts, then models, scripts, unit pictures, wrecks
-void addArt(Files& files);    // palettes, textures, animations
-void addMaps(Files& files);   // maps with their scenario files, terrain sections
+void addTexts(Files& files);     // gamedata, sounds
+void addUnits(Files& files);     // everything of addUnitTexts, then models, scripts, unit pictures, wrecks
+void addArt(Files& files);       // palettes, textures, animations
+void addMaps(Files& files);      // maps with their scenario files, terrain sections
+void addCampaign(Files& files);  // missions with their maps and briefings
 
 // The part of addUnits that is text: unit files, weapons, build menus and the features that units leave
 // behind. These name what the rest of addUnits draws: the wreck objects3d/<unit>_dead.3do with its picture,

@@ -86,7 +86,7 @@ MapFile buildMap(Plan plan) {
     return map;
 }
 
-Bytes writeScenario(const Plan& plan, std::string_view path) {
+TdfSection scenarioOf(const Plan& plan) {
     std::string players;
     for (int count : plan.seats) players += (players.empty() ? "" : ", ") + std::to_string(count);
     TdfSection header{"GlobalHeader", {}, {}};
@@ -104,7 +104,9 @@ Bytes writeScenario(const Plan& plan, std::string_view path) {
     header.add("schemacount", static_cast<double>(plan.seats.size()));
     for (std::size_t i = 0; i < plan.seats.size(); ++i)
         header.sections.push_back(schemaFor(plan, i, plan.seats[i]));
-    return writeTdf(path, std::span(&header, 1));
+    return header;
 }
+
+Bytes writeScenario(const Plan& plan, std::string_view path) { return writeTdf(path, {{scenarioOf(plan)}}); }
 
 }  // namespace vh::demo

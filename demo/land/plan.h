@@ -2,6 +2,7 @@
 
 #include "demo/land/relief.h"
 #include "demo/writers/land.h"
+#include "demo/writers/tdf.h"
 
 #include <string>
 #include <string_view>
@@ -32,6 +33,7 @@ std::vector<Spot> startsOf(const Plan& plan);
 // Heights first, then what grows on them, then the picture of both.
 MapFile buildMap(Plan plan);
 
+TdfSection scenarioOf(const Plan& plan);
 Bytes writeScenario(const Plan& plan, std::string_view path);
 
 }  // namespace vh::demo

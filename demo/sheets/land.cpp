@@ -3,6 +3,7 @@
 #include "demo/content/effects.h"
 #include "demo/content/growth.h"
 #include "demo/content/maps.h"
+#include "demo/content/missions.h"
 #include "demo/content/sections.h"
 #include "demo/content/worlds.h"
 #include "demo/sheets/board.h"
@@ -145,6 +146,8 @@ void drawLandSheets(const std::filesystem::path& folder) {
     drawEffects(folder / "effects.png");
     drawSections(folder / "sections.png");
     for (const Plan& plan : maps()) drawMap(buildMap(plan), folder / ("map-" + plan.file + ".png"));
+    for (const Mission& mission : missions())
+        drawMap(buildMap(mission.plan), folder / ("map-" + mission.plan.file + ".png"));
 }
 
 }  // namespace vh::demo

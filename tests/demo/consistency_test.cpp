@@ -171,5 +171,39 @@ TEST(Demo, MapsPlaceFeaturesThatExist) {
     EXPECT_TRUE(gaps.lines.empty()) << gaps.lines;
 }
 
+TEST(Demo, CampaignsLeadThroughMissionsThatExist) {
+    const WrittenSet& set = writtenSet();
+    Gaps gaps;
+    Names played;
+    for (const auto& [path, bytes] : set.files) {
+        if (!path.starts_with("camps/") || path.find('/', 6) != std::string::npos) continue;
+        for (const auto& [section, mission] : readText(bytes).sections)
+            if (section != "header") played.insert("maps/" + lowered(mission["missionfile"]));
+    }
+    EXPECT_EQ(played.size(), 4u);
+    for (const std::string& path : played) {
+        gaps.need(set.has(path), "camps", "missionfile", path);
+        if (!set.has(path)) continue;
+        const Text text = readText(set.files.at(path));
+        const Text& header = text.sections.at(0).second;
+        for (std::string end : {".txt", ".wav"})
+            gaps.need(set.has("camps/briefs/" + header["brief"] + end), path, "brief", header["brief"] + end);
+        const std::string list = "camps/useonly/" + header["useonlyunits"] + ".tdf";
+        gaps.need(set.has(list), path, "useonlyunits", list);
+        for (const auto& [name, nothing] : readText(set.files.at(list)).sections)
+            gaps.needIn(set.units, list, "section", name);
+        int ways = 0;
+        for (const auto& [name, schema] : header.sections) {
+            const Text* units = schema.section("units");
+            ways += units != nullptr;
+            if (units == nullptr) continue;
+            for (const auto& [number, unit] : units->sections)
+                gaps.needIn(set.units, path, name + " " + number, unit["unitname"]);
+        }
+        EXPECT_EQ(ways, 3) << path;
+    }
+    EXPECT_TRUE(gaps.lines.empty()) << gaps.lines;
+}
+
 }  // namespace
 }  // namespace vh::test
