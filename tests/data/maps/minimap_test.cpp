@@ -2,6 +2,7 @@
 
 #include "data/art/palette.h"
 #include "data/maps/tnt.h"
+#include "tests/support/data_set.h"
 
 #include <gtest/gtest.h>
 
@@ -74,6 +75,16 @@ TEST(Minimap, CancelledWorkChangesNothing) {
     ASSERT_EQ(picture.pixels.size(), 252U * 252U * 4U);
     EXPECT_EQ(picture.pixels[0], 200);
     EXPECT_EQ(picture.pixels[3], 255);
+}
+
+TEST(Minimap, AMissingOrBrokenPaletteTurnsTheGameGrey) {
+    Bytes colours(1024, 0);
+    colours[4 * 7] = 99;
+    const std::string_view path = "palettes/palette.pal";
+    EXPECT_EQ(loadGamePalette(test::dataSet({{path, colours}})).colors[7], (gaf::Color{99, 0, 0, 255}));
+    const gaf::Color grey{7, 7, 7, 255};
+    EXPECT_EQ(loadGamePalette(test::dataSet({})).colors[7], grey);
+    EXPECT_EQ(loadGamePalette(test::dataSet({{path, "short"}})).colors[7], grey);
 }
 
 }  // namespace
