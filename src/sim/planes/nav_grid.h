@@ -104,6 +104,7 @@ class NavGrid {
     void measureClearance(const CellRect& cells) const;
 
     SharedArray<std::uint8_t> ground;
+    // A keyframe goes without: if it shared them, the next building would have to copy thirty planes.
     struct Clearance {
         SharedArray<std::uint8_t> cells;
         bool stale = true;
