@@ -21,9 +21,7 @@ constexpr std::size_t large = 64 << 20;
 // The demo's models, scripts and texts, again and again.
 const Bytes& gameContent() {
     static const Bytes content = [] {
-        demo::Files files;
-        for (const demo::Group& group : demo::groups())
-            if (group.name != "art" && group.name != "maps") group.add(files);
+        const demo::Files files = demo::makeFiles("text,units");
         Bytes once, result;
         for (const auto& [path, bytes] : files)
             for (const char* kind : {".3do", ".cob", ".fbi", ".tdf"})

@@ -14,9 +14,7 @@ using namespace vh;
 
 // The demo's units over and over, each time under new names, until there are enough.
 hpi::Vfs manyUnits(std::size_t count) {
-    demo::Files demo;
-    for (const demo::Group& group : demo::groups())
-        if (group.name != "maps" && group.name != "art") group.add(demo);
+    const demo::Files demo = demo::makeFiles("text,units");
     hpi::FileMap files;
     for (auto& [path, bytes] : demo) files[hpi::MountSet::key(path)] = bytes;
     std::vector<std::string> units;
