@@ -144,15 +144,14 @@ void lighter(Ship& ship, const Style& s) {
     addFlare(lances, 6, 2);
 }
 
-// Long and round, with one thin fin above the water.
+// Long and round, with one thin fin.
 void eel(Ship& ship, const Style& s) {
-    addSolid(ship.hull, Ahead, shifted(cutBox(14, 12, 4), 0, 8),
+    addSolid(ship.hull, Ahead, shifted(cutBox(14, 12, 4), 0, 5),
              {{-30, 4}, {-20, 1}, {-12}, {-8, 0, &s.band}, {-4}, {18}, {28, 4}}, s.trim);
-    addSolid(ship.hull, Up, box(24, 5), {{8}, {9.5}}, s.trim, {0, 0, 24});
-    addSolid(ship.bridge, Up, punt(5, 14, 1, 2, 5, 5), {{13}, {22, 0.4}}, s.hull, {0, 0, -2});
-    addSolid(ship.bridge, Up, box(1.2, 1.2), {{21}, {32}}, s.frame, {0, 0, 1});
+    addSolid(ship.hull, Up, box(24, 5), {{5}, {6.5}}, s.trim, {0, 0, 24});
+    addSolid(ship.bridge, Up, punt(5, 14, 1, 2, 5, 5), {{10}, {17, 0.4}}, s.hull, {0, 0, -2});
     Gun tubes{ship.base, "1"};
-    tubes.turret.offset = {0, 8, -22};
+    tubes.turret.offset = {0, 5, -22};
     for (const double x : {-3.0, 3.0})
         addSolid(tubes.barrel, Ahead, ring(6, 1.7), {{0}, {8}}, s.dark, {x, 0, 0});
     addFlare(tubes, 9, 2);
@@ -160,12 +159,12 @@ void eel(Ship& ship, const Style& s) {
 
 // A sunken box with blunt jaws.
 void sump(Ship& ship, const Style& s) {
-    addSolid(ship.hull, Ahead, shifted(cutBox(22, 13, 4), 0, 8),
+    addSolid(ship.hull, Ahead, shifted(cutBox(22, 13, 4), 0, 5),
              {{-24, 4}, {-18}, {-6, 0, &s.band}, {-3}, {16}, {22, 3}}, s.hull);
-    addSolid(ship.bridge, Up, box(12, 14), {{14}, {20}, {21, 1}}, s.hull, {0, 0, 3});
-    addSolid(ship.bridge, Up, box(6, 6), {{21}, {24, 1}}, s.roof, {0, 0, 4});
+    addSolid(ship.bridge, Up, box(12, 14), {{11}, {15}, {16, 1}}, s.hull, {0, 0, 3});
+    addSolid(ship.bridge, Up, box(6, 6), {{16}, {18, 1}}, s.roof, {0, 0, 4});
     Gun tubes{ship.base, "1"};
-    tubes.turret.offset = {0, 8, -19};
+    tubes.turret.offset = {0, 5, -19};
     for (const double x : {-7.0, 7.0})
         addSolid(tubes.barrel, Ahead, box(5, 6), {{0}, {8}}, s.trim, {x, 0, 0});
     addFlare(tubes, 9, 2.5);

@@ -85,5 +85,20 @@ TEST(DemoModels, LookTheSameInLayersAsWithDepth) {
         }
 }
 
+double topOf(const Piece& piece) {
+    double top = 0;
+    for (const Point& point : piece.points) top = std::max(top, point.y);
+    for (const Piece& child : piece.children) top = std::max(top, child.offset.y + topOf(child));
+    return top;
+}
+
+// A mast above the water would make a submarine a ship to everything that looks for one.
+TEST(DemoModels, SubmarinesSwimUnderWater) {
+    for (const Unit& unit : units())
+        for (std::size_t side = 0; has(unit, "waterline") && side < sides.size(); ++side)
+            EXPECT_LT(topOf(makeUnit(unit, side).model), std::stod(std::string(valueOf(unit, "waterline"))))
+                << unitName(sides[side], unit);
+}
+
 }  // namespace
 }  // namespace vh::demo
