@@ -127,7 +127,7 @@ void digest(benchmark::State& state) {
                          ByteView(gameContent()).subspan(at, size),
                          {}});
 
-    // 500 features, each with a burning and a dying picture of 20 frames.
+    // 500 features, each burning for 20 frames.
     std::vector<Bytes> made;
     for (int set = 0; set < 50; ++set) {
         std::vector<demo::GafSequence> art;
@@ -135,17 +135,14 @@ void digest(benchmark::State& state) {
         const std::string name = "trees" + std::to_string(set);
         for (int i = 0; i < 10; ++i) {
             const std::string number = std::to_string(i);
-            for (const std::string& sequence : {"burn" + number, "die" + number}) {
-                demo::GafFrame frame;
-                frame.picture = demo::Canvas(48, 64, 9);
-                for (int p = 0; p < 48 * 64; p += 1 + p % 7)
-                    frame.picture.pixels[static_cast<std::size_t>(p)] = 30;
-                art.push_back({sequence, std::vector<demo::GafFrame>(20, frame)});
-            }
+            demo::GafFrame frame;
+            frame.picture = demo::Canvas(48, 64, 9);
+            for (std::size_t p = 0; p < 48 * 64; p += 1 + p % 7) frame.picture.pixels[p] = 30;
+            art.push_back({"burn" + number, std::vector<demo::GafFrame>(20, frame)});
             text += "[" + name + number +
-                    "]\n{\n\tmetal=10;\n\tenergy=250;\n\tcategory=trees;\n\tfilename=" + name +
-                    ";\n\tseqnameburn=burn" + number + ";\n\tseqnamedie=die" + number +
-                    ";\n\tfootprintx=2;\n\tfootprintz=2;\n\theight=40;\n\tflamable=1;\n}\n";
+                    "]\n{\n\tmetal=10;\n\tenergy=250;\n\tcategory=trees;\n\tflamable=1;\n" +
+                    "\tfootprintx=2;\n\tfootprintz=2;\n\theight=40;\n\tfilename=" + name +
+                    ";\n\tseqnameburn=burn" + number + ";\n}\n";
         }
         files.push_back({"anims/" + name + ".gaf", made.emplace_back(demo::writeGaf(art)), {}});
         files.push_back({"features/green/" + name + ".tdf", made.emplace_back(text.begin(), text.end()), {}});
