@@ -1,6 +1,8 @@
 #include "base/files.h"
 #include "platform/open_file.h"
 
+#define NOMINMAX
+#define WIN32_LEAN_AND_MEAN
 #include <algorithm>
 #include <stdexcept>
 #include <windows.h>
