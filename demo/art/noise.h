@@ -42,8 +42,9 @@ constexpr int floored(double value) {
 // About -1 to 1, one hill or hollow for each unit. Repeats after `period` units; 0 = never. Slopes are drawn
 // at the corners of the lattice and not heights, or everything would grow along its rows and columns.
 inline double noise(double x, double y, std::uint32_t seed, int period = 0) {
-    constexpr double d = 0.70710678;
-    constexpr double slopes[8][2] = {{1, 0}, {d, d}, {0, 1}, {-d, d}, {-1, 0}, {-d, -d}, {0, -1}, {d, -d}};
+    // None of them points along the lattice: borders would run straight there.
+    constexpr double a = 0.92387953, b = 0.38268343;
+    constexpr double slopes[8][2] = {{a, b}, {b, a}, {-b, a}, {-a, b}, {-a, -b}, {-b, -a}, {b, -a}, {a, -b}};
     const int left = floored(x), top = floored(y);
     const double u = x - left, v = y - top;
     auto at = [&](int dx, int dy) {

@@ -34,13 +34,13 @@ constexpr int shoreReach = 15;  // beyond it land is just land
 
 struct Eye {
     const Terrain& terrain;
-    int columns, rows;
-    std::vector<float> seen;  // the z that each sampled column shows on each row of the picture
+    int columns, rows;        // of samples
+    std::vector<float> seen;  // the z that each of them shows
 
     explicit Eye(const Terrain& t)
         : terrain(t),
           columns(t.width * 16 / sampleGap + 1),
-          rows(t.height * 16 + 1),
+          rows(t.height * 16 / sampleGap + 1),
           seen(static_cast<std::size_t>(columns) * rows) {
         for (int column = 0; column < columns; ++column) look(column);
     }
@@ -56,23 +56,24 @@ struct Eye {
 
     // From the near edge to the far one: each step shows on the rows above all that came before.
     void look(int column) {
+        constexpr int step = 2;  // pixels; nobody sees a shore that is one pixel off
         int open = rows - 1;
-        for (int z = terrain.height * 16 + 128; z >= -1 && open >= 0; --z) {
+        for (int z = terrain.height * 16 + 128; z >= -step && open >= 0; z -= step) {
             const double top = std::max<double>(heightAt(column * sampleGap, z), terrain.seaLevel);
-            for (; open >= 0 && open >= z - top / 2; --open)
+            for (; open >= 0 && open * sampleGap >= z - top / 2; --open)
                 seen[static_cast<std::size_t>(open) * columns + column] = static_cast<float>(z);
         }
         for (; open >= 0; --open) seen[static_cast<std::size_t>(open) * columns + column] = 0;
     }
 
     double zAt(int x, int y) const {
-        return seen[static_cast<std::size_t>(std::min(y, rows - 1)) * columns + x / sampleGap];
+        return seen[static_cast<std::size_t>(y / sampleGap) * columns + x / sampleGap];
     }
 };
 
 // Pixels to the water's edge at every sample of the picture, negative in the water.
 std::vector<float> shoreline(const Eye& eye) {
-    const int wide = eye.columns, high = eye.rows / sampleGap + 1;
+    const int wide = eye.columns, high = eye.rows;
     std::vector<float> rise(static_cast<std::size_t>(wide) * high), distance(rise.size(), 1e4F);
     for (int y = 0; y < high; ++y)
         for (int x = 0; x < wide; ++x) {

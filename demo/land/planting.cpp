@@ -10,7 +10,7 @@ namespace vh::demo {
 
 namespace {
 
-constexpr double startRoom = 7, depositRoom = 2.5, ventRoom = 3.5, relicRoom = 2.5;  // cells from the middle
+constexpr double startRoom = 7, depositRoom = 2.5, ventRoom = 3.5, relicRoom = 4;  // cells from the middle
 
 Spot spotOf(int col, int row) { return {static_cast<double>(col), static_cast<double>(row)}; }
 

@@ -61,7 +61,7 @@ constexpr Actor actors[] = {
     {"scrhov", 640, 440, 315},
     {"scraac", 864, 362, 315, Does::Stand, -30},
     {"scrart", 900, 416, 300, Does::Fire},
-    {"scrart", 962, 364, 290},
+    {"scrart", 960, 318, 290},
     {"scrcmd", 850, 462, 330},
     {"screng", 930, 470, 325},
     {"scrlit", 776, 440, 0, Does::Stand, -70},
