@@ -1,5 +1,6 @@
 #pragma once
 
+#include "sim/core/cells.h"
 #include "sim/core/shared_array.h"
 #include "sim/move/path_service.h"
 #include "sim/world/unit.h"
@@ -78,10 +79,16 @@ struct UnitGrid {
     std::vector<std::int32_t> units;   // positions in the roster
 };
 
+// A body that may stand on cells which it does not hold. Every unit that enters a cell looks through them.
+struct LooseBody {
+    std::int32_t id = 0;
+    CellRect cells;
+};
+
 // Whose body is where: on the cells that it blocks, and in buckets for searches by distance.
 struct Movement {
     PackedWhenKept<std::int32_t> groundCells;  // unit that holds each cell, structures included
-    std::vector<std::int32_t> looseBodies;  // ids of those that may stand where they hold no cell, ascending
+    std::vector<LooseBody> looseBodies;        // in order of their ids
     std::uint32_t stampCounter = 0;
 
     PackedWhenKept<std::int32_t> spatialCells;  // mobile ground units only

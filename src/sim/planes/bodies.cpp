@@ -38,11 +38,13 @@ bool covers(const World& world, const Unit& unit, Cell cell) {
 }
 
 void listLoose(World& world, const Unit& unit, bool loose) {
-    std::vector<std::int32_t>& ids = world.movement.looseBodies;
-    const auto place = std::lower_bound(ids.begin(), ids.end(), unit.id);
-    const bool listed = place != ids.end() && *place == unit.id;
-    if (loose && !listed) ids.insert(place, unit.id);
-    if (!loose && listed) ids.erase(place);
+    std::vector<LooseBody>& bodies = world.movement.looseBodies;
+    const auto place = std::lower_bound(bodies.begin(), bodies.end(), unit.id,
+                                        [](const LooseBody& body, std::int32_t id) { return body.id < id; });
+    const bool listed = place != bodies.end() && place->id == unit.id;
+    if (loose && !listed) bodies.insert(place, {unit.id, stampedCells(unit)});
+    if (loose && listed) place->cells = stampedCells(unit);
+    if (!loose && listed) bodies.erase(place);
 }
 
 void claimCells(World& world, Unit& unit) {
@@ -81,10 +83,8 @@ void claimAgain(World& world, Unit& unit) {
 // Block by block, and within a block those first who came last.
 void handOn(World& world, const CellRect& freed) {
     std::vector<Unit*> waiting;
-    for (const std::int32_t id : world.movement.looseBodies) {
-        Unit* const unit = world.unit(id);
-        if ((unit->motion.stampFlags & lost) && overlap(stampedCells(*unit), freed)) waiting.push_back(unit);
-    }
+    for (const LooseBody& body : world.movement.looseBodies)
+        if (overlap(body.cells, freed)) waiting.push_back(world.unit(body.id));
     std::sort(waiting.begin(), waiting.end(), [](const Unit* a, const Unit* b) {
         const UnitMotion &one = a->motion, &other = b->motion;
         return std::tie(one.stampBlockX, one.stampBlockZ, other.stampSerial) <
@@ -164,21 +164,21 @@ void yardChanged(World& world, Unit& structure) {
 bool isBody(const Unit& unit) { return unit.type && mayHold(&unit) && !aloft(unit); }
 
 SearchBodyRect::SearchBodyRect(const World& w, const CellRect& cells, std::int32_t unit)
-    : world(w), except(unit) {
-    const std::vector<std::int32_t>& ids = w.movement.looseBodies;
-    for (auto id = ids.rbegin(); id != ids.rend(); ++id) {
-        const Unit* const body = w.unit(*id);
-        if (*id != except && isBody(*body) && overlap(stampedCells(*body), cells)) loose.push_back(body);
+    : world(w),
+      holders(w.movement.groundCells.data()),
+      width(holders ? w.terrain.mapWidth : 0),
+      height(holders ? w.terrain.mapHeight : 0),
+      except(unit) {
+    const std::vector<LooseBody>& bodies = w.movement.looseBodies;
+    for (auto body = bodies.rbegin(); body != bodies.rend(); ++body) {
+        if (body->id == except || !overlap(body->cells, cells)) continue;
+        if (const Unit* const other = w.unit(body->id); isBody(*other)) loose.push_back(other);
     }
 }
 
-const Unit* SearchBodyRect::at(Cell cell) const {
-    const NavGrid& grid = world.terrain.landNav;
-    if (grid.contains(cell) && !world.movement.groundCells.empty()) {
-        const std::int32_t id = world.movement.groundCells[grid.indexOf(cell)];
-        const Unit* const holder = id != except ? world.unit(id) : nullptr;
-        if (holder && isBody(*holder)) return holder;
-    }
+const Unit* SearchBodyRect::find(Cell cell, std::int32_t holder) const {
+    const Unit* const first = holder != except ? world.unit(holder) : nullptr;
+    if (first && isBody(*first)) return first;
     for (const Unit* const body : loose) {
         const CellRect cells = stampedCells(*body);
         if (overlap(cells, {cell.x, cell.z, 1, 1}) && covers(world, *body, cell)) return body;

@@ -31,11 +31,19 @@ bool isBody(const Unit& unit);  // alive, not carried, not in the air
 class SearchBodyRect {
   public:
     SearchBodyRect(const World& world, const CellRect& cells, std::int32_t except = 0);
-    const Unit* at(Cell cell) const;  // null = nobody
+    const Unit* at(Cell cell) const {  // null = nobody
+        const bool onMap = cell.x >= 0 && cell.z >= 0 && cell.x < width && cell.z < height;
+        const std::int32_t holder = onMap ? holders[cell.z * width + cell.x] : 0;
+        return holder != 0 || anyLoose() ? find(cell, holder) : nullptr;
+    }
     bool anyLoose() const { return !loose.empty(); }
 
   private:
+    const Unit* find(Cell cell, std::int32_t holder) const;
+
     const World& world;
+    const std::int32_t* holders;
+    std::int32_t width, height;  // 0 before the first unit comes
     std::int32_t except;
     std::vector<const Unit*> loose;  // latest first
 };

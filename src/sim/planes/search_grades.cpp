@@ -5,7 +5,9 @@
 #include "sim/world/world.h"
 
 #include <algorithm>
+#include <array>
 #include <atomic>
+#include <cstring>
 #include <vector>
 
 namespace vh::sim {
@@ -43,8 +45,19 @@ std::uint8_t cellGrade(const Terrain& terrain, const NavGrid& grid, std::size_t 
 void slidingMin(std::vector<std::uint8_t>& items, std::size_t window, std::size_t stride) {
     for (std::size_t have = 1; have < window;) {
         const std::size_t step = std::min(have, window - have);
-        for (std::size_t i = 0; i + step * stride < items.size(); ++i)
-            items[i] = std::min(items[i], items[i + step * stride]);
+        const std::uint8_t* const ahead = items.data() + step * stride;
+        std::uint8_t* const here = items.data();
+        const std::size_t count = items.size() - std::min(items.size(), step * stride);
+        // In blocks of a fixed size, which compilers turn into one instruction.
+        std::size_t i = 0;
+        for (; i + 16 <= count; i += 16) {
+            std::array<std::uint8_t, 16> a, b;
+            std::memcpy(a.data(), here + i, 16);
+            std::memcpy(b.data(), ahead + i, 16);
+            for (std::size_t k = 0; k < 16; ++k) a[k] = std::min(a[k], b[k]);
+            std::memcpy(here + i, a.data(), 16);
+        }
+        for (; i < count; ++i) here[i] = std::min(here[i], ahead[i]);
         have += step;
     }
 }
@@ -84,20 +97,21 @@ std::uint64_t regrade(const World& world, const SearchGradePlane& plane, std::ui
     slidingMin(around, 3, columns);
 
     std::uint64_t change = 0;
+    const std::int32_t gap = static_cast<std::int32_t>(border);
+    const std::int32_t lastX = grid.width - footX - gap, lastZ = grid.height - footZ - gap;
     for (std::int32_t z = places.z; z < places.z + places.height; ++z) {
+        const std::size_t row = static_cast<std::size_t>(z - north) * columns;
+        const std::uint8_t *const under = least.data() + row, *const near = around.data() + row - columns - 1;
+        const std::size_t start = grid.indexOf({0, z});
         for (std::int32_t x = places.x; x < places.x + places.width; ++x) {
-            const std::int32_t room =
-                std::min(grid.width - x - footX, grid.height - z - footZ) - static_cast<std::int32_t>(border);
-            const std::size_t at =
-                static_cast<std::size_t>(z - north) * columns + static_cast<std::size_t>(x - west);
-            std::uint8_t grade = room < 0 ? 0 : least[at];
-            if (grade > rough && (x == 0 || z == 0 || room == 0 || around[at - columns - 1] < plain))
-                grade = rough;
-            std::uint8_t& old = grades[grid.indexOf({x, z})];
-            if (grade == old) continue;
-            const std::size_t cell = grid.indexOf({x, z});
-            change ^= mixed(cell, old) ^ mixed(cell, grade);
-            old = grade;
+            const auto at = static_cast<std::size_t>(x - west);
+            std::uint8_t grade = x > lastX || z > lastZ ? 0 : under[at];
+            const bool atBorder = x == 0 || z == 0 || x == lastX || z == lastZ;
+            if (grade > rough && (atBorder || near[at] < plain)) grade = rough;
+            const std::size_t cell = start + static_cast<std::size_t>(x);
+            if (grade == grades[cell]) continue;
+            change ^= mixed(cell, grades[cell]) ^ mixed(cell, grade);
+            grades[cell] = grade;
         }
     }
     return change;
