@@ -2,12 +2,14 @@
 
 #include "sim/core/cells.h"
 #include "sim/core/shared_array.h"
+#include "sim/move/convoys.h"
 #include "sim/move/path_service.h"
 #include "sim/world/unit.h"
 
 #include <array>
 #include <cstdint>
 #include <map>
+#include <optional>
 #include <tuple>
 #include <vector>
 
@@ -100,6 +102,8 @@ struct Movement {
     RetailAirOccupancy airCells;
 
     PathService pathService;
+    ConvoyTable convoys;
+    std::optional<OrderContext> orderContext;  // while a command is carried out
 
     std::array<PadCache, 10> padCaches;
 

@@ -1,5 +1,8 @@
 #include "sim/orders/queue.h"
 
+#include "sim/move/paths.h"
+#include "sim/world/world.h"
+
 #include <algorithm>
 
 namespace vh::sim {
@@ -105,6 +108,34 @@ void replaceLeg(Unit& unit, const std::vector<Order>& legs) {
                  std::make_move_iterator(unit.orders.begin() + static_cast<std::ptrdiff_t>(current) + 1),
                  std::make_move_iterator(unit.orders.end()));
     unit.orders = std::move(queue);
+}
+
+namespace {
+
+constexpr std::uint32_t ticksBetweenSearches = 10;
+
+}  // namespace
+
+void allowSearch(const World& world, Unit& unit) {
+    const auto now = static_cast<std::int64_t>(world.clock.tick);
+    if (unit.lastSearchTick <= now - ticksBetweenSearches) unit.lastSearchTick = 0;
+}
+
+void noteOrderEnd(const World& world, Unit& unit) {
+    const Order& current = unit.orders[currentIndex(unit)];
+    if (!current.groundMission && !current.rectGoal && !current.ringGoal) {
+        unit.lastSearchTick = -1;
+    } else if (current.pathSerial != 0 && unit.lastSearchTick >= 0) {
+        allowSearch(world, unit);
+    }
+}
+
+void dropLeg(World& world, Unit& unit) {
+    if (unit.orders.empty()) return;
+    cancelPath(world, unit);
+    noteOrderEnd(world, unit);
+    unit.orders.erase(unit.orders.begin(),
+                      unit.orders.begin() + static_cast<std::ptrdiff_t>(currentIndex(unit)) + 1);
 }
 
 }  // namespace vh::sim

@@ -8,6 +8,8 @@
 // The edits of a unit's order queue that all of its missions share.
 namespace vh::sim {
 
+class World;
+
 // What a commanded order is about, as commands name it when they take one back.
 enum class OrderKind : std::uint8_t {
     None,
@@ -41,5 +43,12 @@ void markFightLeg(Order& order);        // makes an attack-move of a move
 
 // The current order becomes a route: its legs in front, the last of them in its place and with its state.
 void replaceLeg(Unit& unit, const std::vector<Order>& legs);
+
+// Ends the current order and all that was put in front of it.
+void dropLeg(World& world, Unit& unit);
+
+// What the end of the current order means for the next search of a route.
+void noteOrderEnd(const World& world, Unit& unit);
+void allowSearch(const World& world, Unit& unit);  // unless the last one has only just been
 
 }  // namespace vh::sim

@@ -39,6 +39,30 @@ struct RetailMapFeatureType {
     bool geothermal = false;
     std::uint8_t height = 0;
     bool natural = false;  // trees, plants, rocks
+    bool operator==(const RetailMapFeatureType&) const = default;
+};
+
+// What a feature is worth, how it burns, and what remains of it. Features refer to their type by its place
+// here.
+struct FeatType {
+    std::string name;
+    bool flamable = false, burns = false;
+    std::int32_t burnTicks = 0, dieTicks = 0;
+    std::int32_t spreadChance = 0;  // percent
+    std::int32_t sparkTicks = 0;
+    std::int32_t burntType = -1, deadType = -1;  // -1: nothing remains
+    float energy = 0, metal = 0;
+    std::int32_t footprintX = 1, footprintZ = 1;
+    bool blocking = false;
+    std::int32_t decomposeTicks = 0;
+    bool resurrectable = false, reclaimable = false, autoReclaimable = true;
+    bool indestructible = false, geothermal = false;
+    std::int32_t damage = 0;
+    std::uint8_t height = 0;
+    std::string object;
+    bool natural = false;
+    bool clearable = true;                 // neither it nor what it burns or breaks into stands for ever
+    const UnitType* raisedUnit = nullptr;  // that a resurrection makes of it
 };
 
 struct Feature {
@@ -102,6 +126,9 @@ struct TerrainPlanes {
     std::vector<RetailMapFeatureType> mapFeatureTypes;
     std::vector<std::string> mapFeatureNames;
     SharedArray<std::uint16_t> mapFeaturePlane;  // as the map was when the match began
+
+    std::vector<FeatType> featTypes;
+    std::map<std::string, std::int32_t> corpseTypes;  // by name of the unit type
 
     std::vector<Feature> features;
     std::unordered_map<std::int32_t, std::int32_t> featureIndex;  // id to position

@@ -91,6 +91,7 @@ std::uint64_t World::stateHash() const {
     fold(terrain.searchPlanes.size(), terrain.activeSearchPlane);
     for (const SearchGradePlane& plane : terrain.searchPlanes)
         fold(plane.type, plane.countedBefore, plane.excludedUnit, plane.checksum);
+    if (!movement.convoys.empty()) fold(movement.convoys.checksum());
     return fold.digest.value();
 }
 

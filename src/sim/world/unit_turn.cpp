@@ -1,5 +1,8 @@
 #include "sim/world/unit_turn.h"
 
+#include "sim/move/navigation.h"
+#include "sim/move/steering.h"
+#include "sim/orders/ground_missions.h"
 #include "sim/planes/surface_height.h"
 #include "sim/types/unit_type.h"
 #include "sim/world/unit_scripts.h"
@@ -21,6 +24,16 @@ void countDown(Unit& unit) {
     }
 }
 
+void driveOn(World& world, Unit& unit) {
+    if (unit.paralysisTicks > 0) {
+        unit.speed = Fixed();
+        return;
+    }
+    ground::updateGroundTerrainFlags(world, unit);
+    orders::tickGroundMission(world, unit);
+    ground::tickNavigationMovement(world, unit, unit.maxSpeed);
+}
+
 void takeTurn(World& world, Unit& unit) {
     const Fixed x = unit.x, z = unit.z;
     const std::int32_t heading = unit.heading;
@@ -30,6 +43,7 @@ void takeTurn(World& world, Unit& unit) {
 
     const UnitType& type = *unit.type;
     const bool drives = !type.canFly && type.maxVelocity > Fixed() && unit.carrierId == 0;
+    if (drives && !unit.underConstruction) driveOn(world, unit);
     const bool moved = unit.x != x || unit.z != z || unit.heading != heading;
     if (drives && (moved || type.canHover)) settleOnSurface(world, unit);
     notifyMovement(world, unit);

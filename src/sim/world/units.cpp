@@ -2,6 +2,7 @@
 
 #include "base/ascii.h"
 #include "sim/move/paths.h"
+#include "sim/orders/stances.h"
 #include "sim/planes/bodies.h"
 #include "sim/planes/surface_height.h"
 #include "sim/types/unit_type.h"
@@ -89,6 +90,7 @@ std::int32_t spawn(World& world, const UnitType* type, float x, float z, std::op
     groundStamp(world, unit);
 
     startObjectStats(world, unit);
+    orders::startObjectOrders(world, unit);
     const std::int32_t newId = unit.id;
     startUnitScript(world, unit, complete);
     return newId;

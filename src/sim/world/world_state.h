@@ -14,6 +14,8 @@
 // The areas of the World that belong to no other subsystem.
 namespace vh::sim {
 
+struct Weapon;
+
 enum class PathfindingMode : std::uint8_t { Retail = 0, Rirozo = 4 };
 
 struct Clock {
@@ -98,9 +100,19 @@ struct Wind {
     std::int32_t serial = 0;  // one up at each change
 };
 
+// What may fall from the sky, as the map or the game's own file says.
+struct MeteorConfig {
+    const Weapon* weapon = nullptr;    // null: nothing ever falls
+    std::int32_t radius = 0;           // map units
+    float density = 0;                 // meteors a second
+    float duration = 0, interval = 0;  // seconds
+    bool enabled = false;              // storms come by themselves
+};
+
 struct Weather {
     bool windEnabled = false;
     Wind wind;
+    MeteorConfig meteor;
 };
 
 }  // namespace vh::sim

@@ -130,11 +130,15 @@ TEST(Paths, TellTheMissionWhenThereIsNone) {
     const std::int32_t lost = field.tankAt(320, 480).id, there = field.tankAt(160, 160).id;
     field.sendTo(*world.unit(lost), 900, 480, true);
     field.sendTo(*world.unit(there), 160, 160, true);
-    field.run(70);
-    const Order &far = world.unit(lost)->orders.back(), &near = world.unit(there)->orders.back();
-    EXPECT_EQ(far.missionA.pending & mission_event::pathNotes, 0x2000U);
-    EXPECT_TRUE(near.halted);
-    EXPECT_EQ(near.missionA.pending & mission_event::pathFailed, 0U) << "it was there all the time";
+    std::uint32_t far = 0, near = 0;
+    for (int tick = 0; tick < 70; ++tick) {
+        field.run(1);
+        for (const Order& order : world.unit(lost)->orders) far |= order.missionA.pending;
+        for (const Order& order : world.unit(there)->orders) near |= order.missionA.pending;
+    }
+    EXPECT_EQ(far & (mission_event::goalReachable | mission_event::goalUnreachable),
+              mission_event::goalUnreachable);
+    EXPECT_EQ(near & mission_event::pathFailed, 0U) << "it was there all the time";
 }
 
 TEST(Paths, AreForgottenWithTheirUnitAndKeptInCopies) {

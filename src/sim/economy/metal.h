@@ -1,0 +1,18 @@
+#pragma once
+
+#include "sim/core/cells.h"
+
+#include <cstdint>
+
+namespace vh::sim {
+
+struct Economy;
+
+// A deposit gives its cells more metal than the bare ground has. The plane is made for a map of this size at
+// the first one.
+void stampFeatureMetal(Economy& economy, const CellRect& cells, std::int32_t metal, std::int32_t mapWidth,
+                       std::int32_t mapHeight);
+
+std::uint8_t cellMetal(const Economy& economy, Cell cell);  // 0 off the map
+
+}  // namespace vh::sim

@@ -1,0 +1,50 @@
+#pragma once
+
+#include "sim/move/convoys.h"
+#include "sim/orders/queue.h"
+
+#include <cstdint>
+#include <functional>
+#include <optional>
+
+// How orders get into a unit's queue: from players, from scripts, and from the simulation itself. Points are
+// map units. Whoever is gone or dying takes no orders, and nobody is told.
+namespace vh::sim {
+
+class World;
+
+namespace orders {
+
+// However fast somebody sends orders, a queue ends somewhere: every pass looks through it every tick.
+constexpr std::size_t longestQueue = 1000;
+constexpr std::size_t mostRallyOrders = 32;
+
+// Without `append` the order takes the place of all others.
+void order(World& world, std::int32_t id, float x, float z, bool append, ConvoyClass kind = ConvoyClass::Move,
+           std::optional<OrderIdentity> identity = {});
+void attackMove(World& world, std::int32_t id, float x, float z, bool append);
+void stop(World& world, std::int32_t id);
+
+// A patrol goes to and fro between the point and where the unit is now; queuePatrol adds a point.
+void patrol(World& world, std::int32_t id, float x, float z);
+void queuePatrol(World& world, std::int32_t id, float x, float z);
+void patrolTo(World& world, std::int32_t id, float x, float z, bool append,
+              std::optional<OrderIdentity> identity = {});
+
+// Factories do not carry orders out; they hand them to what they make. False: the unit is no factory.
+bool setRally(Unit& unit, const Order& order, bool append);
+
+// Runs `apply`, which appends orders, so that they come before those that are already there.
+void insertOrderFront(World& world, std::int32_t id, bool rally, const std::function<void()>& apply);
+
+struct QueuedMatch {
+    OrderKind kind = OrderKind::None;
+    Fixed x, z;
+    std::int32_t targetId = 0;
+    const UnitType* buildType = nullptr;
+};
+// Takes one order back, the first that matches.
+bool removeQueuedMatch(World& world, std::int32_t id, bool rally, const QueuedMatch& match);
+
+}  // namespace orders
+}  // namespace vh::sim

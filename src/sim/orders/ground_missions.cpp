@@ -1,0 +1,213 @@
+#include "sim/orders/ground_missions.h"
+
+#include "sim/move/paths.h"
+#include "sim/orders/entry.h"
+#include "sim/orders/missions.h"
+#include "sim/orders/queue.h"
+#include "sim/types/unit_type.h"
+#include "sim/world/world.h"
+
+#include <algorithm>
+#include <cmath>
+#include <optional>
+
+namespace vh::sim::orders {
+namespace {
+
+using namespace mission_event;
+
+// All that can come back from a way: it ends one way or another.
+constexpr std::uint32_t wayOver = arrived | pathFailed | flightGoalReached;
+constexpr std::uint32_t wayEvents = wayOver | goalUnreachable;
+
+// Bits of a mission's flag word.
+constexpr std::uint32_t mayPause = 0x8000000;
+constexpr std::uint32_t keepsRoute = 0x800000, keepsRouteOnce = 0x400000, restartsRoute = 0x10000000;
+
+// One unit's mission while it runs: a stage may hand over to the next within the tick.
+class GroundMission {
+  public:
+    GroundMission(World& w, Unit& u) : world(w), unit(u) {}
+
+    void run() {
+        // Whatever a script or a mod makes of its orders, a unit takes so many steps a tick and no more.
+        for (int budget = 100; unit.alive() && !unit.underConstruction && unit.carrierId == 0; --budget) {
+            const Order* const mission = groundMissionOrder(unit, true);
+            if (!mission) break;
+            const auto [runs, events] = takeEvents(unit, current().missionA, world.clock.tick);
+            if (!runs) break;
+            if (budget == 0) {
+                giveUpAll();
+                break;
+            }
+            if (mission->patrol) {
+                patrolStage(events);
+            } else {
+                moveStage(events);
+            }
+        }
+        if (resumeAt)
+            patrolTo(world, unit.id, static_cast<float>(resumeAt->x.toDouble()),
+                     static_cast<float>(resumeAt->z.toDouble()), true, resumeIdentity);
+        // The legs of the old route lead to where the new one does not begin.
+        if (restartedSerial != 0 && !unit.orders.empty() && current().pathSerial == restartedSerial)
+            unit.orders.erase(unit.orders.begin(),
+                              unit.orders.begin() + static_cast<std::ptrdiff_t>(currentIndex(unit)));
+    }
+
+  private:
+    Order& current() { return unit.orders[currentIndex(unit)]; }
+
+    void giveUpAll() {
+        cancelPath(world, unit);
+        unit.orders.clear();
+        unit.missions.standbyActive = false;
+        unit.lastSearchTick = -1;
+        unit.flight.idleLanding.reset();
+    }
+
+    void wait(std::uint32_t events, std::int32_t ticks) {
+        RetailMissionState& mission = current().missionA;
+        mission.waitMask |= events | timer;
+        mission.wakeTick = world.clock.tick + static_cast<std::uint32_t>(ticks);
+    }
+
+    // Without a way the move is over, too: the unit stands in the nearest place that it can reach.
+    void moveStage(std::uint32_t events) {
+        pauseSometimes();
+        std::uint8_t& stage = current().missionA.stage;
+        switch (stage) {
+            case 0:
+                askForRoute(current());
+                stage = 1;
+                return;
+            case 1:
+                wait(wayEvents, 5 + world.gameRand(5));
+                stage = 2;
+                return;
+            case 2:
+                if (events & (arrived | pathFailed)) return dropLeg(world, unit);
+                stage = 1;
+                return;
+            default:
+                return giveUpAll();
+        }
+    }
+
+    void patrolStage(std::uint32_t events) {
+        pauseSometimes();
+        Order& order = current();
+        std::uint8_t& stage = order.missionA.stage;
+        switch (stage) {
+            case 0:
+                openQueuedPatrol(order);
+                wait(0, 1);
+                stage = 1;
+                return;
+            case 1:
+                order.arrivalRadius = 0;
+                stage = 2;
+                return;
+            case 2:
+                askForRoute(order);
+                stage = 3;
+                return;
+            case 3:
+                if (events & wayOver) {
+                    stage = 1;
+                    moveToBack();
+                } else if (events & goalUnreachable) {
+                    order.arrivalRadius += 32 * unit.type->footprintX;
+                    stage = 2;
+                    wait(0, 1);
+                } else {
+                    wait(wayEvents, 5 + world.gameRand(10));
+                }
+                return;
+            default:
+                return giveUpAll();
+        }
+    }
+
+    void pauseSometimes() {
+        std::uint32_t& flags = current().missionFlags;
+        if ((flags & mayPause) && world.gameRand(10) == 0) flags &= ~mayPause;
+    }
+
+    // The first point that a player adds to a queue makes a patrol only together with the place it begins
+    // from.
+    void openQueuedPatrol(Order& order) {
+        if (!std::exchange(order.queuedPatrolPoint, false)) return;
+        const auto behind = unit.orders.begin() + static_cast<std::ptrdiff_t>(currentIndex(unit)) + 1;
+        const bool hasPartner = std::any_of(behind, unit.orders.end(), [](const Order& o) {
+            return o.base && o.patrol && !o.queuedPatrolPoint;
+        });
+        if (hasPartner) return;
+        resumeAt = GroundPoint{unit.x, unit.z};
+        resumeIdentity = {static_cast<std::uint32_t>(order.convoyId),
+                          static_cast<std::uint32_t>(order.commandId)};
+    }
+
+    void moveToBack() {
+        Order point = current();
+        dropLeg(world, unit);
+        if (point.goalSnapped) {
+            point.x = point.snappedGoalX;
+            point.z = point.snappedGoalZ;
+        }
+        point.reached = point.halted = point.segmentStarted = false;
+        point.pathSerial = 0;
+        point.missionA.pending = 0;
+        unit.orders.push_back(std::move(point));
+    }
+
+    void askForRoute(Order& order) {
+        cancelPath(world, unit);
+        const bool stood = order.halted;
+        order.pathSerial = ++world.clock.orderSerial;
+        order.missionA.pending &= ~(wayEvents | goalReachable);
+
+        if (isNearlyThere(order)) {
+            order.halted = false;
+        } else if (order.missionFlags & keepsRoute) {
+            order.halted = true;
+        } else if ((order.missionFlags & (keepsRouteOnce | restartsRoute)) &&
+                   !(stood && (order.missionFlags & restartsRoute))) {
+            order.halted = true;
+        } else {
+            order.halted = false;
+            resetGroundSegment(unit, order);
+            restartedSerial = order.pathSerial;
+        }
+        allowSearch(world, unit);
+        requestPath(world, unit, order.x, order.z);
+    }
+
+    // On a route whose goal has moved by less than half of what is left, the unit drives on.
+    bool isNearlyThere(const Order& order) const {
+        if (&order == &unit.orders.front()) return false;
+        Order goal;
+        goal.x = order.goalSnapped ? order.snappedGoalX : order.x;
+        goal.z = order.goalSnapped ? order.snappedGoalZ : order.z;
+        resetGroundSegment(unit, goal);
+        const auto distance = [&](Fixed x, Fixed z) {
+            const double dx = (x - goal.x).raw(), dz = (z - goal.z).raw();
+            return toInt32(std::sqrt(dx * dx + dz * dz));
+        };
+        const std::int64_t moved =
+            distance(Fixed::fromInt(order.x.floorInt()), Fixed::fromInt(order.z.floorInt()));
+        return 2 * moved < distance(unit.x, unit.z);
+    }
+
+    World& world;
+    Unit& unit;
+    std::uint64_t restartedSerial = 0;
+    std::optional<GroundPoint> resumeAt;
+    OrderIdentity resumeIdentity;
+};
+
+}  // namespace
+
+void tickGroundMission(World& world, Unit& unit) { GroundMission(world, unit).run(); }
+
+}  // namespace vh::sim::orders

@@ -1,0 +1,75 @@
+#include "sim/orders/stances.h"
+
+#include "sim/orders/queue.h"
+#include "sim/types/unit_type.h"
+#include "sim/world/world.h"
+
+namespace vh::sim::orders {
+namespace {
+
+void takeStance(UnitStanding& standing, std::int32_t stance) {
+    struct Row {
+        std::uint8_t unitOrder, moveOrder, fireOrder;
+    };
+    static constexpr Row rows[] = {{2, 1, 2}, {1, 0, 2}, {0, 0, 0}};
+    const Row& row = rows[stance];
+    standing.stance = stance;
+    standing.unitOrder = row.unitOrder;
+    standing.moveOrder = row.moveOrder;
+    standing.fireOrder = row.fireOrder;
+}
+
+const Player* ownerOf(const World& world, const Unit& unit) {
+    return world.isPlayer(unit.owner) ? &world.roster.players[static_cast<std::size_t>(unit.owner)] : nullptr;
+}
+
+// Computer players set each unit by itself, so their factories hand nothing on.
+bool handsOn(const World& world, const Unit& unit) {
+    const bool factory =
+        unit.type && ((unit.type->builder && unit.type->maxVelocity <= Fixed()) || unit.factory.repeatType);
+    const Player* owner = ownerOf(world, unit);
+    return factory && !(owner && owner->computer);
+}
+
+// An attack that the unit began by itself does not outlive the permission.
+void dropOwnAttack(World& world, Unit& unit) {
+    if (unit.orders.empty() || !unit.orders.front().autoAttack) return;
+    dropLeg(world, unit);
+    unit.lastSearchTick = -1;
+}
+
+}  // namespace
+
+void startObjectOrders(const World& world, Unit& unit) {
+    const UnitType& type = *unit.type;
+    UnitStanding& standing = unit.standing;
+    standing.unitOrder = static_cast<std::uint8_t>(type.standingUnitOrder);
+    standing.moveOrder = static_cast<std::uint8_t>(type.standingMoveOrder);
+    standing.fireOrder = static_cast<std::uint8_t>(type.standingFireOrder);
+    standing.stance = standing.fireOrder == 0 ? 2 : standing.moveOrder == 0 ? 1 : 0;
+    const Player* owner = ownerOf(world, unit);
+    if (type.hasStandingOrders && owner && owner->defensive) takeStance(standing, 1);
+}
+
+void setStance(World& world, std::int32_t id, std::int32_t stance) {
+    Unit* const unit = world.unit(id);
+    if (!unit || !unit->alive() || stance < 0 || stance > 3) return;
+    if (handsOn(world, *unit))
+        unit->standing.outputStance = static_cast<std::int8_t>(stance == 3 ? -1 : stance);
+    if (stance == 3 || (unit->type && !unit->type->hasStandingOrders)) return;
+    dropOwnAttack(world, *unit);
+    takeStance(unit->standing, stance);
+}
+
+void setStandingOrder(World& world, std::int32_t id, bool fire, std::int32_t value) {
+    Unit* const unit = world.unit(id);
+    if (!unit || !unit->alive() || !unit->type || value < 0 || value > 2) return;
+    if ((unit->type->orderMask >> (fire ? 1 : 0) & 1) == 0) return;
+    UnitStanding& standing = unit->standing;
+    if (handsOn(world, *unit))
+        (fire ? standing.outputFireOrder : standing.outputMoveOrder) = static_cast<std::int8_t>(value);
+    (fire ? standing.fireOrder : standing.moveOrder) = static_cast<std::uint8_t>(value);
+    if (fire && value != 2) dropOwnAttack(world, *unit);
+}
+
+}  // namespace vh::sim::orders

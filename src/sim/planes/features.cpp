@@ -1,0 +1,337 @@
+#include "sim/planes/features.h"
+
+#include "sim/planes/blocking.h"
+#include "sim/planes/search_grades.h"
+#include "sim/world/world.h"
+
+#include <algorithm>
+#include <atomic>
+#include <stdexcept>
+
+namespace vh::sim::features {
+namespace {
+
+constexpr std::size_t mostTypes = 65530;  // codes from there on have meanings of their own
+
+std::size_t indexOf(const Terrain& terrain, Cell cell) {
+    return static_cast<std::size_t>(cell.z) * static_cast<std::size_t>(terrain.mapWidth) +
+           static_cast<std::size_t>(cell.x);
+}
+
+bool holds(const Terrain& terrain, Cell cell) {
+    return cell.x >= 0 && cell.z >= 0 && cell.x < terrain.mapWidth && cell.z < terrain.mapHeight;
+}
+
+// A cell keeps the way back to its anchor in a byte for each direction.
+bool fits(const Terrain& terrain, const CellRect& cells) {
+    return cells.width >= 1 && cells.height >= 1 && cells.width <= 255 && cells.height <= 255 &&
+           cells.x >= 0 && cells.z >= 0 && cells.width <= terrain.mapWidth - cells.x &&
+           cells.height <= terrain.mapHeight - cells.z;
+}
+
+CellRect cellsOf(const RetailMapFeatureType& type, Cell anchor) {
+    return {anchor.x, anchor.z, type.footprintX, type.footprintZ};
+}
+
+void eachCellOf(const CellRect& cells, auto&& visit) {
+    for (std::int32_t z = cells.z; z < cells.z + cells.height; ++z)
+        for (std::int32_t x = cells.x; x < cells.x + cells.width; ++x) visit(Cell{x, z});
+}
+
+void write(Terrain& terrain, const CellRect& cells, std::uint16_t type) {
+    eachCellOf(cells, [&](Cell cell) {
+        RetailMapFeatureCell& at = terrain.mapFeatureCells[indexOf(terrain, cell)];
+        at.anchorDx = static_cast<std::uint8_t>(cell.x - cells.x);
+        at.anchorDz = static_cast<std::uint8_t>(cell.z - cells.z);
+        const bool isAnchor = at.anchorDx == 0 && at.anchorDz == 0;
+        at.code = isAnchor ? type : cell_code::continued;
+    });
+}
+
+// Ground under it that no building may take stays so.
+void erase(Terrain& terrain, Cell anchor) {
+    const CellRect cells =
+        cellsOf(terrain.mapFeatureTypes[terrain.mapFeatureCells[indexOf(terrain, anchor)].code], anchor);
+    eachCellOf(cells, [&](Cell cell) {
+        std::uint16_t& code = terrain.mapFeatureCells[indexOf(terrain, cell)].code;
+        if (cell == anchor || code == cell_code::continued) code = cell_code::empty;
+    });
+}
+
+// Clears the cells for something new. What stands for ever ends it, but does not bring back what had to go
+// before.
+template <class Cleared>
+bool clearFor(Terrain& terrain, const CellRect& cells, Cleared&& cleared) {
+    for (std::int32_t z = cells.z; z < cells.z + cells.height; ++z)
+        for (std::int32_t x = cells.x; x < cells.x + cells.width; ++x) {
+            if (terrain.mapFeatureCells[indexOf(terrain, {x, z})].code == cell_code::empty) continue;
+            const std::optional<Cell> anchor = anchorAt(terrain, {x, z});
+            if (!anchor || typeAt(terrain, *anchor)->indestructible) return false;
+            const RetailMapFeatureType type = *typeAt(terrain, *anchor);
+            erase(terrain, *anchor);
+            cleared(*anchor, type);
+        }
+    return true;
+}
+
+bool place(Terrain& terrain, std::uint16_t number, Cell anchor) {
+    const RetailMapFeatureType& type = terrain.mapFeatureTypes[number];
+    const CellRect cells = cellsOf(type, anchor);
+    if (type.name.empty() || !fits(terrain, cells)) return false;
+    if (!clearFor(terrain, cells, [](Cell, const RetailMapFeatureType&) {})) return false;
+    write(terrain, cells, number);
+    return true;
+}
+
+// Ground that no building may take: the picture of the map hangs over its northern and southern edge by half
+// the height there.
+void markEdges(Terrain& terrain, bool lavaWorld) {
+    if (terrain.mapWidth <= 1 || terrain.mapHeight <= 15) return;
+    const auto closeCell = [&](Cell cell) {
+        std::uint16_t& code = terrain.mapFeatureCells[indexOf(terrain, cell)].code;
+        if (code == cell_code::empty || code == cell_code::continued) code = cell_code::unplaceable;
+    };
+    const auto pictureRow = [&](Cell cell) {
+        return 16 * cell.z - terrain.mapFeatureCells[indexOf(terrain, cell)].height / 2;
+    };
+    const std::int32_t lastRow = terrain.mapHeight - 1, bottom = 16 * terrain.mapHeight - 127;
+    for (std::int32_t z = 0; z <= lastRow; ++z)
+        for (const std::int32_t x : {terrain.mapWidth - 2, terrain.mapWidth - 1}) closeCell({x, z});
+    for (std::int32_t x = 0; x < terrain.mapWidth; ++x) {
+        for (std::int32_t z = 0; z <= lastRow && pictureRow({x, z}) < 0; ++z) closeCell({x, z});
+        if (pictureRow({x, lastRow}) < bottom) continue;
+        for (std::int32_t z = lastRow - 1; z >= 0; --z) {
+            closeCell({x, z});
+            if (pictureRow({x, z}) < bottom) break;
+        }
+    }
+    if (!lavaWorld) return;
+    eachCellOf({0, 0, terrain.mapWidth, terrain.mapHeight}, [&](Cell cell) {
+        if (terrain.mapFeatureCells[indexOf(terrain, cell)].lowCorner <= terrain.seaLevel) closeCell(cell);
+    });
+}
+
+RetailMapFeatureType mapTypeOf(const Terrain& terrain, const Feature& made) {
+    RetailMapFeatureType type;
+    type.name = "untyped feature";
+    type.clearable = true;
+    if (made.type >= 0) {
+        const FeatType& from = terrain.featTypes.at(static_cast<std::size_t>(made.type));
+        type.name = from.name;
+        type.indestructible = from.indestructible;
+        type.clearable = from.clearable;
+        type.geothermal = from.geothermal;
+        type.height = from.height;
+        type.natural = from.natural;
+    }
+    type.footprintX = made.footprintX;
+    type.footprintZ = made.footprintZ;
+    type.blocking = made.blocking;
+    return type;
+}
+
+std::optional<std::uint16_t> numberOf(Terrain& terrain, const RetailMapFeatureType& type) {
+    const auto same = std::ranges::find(terrain.mapFeatureTypes, type);
+    const auto number = static_cast<std::size_t>(same - terrain.mapFeatureTypes.begin());
+    if (same != terrain.mapFeatureTypes.end()) return static_cast<std::uint16_t>(number);
+    if (number >= mostTypes) return std::nullopt;
+    terrain.mapFeatureTypes.push_back(type);
+    return static_cast<std::uint16_t>(number);
+}
+
+// The watchers on the drawing side only ask whether the number has changed.
+void noteChange(Terrain& terrain) {
+    std::atomic_ref(terrain.featureChanges).fetch_add(1, std::memory_order_relaxed);
+}
+
+CellRect cellsOf(const Feature& f) { return footprintAt(f.x, f.z, f.footprintX, f.footprintZ); }
+
+Feature* recordOf(Terrain& terrain, std::int32_t id) {
+    const auto found = terrain.featureIndex.find(id);
+    return found == terrain.featureIndex.end() ? nullptr
+                                               : &terrain.features[static_cast<std::size_t>(found->second)];
+}
+
+bool takeCells(World& world, const Feature& made) {
+    Terrain& terrain = world.terrain;
+    if (terrain.mapFeatureCells.empty()) return true;
+    const std::optional<std::uint16_t> number = numberOf(terrain, mapTypeOf(terrain, made));
+    const CellRect cells = cellsOf(made);
+    if (!number || !fits(terrain, cells)) return false;
+    const bool free = clearFor(terrain, cells, [&](Cell anchor, const RetailMapFeatureType& old) {
+        const CellRect rect = cellsOf(old, anchor);
+        ++terrain.blockingRevision;
+        if (old.blocking) blockCells(world, rect, false);
+        refreshSearchPlanes(world, rect);
+        if (Feature* record = recordOf(terrain, static_cast<std::int32_t>(indexOf(terrain, anchor))))
+            record->alive = false;
+        noteChange(terrain);
+    });
+    if (!free) return false;
+    write(terrain, cells, *number);
+    ++terrain.blockingRevision;
+    refreshSearchPlanes(world, cells);
+    return true;
+}
+
+void freeCells(World& world, const Feature& gone) {
+    Terrain& terrain = world.terrain;
+    const CellRect cells = cellsOf(gone);
+    if (gone.blocking) blockCells(world, cells, false);
+    const Cell anchor{cells.x, cells.z};
+    if (terrain.mapFeatureCells.empty() || !holds(terrain, anchor) || anchorAt(terrain, anchor) != anchor)
+        return;
+    erase(terrain, anchor);
+    ++terrain.blockingRevision;
+    refreshSearchPlanes(world, cells);
+}
+
+void keep(Terrain& terrain, Feature&& made) {
+    made.alive = true;
+    terrain.featureIndex[made.id] = static_cast<std::int32_t>(terrain.features.size());
+    terrain.features.push_back(std::move(made));
+    noteChange(terrain);
+}
+
+}  // namespace
+
+int setMapPlacementFeatures(World& world, const std::vector<std::uint16_t>& cellTypes,
+                            std::vector<RetailMapFeatureType> types, std::vector<std::string> names,
+                            const std::vector<RetailSchemaFeature>& schema,
+                            std::vector<std::pair<std::size_t, DroppedFeature>>* dropped) {
+    Terrain& terrain = world.terrain;
+    const auto cells =
+        static_cast<std::size_t>(terrain.mapWidth) * static_cast<std::size_t>(terrain.mapHeight);
+    if (cellTypes.size() != cells)
+        throw std::runtime_error("map placement feature dimensions differ from terrain");
+    terrain.mapFeatureTypes = std::move(types);
+    terrain.mapFeatureNames = std::move(names);
+    ++terrain.blockingRevision;
+
+    terrain.mapFeatureCells.assign(cells, {});
+    for (std::size_t i = 0; i < cells; ++i) {
+        RetailMapFeatureCell& cell = terrain.mapFeatureCells[i];
+        cell.height = terrain.heights[i];
+        cell.lowCorner = terrain.cellHeights[i].lowest;
+        if (cellTypes[i] == cell_code::blocker) cell.code = cell_code::blocker;
+    }
+    const CellRect map{0, 0, terrain.mapWidth, terrain.mapHeight};
+    // A map could ask for a large feature on each of its cells.
+    std::uint64_t work = std::uint64_t{256} * cells;
+    eachCellOf(map, [&](Cell cell) {
+        const std::uint16_t number = cellTypes[indexOf(terrain, cell)];
+        if (number >= terrain.mapFeatureTypes.size()) return;
+        const CellRect footprint = cellsOf(terrain.mapFeatureTypes[number], cell);
+        if (!fits(terrain, footprint)) return;
+        const auto cost =
+            static_cast<std::uint64_t>(footprint.width) * static_cast<std::uint64_t>(footprint.height);
+        if (cost > work) throw std::runtime_error("the map's features overlap too much");
+        work -= cost;
+        place(terrain, number, cell);
+    });
+
+    std::vector<std::uint16_t> wanted = cellTypes;
+    int placed = 0;
+    for (std::size_t i = 0; i < schema.size(); ++i) {
+        const RetailSchemaFeature& each = schema[i];
+        if (each.type >= terrain.mapFeatureTypes.size()) continue;
+        const Cell anchor{each.x, each.z};
+        if (place(terrain, each.type, anchor)) {
+            wanted[indexOf(terrain, anchor)] = each.type;
+            ++placed;
+            continue;
+        }
+        if (!dropped) continue;
+        const CellRect footprint = cellsOf(terrain.mapFeatureTypes[each.type], anchor);
+        DroppedFeature why = DroppedFeature::OffMap;
+        if (fits(terrain, footprint)) {
+            why = DroppedFeature::OnMarker;
+            eachCellOf(footprint, [&](Cell cell) {
+                if (anchorAt(terrain, cell)) why = DroppedFeature::OnFeature;
+            });
+        }
+        dropped->emplace_back(i, why);
+    }
+
+    terrain.mapFeaturePlane.assign(cells, cell_code::empty);
+    std::uint16_t* const plane = terrain.mapFeaturePlane.edit();
+    for (std::size_t i = 0; i < cells; ++i) {
+        const bool marker = wanted[i] == cell_code::road || wanted[i] == cell_code::blocker;
+        const bool stands =
+            wanted[i] < cell_code::firstSpecial && wanted[i] == terrain.mapFeatureCells[i].code;
+        if (marker || stands) plane[i] = wanted[i];
+    }
+    markEdges(terrain, world.rules.lavaWorld);
+    return placed;
+}
+
+void addMapFeature(World& world, Feature made) { keep(world.terrain, std::move(made)); }
+
+bool addFeature(World& world, Feature made) {
+    if (!takeCells(world, made)) return false;
+    if (made.blocking) blockCells(world, cellsOf(made), true);
+    keep(world.terrain, std::move(made));
+    return true;
+}
+
+void swapFeature(World& world, Feature& f, std::int32_t newType) {
+    noteChange(world.terrain);
+    freeCells(world, f);
+    f.fadeTicks = 0;
+    f.burning = false;
+    f.dieTicks = f.burnSpare = 0;
+    f.ignitionSerial = 0;
+    f.type = newType;
+    if (newType < 0) {
+        f.blocking = f.alive = false;
+        return;
+    }
+    const FeatType& type = world.terrain.featTypes[static_cast<std::size_t>(newType)];
+    const CellRect before = cellsOf(f);
+    f.footprintX = type.footprintX;
+    f.footprintZ = type.footprintZ;
+    f.x = Fixed::fromInt((2 * before.x + f.footprintX) * 8);
+    f.z = Fixed::fromInt((2 * before.z + f.footprintZ) * 8);
+    f.blocking = type.blocking;
+    f.alive = takeCells(world, f);
+    if (!f.alive) {
+        f.blocking = false;
+        return;
+    }
+    f.energy = type.energy;
+    if (f.blocking) blockCells(world, cellsOf(f), true);
+}
+
+const Feature* feature(const World& world, std::int32_t id) {
+    return recordOf(const_cast<World&>(world).terrain, id);
+}
+
+std::optional<Cell> anchorAt(const Terrain& terrain, Cell cell) {
+    if (terrain.mapFeatureCells.empty() || !holds(terrain, cell)) return std::nullopt;
+    const RetailMapFeatureCell& at = terrain.mapFeatureCells[indexOf(terrain, cell)];
+    if (at.code < cell_code::firstSpecial) return cell;
+    if (at.code != cell_code::continued) return std::nullopt;
+    return Cell{cell.x - at.anchorDx, cell.z - at.anchorDz};
+}
+
+const RetailMapFeatureType* typeAt(const Terrain& terrain, Cell cell) {
+    const std::optional<Cell> anchor = anchorAt(terrain, cell);
+    if (!anchor) return nullptr;
+    return &terrain.mapFeatureTypes[terrain.mapFeatureCells[indexOf(terrain, *anchor)].code];
+}
+
+bool geothermalAt(const Terrain& terrain, Cell cell) {
+    const RetailMapFeatureType* type = typeAt(terrain, cell);
+    return type && type->geothermal;
+}
+
+std::vector<Cell> geothermalCells(const Terrain& terrain) {
+    std::vector<Cell> found;
+    if (std::ranges::none_of(terrain.mapFeatureTypes, &RetailMapFeatureType::geothermal)) return found;
+    eachCellOf({0, 0, terrain.mapWidth, terrain.mapHeight}, [&](Cell cell) {
+        if (geothermalAt(terrain, cell)) found.push_back(cell);
+    });
+    return found;
+}
+
+}  // namespace vh::sim::features

@@ -1,0 +1,49 @@
+#pragma once
+
+#include "sim/planes/terrain_state.h"
+
+#include <optional>
+#include <string>
+#include <utility>
+#include <vector>
+
+// Trees, rocks, wrecks, vents: what stands on the map and is no unit.
+namespace vh::sim {
+
+class World;
+struct UnitType;
+
+// A feature that a map's scenario adds to those of its terrain.
+struct RetailSchemaFeature {
+    std::int32_t x = 0, z = 0;  // its first cell
+    std::uint16_t type = 0;     // into the map's feature types
+};
+enum class DroppedFeature { OffMap, OnFeature, OnMarker };
+
+namespace features {
+
+// Installs the features of a map. `cellTypes` has one code a cell. Returns how many of the scenario's stand;
+// tells why the others do not, by their place in the list.
+int setMapPlacementFeatures(World& world, const std::vector<std::uint16_t>& cellTypes,
+                            std::vector<RetailMapFeatureType> types, std::vector<std::string> names,
+                            const std::vector<RetailSchemaFeature>& schema,
+                            std::vector<std::pair<std::size_t, DroppedFeature>>* dropped = nullptr);
+
+// Those of a map have their cells already; what comes later takes them, and clears away what may be cleared.
+void addMapFeature(World& world, Feature feature);
+bool addFeature(World& world, Feature feature);
+
+// Turns a feature into what remains of it, or removes it (-1).
+void swapFeature(World& world, Feature& feature, std::int32_t newType);
+
+const Feature* feature(const World& world, std::int32_t id);
+
+// Null where nothing stands.
+const RetailMapFeatureType* typeAt(const Terrain& terrain, Cell cell);
+std::optional<Cell> anchorAt(const Terrain& terrain, Cell cell);
+
+bool geothermalAt(const Terrain& terrain, Cell cell);
+std::vector<Cell> geothermalCells(const Terrain& terrain);
+
+}  // namespace features
+}  // namespace vh::sim

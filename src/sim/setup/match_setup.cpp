@@ -1,0 +1,178 @@
+#include "sim/setup/match_setup.h"
+
+#include "data/archives/vfs.h"
+#include "data/archives/virtual_path.h"
+#include "data/maps/tnt.h"
+#include "data/text/tdf.h"
+#include "platform/float_state.h"
+#include "sim/planes/nav_classes.h"
+#include "sim/planes/pathfinding_mode.h"
+#include "sim/planes/terrain.h"
+#include "sim/setup/map_digest.h"
+#include "sim/setup/map_features.h"
+#include "sim/setup/meteors.h"
+#include "sim/setup/sight_data.h"
+#include "sim/setup/start_forces.h"
+#include "sim/types/type_registry.h"
+#include "sim/world/world.h"
+
+#include <algorithm>
+#include <cmath>
+#include <cstdio>
+#include <optional>
+#include <stdexcept>
+
+namespace vh::sim {
+namespace {
+
+// What a map's scenario file says about the whole match. A map without one has these values.
+struct MapRules {
+    std::int32_t minWind = 100, maxWind = 2000;
+    double gravity = 112;
+    bool noSeaLevelTrigger = false, lavaWorld = false;
+    std::int32_t waterDamage = 0;
+    std::vector<SchemaFeature> features;
+    Bytes text;
+};
+
+void seedGenerators(Clock& clock, std::uint32_t seed) {
+    clock.crtSeed = clock.crtSeedStart = seed;
+    clock.crtUsed = false;
+    clock.gameSeed = clock.gameSeedStart = gameRandSeed(static_cast<std::int32_t>((seed ^ 0x66E29572) | 1));
+}
+
+MapRules readMapRules(World& world, const TypeRegistry& registry, const MatchConfig& config) {
+    const hpi::Vfs& data = *config.dataSet;
+    const std::string path = vpath::replaceExtension(config.mapName, ".ota");
+    MapRules found;
+    std::optional<Bytes> text = data.tryRead(path);
+    if (!text) {
+        world.weather.meteor = meteorStormOf(registry, data, nullptr);
+        return found;
+    }
+    found.text = std::move(*text);
+    const tdf::Node root = tdf::parseText(found.text, path);
+    const tdf::Node* const header = root.child("globalheader");
+    const tdf::Node* const schema = pickOtaSchema(header, otaPlayerCount(config.slots), config.schemaIndex);
+    world.weather.meteor = meteorStormOf(registry, data, schema);
+    if (!header) return found;
+
+    world.rules.tidalStrength = static_cast<float>(header->numberOr("tidalstrength", 0.5));
+    world.rules.killMultiplier = static_cast<float>(header->numberOr("killmul", 0));
+    world.rules.timeMultiplier = static_cast<float>(header->numberOr("timemul", 0));
+    world.economy.defaultMetal =
+        static_cast<std::uint8_t>(schema ? std::clamp(schema->intOr("surfacemetal", 0), 0, 255) : 0);
+    found.features = readSchemaFeatures(schema);
+    found.minWind = header->intOr("minwindspeed", 100);
+    found.maxWind = header->intOr("maxwindspeed", 2000);
+    found.gravity = header->numberOr("gravity", 112);
+    found.noSeaLevelTrigger = header->numberOr("nosealeveltrigger", 0) != 0;
+    found.lavaWorld = header->numberOr("lavaworld", 0) != 0;
+    if (header->intOr("waterdoesdamage", 0) != 0) found.waterDamage = header->intOr("waterdamage", 0);
+    return found;
+}
+
+void applyMapRules(World& world, const MapRules& map) {
+    constexpr std::int32_t strongest = 32767;
+    const auto [low, high] =
+        std::minmax(std::clamp(map.minWind, 0, strongest), std::clamp(map.maxWind, 0, strongest));
+    world.weather.wind = {};
+    world.weather.wind.minSpeed = low;
+    world.weather.wind.maxSpeed = high;
+    world.weather.windEnabled = true;
+
+    constexpr double perTick = 65536.0 / 900.0;
+    constexpr std::int32_t ordinary = 8155;
+    const double scaled = map.gravity * perTick;
+    world.rules.gravityPerTick = std::abs(scaled) < 2147483648.0 ? toInt32(scaled) : ordinary;
+    world.rules.mapGravity = toInt32(map.gravity);
+    world.rules.noSeaLevelTrigger = map.noSeaLevelTrigger;
+    world.rules.lavaWorld = map.lavaWorld;
+    world.rules.waterDamage = map.waterDamage;
+}
+
+void seatPlayers(World& world, const MatchConfig& config) {
+    constexpr std::size_t mostSeats = 10;
+    const std::size_t count = std::clamp<std::size_t>(config.slots.size(), 1, mostSeats);
+    world.roster.players.assign(count, {});
+    for (std::size_t i = 0; i < count; ++i) {
+        Player& player = world.roster.players[i];
+        player.team = static_cast<std::int32_t>(i);
+        if (i >= config.slots.size()) continue;
+        const MatchSlot& slot = config.slots[i];
+        player.team = std::clamp(slot.team, 0, static_cast<std::int32_t>(count) - 1);
+        player.present = true;
+        player.computer = slot.isAi;
+        player.defensive = slot.defensive;
+        player.safeNukes = slot.safeNukes;
+        player.economy.incomeMultiplier = slot.resourceMultiplier;
+    }
+}
+
+void applyRoomRules(Rules& rules, const MatchConfig& config) {
+    rules.unitLimit = config.unitCap;
+    rules.commanderDeathContinues = config.commanderDeathContinues;
+    rules.patrolReclaim = config.patrolReclaim;
+    rules.doubleSight = config.doubleSight;
+    rules.trueLineOfSight = config.trueLineOfSight;
+    rules.mapExplored = config.mapExplored;
+    rules.fullVision = config.fullVision;
+    rules.powerCodes = config.cheatCodes;
+    rules.mapExploredPlayers = config.cheatCodes && config.cheatCodesExplored ? 0xFFFF : 0;
+}
+
+}  // namespace
+
+std::vector<MapPoint> setupMatch(World& world, const TypeRegistry& registry, const MatchConfig& config,
+                                 std::vector<MapPoint>* spotsOut,
+                                 const std::function<void(std::string_view)>& phase) {
+    const platform::FloatState floats;
+    const auto begin = [&](std::string_view name) {
+        if (phase) phase(name);
+    };
+    if (config.pathfinding != PathfindingMode::Retail && config.pathfinding != PathfindingMode::Rirozo)
+        throw std::invalid_argument("invalid pathfinding mode");
+    if (config.pathfinding == PathfindingMode::Rirozo)
+        throw std::runtime_error("this version cannot play matches with group pathfinding yet");
+    const hpi::Vfs& data = *config.dataSet;
+
+    begin("rules");
+    seedGenerators(world.clock, config.seed);
+    world.sight.sightTables = loadSightTables(data);
+    const MapRules rules = readMapRules(world, registry, config);
+    applyMapRules(world, rules);
+
+    begin("map");
+    const tnt::Map map = tnt::Map::load(data.read(config.mapName), config.mapName);
+    const std::int32_t digested[] = {rules.minWind,           rules.maxWind,   toInt32(rules.gravity),
+                                     rules.noSeaLevelTrigger, rules.lavaWorld, rules.waterDamage};
+    world.rules.mapDigest = mapDigest(map, rules.text, {}, digested);
+
+    begin("terrain");
+    setTerrain(world.terrain, map.heights, map.width, map.height, map.seaLevel, map.featureAt);
+
+    begin("navigation");
+    buildNavClasses(world.terrain, registry.types());
+    world.terrain.navClassesReady = true;
+    setPathfindingMode(world, config.pathfinding);
+
+    begin("features");
+    const MapFeatureReport report = registerMapFeatures(world, map, data, &registry, rules.features);
+    if (report.schemaCount > 0)
+        std::fprintf(stderr, "map features: %d of %d schema features stand (%d known, %d placed)\n",
+                     report.standing, report.schemaCount, report.known, report.placed);
+
+    begin("forces");
+    seatPlayers(world, config);
+    applyRoomRules(world.rules, config);
+    std::vector<MapPoint> homes = placeStartForces(
+        world, registry, config,
+        parseStartPositions(data, config.mapName, otaPlayerCount(config.slots), config.schemaIndex),
+        spotsOut);
+
+    begin("reachability");
+    prebuildReachability(world, registry);
+    return homes;
+}
+
+}  // namespace vh::sim
