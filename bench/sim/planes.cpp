@@ -154,7 +154,8 @@ void setUp(benchmark::State& state) {
 BENCHMARK(setUp)->Unit(benchmark::kMillisecond);
 
 void copyTerrain(benchmark::State& state) {
-    const Map map(1024);
+    Map map(1024);
+    map.buildSearchPlanes();
     for (auto _ : state) {
         const Terrain copy = map.terrain;
         benchmark::DoNotOptimize(copy.landNav.width);
@@ -163,7 +164,8 @@ void copyTerrain(benchmark::State& state) {
 BENCHMARK(copyTerrain)->Unit(benchmark::kMillisecond);
 
 void keepTerrain(benchmark::State& state) {
-    const Map map(1024);
+    Map map(1024);
+    map.buildSearchPlanes();
     for (auto _ : state) {
         const KeyframeScope keeping;
         const Terrain copy = map.terrain;

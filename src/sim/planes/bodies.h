@@ -13,7 +13,6 @@ namespace vh::sim {
 
 class World;
 struct Unit;
-struct UnitType;
 
 // A unit takes the cells under it when it comes to a place, and leaves them before it moves on. Everybody who
 // changes a unit's position, or lifts it off the ground or puts it back, calls these two; all that depends on

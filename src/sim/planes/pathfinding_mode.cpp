@@ -1,5 +1,6 @@
 #include "sim/planes/pathfinding_mode.h"
 
+#include "sim/move/world_path_host.h"
 #include "sim/world/world.h"
 
 #include <stdexcept>
@@ -12,6 +13,8 @@ void setPathfindingMode(World& world, PathfindingMode mode) {
     }
     if (mode == world.rules.pathfindingMode) return;
     if (world.clock.tick != 0) throw std::logic_error("pathfinding mode is fixed for the match");
+    WorldPathHost host(world);
+    world.movement.pathService.clear(host);
     world.rules.pathfindingMode = mode;
 }
 
