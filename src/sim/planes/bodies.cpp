@@ -28,15 +28,6 @@ bool mayHold(const Unit* unit) { return unit && unit->alive() && unit->carrierId
 bool aloft(const Unit& unit) { return unit.type->canFly && unit.flightState != 1; }
 bool isStructure(const Unit& unit) { return unit.type->maxVelocity <= Fixed(); }
 
-// Whether the body covers this cell of its footprint.
-bool covers(const World& world, const Unit& unit, Cell cell) {
-    const std::string& yard = unit.type->yardMap;
-    if (yard.empty() || !isStructure(unit)) return true;
-    const CellRect body = stampedCells(unit);
-    return yardStands(yard[static_cast<std::size_t>((cell.z - body.z) * body.width + cell.x - body.x)],
-                      scriptOf(world, unit).yardOpen);
-}
-
 void listLoose(World& world, const Unit& unit, bool loose) {
     std::vector<LooseBody>& bodies = world.movement.looseBodies;
     const auto place = std::lower_bound(bodies.begin(), bodies.end(), unit.id,
@@ -57,7 +48,7 @@ void claimCells(World& world, Unit& unit) {
     for (std::int32_t z = body.z; z < body.z + body.height; ++z) {
         for (std::int32_t x = body.x; x < body.x + body.width; ++x) {
             std::int32_t& holder = world.movement.groundCells[world.terrain.landNav.indexOf({x, z})];
-            if (!covers(world, unit, {x, z})) {
+            if (!standsOn(world, unit, {x, z})) {
                 if (holder == unit.id) holder = 0;
                 continue;
             }
@@ -161,6 +152,15 @@ void yardChanged(World& world, Unit& structure) {
     refreshSearchPlanes(world, stampedCells(structure));
 }
 
+bool standsOn(const World& world, const Unit& unit, Cell cell) {
+    const CellRect body = stampedCells(unit);
+    if (!overlap(body, {cell.x, cell.z, 1, 1})) return false;
+    const std::string& yard = unit.type->yardMap;
+    if (yard.empty() || !isStructure(unit)) return true;
+    const auto letter = static_cast<std::size_t>((cell.z - body.z) * body.width + cell.x - body.x);
+    return yardStands(yard[letter], scriptOf(world, unit).yardOpen);
+}
+
 bool isBody(const Unit& unit) { return unit.type && mayHold(&unit) && !aloft(unit); }
 
 SearchBodyRect::SearchBodyRect(const World& w, const CellRect& cells, std::int32_t unit)
@@ -179,10 +179,8 @@ SearchBodyRect::SearchBodyRect(const World& w, const CellRect& cells, std::int32
 const Unit* SearchBodyRect::find(Cell cell, std::int32_t holder) const {
     const Unit* const first = holder != except ? world.unit(holder) : nullptr;
     if (first && isBody(*first)) return first;
-    for (const Unit* const body : loose) {
-        const CellRect cells = stampedCells(*body);
-        if (overlap(cells, {cell.x, cell.z, 1, 1}) && covers(world, *body, cell)) return body;
-    }
+    for (const Unit* const body : loose)
+        if (standsOn(world, *body, cell)) return body;
     return nullptr;
 }
 

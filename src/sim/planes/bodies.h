@@ -25,6 +25,9 @@ void yardChanged(World& world, Unit& structure);  // its script has opened or cl
 
 bool isBody(const Unit& unit);  // alive, not carried, not in the air
 
+// Whether the body covers the cell; a building lets others into its open yard.
+bool standsOn(const World& world, const Unit& unit, Cell cell);
+
 // The bodies on a rectangle of cells: the holder of a cell, else the latest unit that stands there all the
 // same. Valid until a unit moves or is spawned.
 class SearchBodyRect {

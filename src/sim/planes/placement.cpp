@@ -1,0 +1,167 @@
+#include "sim/planes/placement.h"
+
+#include "sim/planes/bodies.h"
+#include "sim/planes/footprint.h"
+#include "sim/planes/nav_classes.h"
+#include "sim/planes/search_grades.h"
+#include "sim/planes/spatial.h"
+#include "sim/world/units.h"
+#include "sim/world/world.h"
+
+#include <algorithm>
+#include <cmath>
+#include <utility>
+#include <vector>
+
+namespace vh::sim {
+
+bool siteOnMap(const Terrain& terrain, const UnitType& type, const CellRect& site) {
+    const std::int32_t border = isStructure(type) ? 1 : 0;
+    return site.x >= border && site.z >= border && site.x + site.width <= terrain.mapWidth - border &&
+           site.z + site.height <= terrain.mapHeight - border;
+}
+
+bool yardSuitsGround(const Terrain& terrain, const UnitType& type, const CellRect& site) {
+    HeightRange footing{255, 0}, yard{255, 0};
+    everyYardCell(type, site, [&](char letter, Cell cell) {
+        HeightRange& part = letter == 'C' || letter == 'Y' || letter == 'w' ? yard : footing;
+        part = part | terrain.cellHeights[terrain.landNav.indexOf(cell)];
+        return true;
+    });
+
+    const bool floats = footing.highest < footing.lowest;
+    if (!floats && footing.highest - footing.lowest > type.landMaxSlope) return false;
+    // A byte like all heights: where the sea is shallower than the waterline it wraps around, and only
+    // minWaterDepth keeps the building off the land.
+    const std::uint8_t level =
+        floats ? static_cast<std::uint8_t>(terrain.seaLevel - type.waterline) : footing.lowest;
+    return yard.highest <= level && footing.lowest >= terrain.seaLevel - type.landMaxWaterDepth &&
+           std::max(yard.highest, footing.highest) <= terrain.seaLevel - type.minWaterDepth;
+}
+
+bool yardTerrainFits(const Terrain& terrain, const UnitType* type, float x, float z) {
+    if (!type || terrain.heights.empty()) return false;
+    const CellRect site = footprintOf(*type, Fixed::fromFloat(x), Fixed::fromFloat(z));
+    return siteOnMap(terrain, *type, site) &&
+           (type->yardMap.empty() || yardSuitsGround(terrain, *type, site));
+}
+
+bool mobilePlacement(const World& world, const UnitType& type, std::int32_t self, Cell first,
+                     bool mobileBlockersOk) {
+    const Terrain& terrain = world.terrain;
+    const CellRect body{first.x, first.z, type.footprintX, type.footprintZ};
+    if (body.x < 0 || body.z < 0 || body.x + body.width >= terrain.mapWidth ||
+        body.z + body.height >= terrain.mapHeight)
+        return false;
+
+    NavLimits limits = navLimitsOf(type);
+    if (type.canFly) limits.maxWaterDepth = 10000;  // it lands on the water
+    const SearchBodyRect bodies(world, body, self);
+    for (std::int32_t z = body.z; z < body.z + body.height; ++z) {
+        for (std::int32_t x = body.x; x < body.x + body.width; ++x) {
+            const std::size_t cell = terrain.landNav.indexOf({x, z});
+            if (obstacleGrade(terrain, cell) != 7) return false;
+
+            const auto [lowest, highest] = terrain.cellHeights[cell];
+            const std::int32_t steepest = lowest < terrain.seaLevel ? limits.maxWaterSlope : limits.maxSlope;
+            if (highest - lowest > steepest || lowest < terrain.seaLevel - limits.maxWaterDepth ||
+                highest > terrain.seaLevel - limits.minWaterDepth)
+                return false;
+
+            const Unit* const other = bodies.at({x, z});
+            if (other && (!mobileBlockersOk || isStructure(*other->type))) return false;
+        }
+    }
+    return true;
+}
+
+namespace {
+
+using Goal = std::pair<Fixed, Fixed>;
+
+// The places near a point that units are on their way to.
+std::vector<Goal> goalsNear(const World& world, float x, float z) {
+    constexpr float reach = 256;
+    std::vector<Goal> goals;
+    for (const Unit& unit : world.roster.units) {
+        if (!unit.alive() || !unit.type || unit.underConstruction) continue;
+        const Order* const order = currentOrder(unit);
+        if (!order || order->targetId || order->buildType || order->reclaimTarget || order->repairTarget)
+            continue;
+        const Goal goal =
+            order->goalSnapped ? Goal{order->snappedGoalX, order->snappedGoalZ} : Goal{order->x, order->z};
+        if (std::abs(toFloat(goal.first) - x) <= reach && std::abs(toFloat(goal.second) - z) <= reach)
+            goals.push_back(goal);
+    }
+    return goals;
+}
+
+// How far out a unit of this size leaves the door clear for the next: the faster it is, the farther it goes.
+float clearOfDoor(const UnitType& type, std::int32_t size) {
+    const std::int32_t run = type.canFly ? 0 : type.stepTicks <= 0 ? 16 : (50 / type.stepTicks + 1) * 16;
+    return static_cast<float>(std::max(60, 8 * size + run + 28));
+}
+
+bool isAlone(const World& world, const ExitSpot& spot, std::int32_t radius) {
+    bool alone = true;
+    spatial::forUnitsNear(world, Fixed::fromFloat(spot.x), Fixed::fromFloat(spot.z), radius,
+                          [&](std::size_t position) {
+                              const Unit& unit = world.roster.units[position];
+                              alone = !unit.alive() || !unit.type ||
+                                      !isWithin(static_cast<float>(radius), spot.x, spot.z, unit.x, unit.z);
+                              return alone;
+                          });
+    return alone;
+}
+
+}  // namespace
+
+std::optional<ExitSpot> exitSpot(const World& world, const UnitType& type, float x, float z,
+                                 std::int32_t leavingUnit) {
+    const NavGrid& grid = navFor(world.terrain, &type);
+    if (grid.empty()) return std::nullopt;
+    constexpr std::int32_t widestRing = 12;
+    const std::int32_t longest = std::max(type.footprintX, type.footprintZ), radius = 8 * longest + 10;
+    const std::int32_t size = std::clamp(longest, 1, 15), half = size % 2 != 0 ? 8 : 0;
+    const Cell from{firstCell(Fixed::fromFloat(x), size) + size / 2,
+                    firstCell(Fixed::fromFloat(z), size) + size / 2};
+
+    const Unit* const leaving = world.unit(leavingUnit);
+    const float away = clearOfDoor(type, size);
+    const std::vector<Goal> goals = leaving ? goalsNear(world, x, z) : std::vector<Goal>();
+    const auto bodyAt = [&](Cell middle) {
+        return CellRect{middle.x - type.footprintX / 2, middle.z - type.footprintZ / 2, type.footprintX,
+                        type.footprintZ};
+    };
+    CellRect searched = bodyAt({from.x - widestRing, from.z - widestRing});
+    searched.width += 2 * widestRing;
+    searched.height += 2 * widestRing;
+    const SearchBodyRect bodies(world, searched, leavingUnit);
+
+    const auto isFree = [&](Cell middle, const ExitSpot& spot) {
+        if (!grid.fits(middle, size)) return false;
+        if (leaving && std::abs(spot.x - toFloat(leaving->x)) < away &&
+            std::abs(spot.z - toFloat(leaving->z)) < away)
+            return false;
+        for (const auto& [goalX, goalZ] : goals)
+            if (isWithin(static_cast<float>(radius), spot.x, spot.z, goalX, goalZ)) return false;
+        const CellRect body = bodyAt(middle);
+        for (Cell cell{0, body.z}; cell.z < body.z + body.height; ++cell.z)
+            for (cell.x = body.x; cell.x < body.x + body.width; ++cell.x)
+                if (bodies.at(cell)) return false;
+        return isAlone(world, spot, radius);
+    };
+    for (std::int32_t ring = 0; ring <= widestRing; ++ring)
+        for (std::int32_t row = from.z - ring; row <= from.z + ring; ++row) {
+            const bool edge = ring == 0 || row == from.z - ring || row == from.z + ring;
+            for (std::int32_t column = from.x - ring; column <= from.x + ring;
+                 column += edge ? 1 : 2 * ring) {
+                const ExitSpot spot{static_cast<float>(16 * column + half),
+                                    static_cast<float>(16 * row + half)};
+                if (isFree({column, row}, spot)) return spot;
+            }
+        }
+    return std::nullopt;
+}
+
+}  // namespace vh::sim
