@@ -57,9 +57,10 @@ class ChangeOne {
     }
     void change(Fixed& value) { value = Fixed::fromRaw(value.raw() ^ 1); }
     void change(bool& value) { value = !value; }
+    void change(std::floating_point auto& value) { value += 1; }
     template <class T>
-    requires std::is_arithmetic_v<T>
-    void change(T& value) { value = static_cast<T>(value + 1); }
+    requires std::is_integral_v<T>
+    void change(T& value) { value = static_cast<T>(static_cast<std::int64_t>(value) ^ 1); }
 
     int left;
 };
