@@ -68,9 +68,8 @@ enum class Border : std::int32_t { Fresh = 0, Refreshed = 1 };
 
 // Grades these places anew and returns the change of the checksum. Writes only their grades, so that threads
 // can share the rows of a plane.
-std::uint64_t regrade(const World& world, const SearchGradePlane& plane, std::uint8_t* grades,
-                      const CellRect& places, Border border) {
-    const NavGrid& grid = navFor(world.terrain, plane.type);
+std::uint64_t regrade(const World& world, const NavGrid& grid, const SearchGradePlane& plane,
+                      std::uint8_t* grades, const CellRect& places, Border border) {
     const std::int32_t footX = plane.type->footprintX, footZ = plane.type->footprintZ;
 
     // All cells under the footprints and one more around them.
@@ -101,13 +100,12 @@ std::uint64_t regrade(const World& world, const SearchGradePlane& plane, std::ui
     const std::int32_t lastX = grid.width - footX - gap, lastZ = grid.height - footZ - gap;
     for (std::int32_t z = places.z; z < places.z + places.height; ++z) {
         const std::size_t row = static_cast<std::size_t>(z - north) * columns;
-        const std::uint8_t *const under = least.data() + row, *const near = around.data() + row - columns - 1;
         const std::size_t start = grid.indexOf({0, z});
         for (std::int32_t x = places.x; x < places.x + places.width; ++x) {
-            const auto at = static_cast<std::size_t>(x - west);
-            std::uint8_t grade = x > lastX || z > lastZ ? 0 : under[at];
+            const std::size_t at = row + static_cast<std::size_t>(x - west);
+            std::uint8_t grade = x > lastX || z > lastZ ? 0 : least[at];
             const bool atBorder = x == 0 || z == 0 || x == lastX || z == lastZ;
-            if (grade > rough && (atBorder || near[at] < plain)) grade = rough;
+            if (grade > rough && (atBorder || around[at - columns - 1] < plain)) grade = rough;
             const std::size_t cell = start + static_cast<std::size_t>(x);
             if (grade == grades[cell]) continue;
             change ^= mixed(cell, grades[cell]) ^ mixed(cell, grade);
@@ -142,6 +140,7 @@ void buildSearchPlane(World& world, SearchGradePlane& plane) {
     plane.grades.assign(world.terrain.heights.size(), 0);
     std::uint8_t* const grades = plane.grades.edit();
 
+    const NavGrid& grid = navFor(world.terrain, plane.type);  // before the workers: it may have to be made
     constexpr std::uint64_t rowsAtOnce = 64;
     const auto rows = static_cast<std::uint64_t>(height);
     std::atomic<std::uint64_t> checksum = 0;
@@ -149,7 +148,7 @@ void buildSearchPlane(World& world, SearchGradePlane& plane) {
                               [&](std::uint64_t first, std::uint64_t end, std::uint32_t) {
                                   const CellRect places{0, static_cast<std::int32_t>(first), width,
                                                         static_cast<std::int32_t>(end - first)};
-                                  checksum ^= regrade(world, plane, grades, places, Border::Fresh);
+                                  checksum ^= regrade(world, grid, plane, grades, places, Border::Fresh);
                               });
     plane.checksum = checksum;
 }
@@ -160,8 +159,8 @@ void refreshSearchRect(const World& world, SearchGradePlane& plane, const CellRe
     const std::int32_t east = std::min(cells.x + cells.width + 1, world.terrain.mapWidth),
                        south = std::min(cells.z + cells.height + 1, world.terrain.mapHeight);
     if (west >= east || north >= south) return;
-    plane.checksum ^= regrade(world, plane, plane.grades.edit(), {west, north, east - west, south - north},
-                              Border::Refreshed);
+    plane.checksum ^= regrade(world, navFor(world.terrain, plane.type), plane, plane.grades.edit(),
+                              {west, north, east - west, south - north}, Border::Refreshed);
 }
 
 void refreshSearchPlanes(World& world, const CellRect& cells, std::uint32_t counting) {

@@ -1,3 +1,5 @@
+#include "sim/orders/entry.h"
+#include "sim/planes/nav_classes.h"
 #include "sim/world/units.h"
 #include "tests/support/flat_world.h"
 
@@ -29,11 +31,16 @@ std::vector<std::uint64_t> digests(World& world, int ticks) {
     return found;
 }
 
+// Everybody is on the way to somewhere else, and in the way of others.
 struct Crowd : FlatWorld {
     explicit Crowd(int workers = 0) : FlatWorld(3, 400) {
         const UnitType& tank = scripted("tank", busyScript);
-        for (int i = 0; i < 4200; ++i)
-            add(tank, static_cast<float>(20 + i % 100 * 60), static_cast<float>(20 + i / 100 * 60), i % 3);
+        buildNavClasses(world.terrain, types);
+        for (int i = 0; i < 4200; ++i) {
+            const auto column = static_cast<float>(i % 100), row = static_cast<float>(i / 100);
+            const std::int32_t id = add(tank, 20 + column * 60, 20 + row * 60, i % 3).id;
+            orders::order(world, id, 6000 - column * 60, 20 + row * 60, false);
+        }
         world.weather.windEnabled = true;
         world.runtime.wantedWorkers = workers;
     }
