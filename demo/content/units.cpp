@@ -1,6 +1,7 @@
 #include "demo/content/units.h"
 
 #include <algorithm>
+#include <stdexcept>
 
 namespace vh::demo {
 namespace {
@@ -113,6 +114,13 @@ std::string_view weaponOf(const Unit& unit, std::size_t side, std::size_t slot) 
 
 bool isArmed(const Unit& unit) {
     return std::ranges::any_of(unit.weapons, [](std::string_view name) { return !name.empty(); });
+}
+
+SideUnit unitNamed(std::string_view name) {
+    for (const Unit& unit : units())
+        for (std::size_t side = 0; side < sides.size(); ++side)
+            if (unitName(sides[side], unit) == name) return {unit, side};
+    throw std::logic_error("no unit is called " + std::string(name));
 }
 
 }  // namespace vh::demo

@@ -55,4 +55,11 @@ inline std::string unitName(const Side& side, const Unit& unit) {
     return std::string(side.prefix) + std::string(unit.code);
 }
 
+// Both halves of such a name.
+struct SideUnit {
+    const Unit& unit;
+    std::size_t side;
+};
+SideUnit unitNamed(std::string_view name);
+
 }  // namespace vh::demo

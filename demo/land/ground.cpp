@@ -14,6 +14,14 @@
 // no seam can show.
 namespace vh::demo {
 
+double heightAt(const std::vector<std::uint8_t>& heights, int width, int height, double x, double z) {
+    const double column = clamped(x / 16, 0, width - 1.001), row = clamped(z / 16, 0, height - 1.001);
+    const int left = static_cast<int>(column), top = static_cast<int>(row);
+    const std::uint8_t* const corner = heights.data() + static_cast<std::size_t>(top) * width + left;
+    return mixed(mixed(corner[0], corner[1], column - left),
+                 mixed(corner[width], corner[width + 1], column - left), row - top);
+}
+
 namespace {
 
 constexpr int tileSize = TileMap::tileSize;
@@ -46,12 +54,7 @@ struct Eye {
     }
 
     double heightAt(double x, double z) const {
-        const double col = clamped(x / 16, 0, terrain.width - 1.001);
-        const double row = clamped(z / 16, 0, terrain.height - 1.001);
-        const int c = static_cast<int>(col), r = static_cast<int>(row);
-        const std::uint8_t* corner = terrain.heights.data() + static_cast<std::size_t>(r) * terrain.width + c;
-        return mixed(mixed(corner[0], corner[1], col - c),
-                     mixed(corner[terrain.width], corner[terrain.width + 1], col - c), row - r);
+        return demo::heightAt(terrain.heights, terrain.width, terrain.height, x, z);
     }
 
     // From the near edge to the far one: each step shows on the rows above all that came before.

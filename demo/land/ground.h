@@ -29,6 +29,9 @@ struct Terrain {
     std::uint32_t seed = 5;  // of the dry patches
 };
 
+// Between the corners of the cells, at a place in map units.
+double heightAt(const std::vector<std::uint8_t>& heights, int width, int height, double x, double z);
+
 TileMap paintGround(const Terrain& terrain, const Materials& look);
 
 }  // namespace vh::demo

@@ -1,18 +1,17 @@
-#include "demo/art/model_picture.h"
 #include "demo/content/effects.h"
-#include "demo/content/growth.h"
 #include "demo/content/maps.h"
 #include "demo/models/remains.h"
+#include "demo/sheets/field.h"
 #include "demo/sheets/units.h"
 
 #include <algorithm>
-#include <functional>
 
 namespace vh::demo {
 namespace {
 
-// The part of Alder Brook round its northern ford. Places are map units from its corner.
-constexpr int left = 1028, top = 190, width = 1020, height = 520;
+// The part of Alder Brook round its northern ford. Places below are map units from its corner.
+constexpr Frame frame{1028, 190, 1020, 520};
+constexpr Spot onMap(int x, int z) { return {x + 1.0 * frame.left, z + 1.0 * frame.top}; }
 
 enum class Does { Stand, Fire, Fly, Lie };
 
@@ -109,55 +108,22 @@ void pose(Piece& piece, const Actor& actor) {
 void drawBattle(const std::filesystem::path& file) {
     std::vector<Plan> plans = maps();
     const MapFile map = buildMap(*std::ranges::find(plans, "alderbrook", &Plan::file));
-    Board board(width, height, colors::black);
-    for (int y = 0; y < height; ++y)
-        for (int x = 0; x < width; ++x) board.at(x, y) = palette()[map.picture.at(left + x, top + y)];
-
-    // Whatever stands farther south stands in front.
-    struct Sprite {
-        int z;
-        std::function<void()> draw;
-    };
-    std::vector<Sprite> sprites;
-    const auto place = [&](int x, int z, int nearer, auto paint) {
-        const std::size_t cell = static_cast<std::size_t>((z + top) / 16) * map.width + (x + left) / 16;
-        const int y = z - std::max<int>(map.heights[cell], map.seaLevel) / 2;
-        sprites.push_back({z + nearer, [=] { paint(x, y); }});
-    };
-    for (int row = 0; row < map.height; ++row)
-        for (int column = 0; column < map.width; ++column) {
-            const std::uint16_t feature = map.features[static_cast<std::size_t>(row) * map.width + column];
-            if (feature == MapFile::noFeature) continue;
-            const Growth& growth = growths().at(map.featureNames[feature]);
-            const int middle = growth.footprint * 8;
-            const int z = std::min(row * 16 + middle, map.height * 16 - 1) - top;
-            place(column * 16 + middle - left, z, growth.footprint > 1 ? -40 : 0, [&](int x, int y) {
-                board.shade(growth.shadow, x, y);
-                board.draw(growth.picture, x, y);
-            });
-        }
-    for (const Actor& actor : actors)
-        for (const Unit& unit : units())
-            for (std::size_t side = 0; side < sides.size(); ++side) {
-                if (unitName(sides[side], unit) != actor.unit) continue;
-                const Machine machine = makeUnit(unit, side);
-                Piece model = actor.does == Does::Lie ? makeWreck(machine) : machine.model;
-                pose(model, actor);
-                const Look look{.heading = static_cast<double>(actor.heading),
-                                .seat = static_cast<int>(side),
-                                .lit = unit.speed == 0};
-                const bool flies = actor.does == Does::Fly;
-                place(actor.x, actor.z, flies ? height : 0, [&board, model, look, flies](int x, int y) {
-                    drawShadow(board, model, look, x + (flies ? 24 : 0), y);
-                    draw(board, drawModel(model, look), x, y - (flies ? 50 : 0));
-                });
-            }
+    Field field(map, frame);
+    for (const Actor& actor : actors) {
+        const auto [unit, side] = unitNamed(actor.unit);
+        const Machine machine = makeUnit(unit, side);
+        Piece model = actor.does == Does::Lie ? makeWreck(machine) : machine.model;
+        pose(model, actor);
+        const Look look{.heading = static_cast<double>(actor.heading),
+                        .seat = static_cast<int>(side),
+                        .lit = unit.speed == 0};
+        const Spot at = onMap(actor.x, actor.z);
+        actor.does == Does::Fly ? field.fly(at, model, look) : field.stand(at, model, look);
+    }
     for (const Burst& burst : bursts)
-        place(burst.x, burst.z, 12, [&](int x, int y) { board.draw(frameOf(burst), x, y); });
-
-    std::ranges::stable_sort(sprites, {}, &Sprite::z);
-    for (const Sprite& sprite : sprites) sprite.draw();
-    board.save(file);
+        field.stand(onMap(burst.x, burst.z), 12,
+                    [&](Board& board, int x, int y) { board.draw(frameOf(burst), x, y); });
+    field.draw().save(file);
 }
 
 }  // namespace vh::demo

@@ -38,6 +38,21 @@ void Board::shade(const GafFrame& shadow, int x, int y) {
     });
 }
 
+Board Board::halved() const {
+    Board half(width / 2, height / 2, colors::black);
+    for (int y = 0; y < half.height; ++y)
+        for (int x = 0; x < half.width; ++x) {
+            const Rgb four[] = {at(2 * x, 2 * y), at(2 * x + 1, 2 * y), at(2 * x, 2 * y + 1),
+                                at(2 * x + 1, 2 * y + 1)};
+            const auto mean = [&](std::uint8_t Rgb::*part) {
+                return static_cast<std::uint8_t>(
+                    (four[0].*part + four[1].*part + four[2].*part + four[3].*part + 2) / 4);
+            };
+            half.at(x, y) = {mean(&Rgb::r), mean(&Rgb::g), mean(&Rgb::b)};
+        }
+    return half;
+}
+
 void Board::save(const std::filesystem::path& file) const {
     Bytes rgb;
     rgb.reserve(pixels.size() * 3);

@@ -17,6 +17,7 @@ class Board {
     void shade(const GafFrame& shadow, int x, int y);
     Rgb& at(int x, int y) { return pixels[static_cast<std::size_t>(y) * width + x]; }
     Rgb at(int x, int y) const { return pixels[static_cast<std::size_t>(y) * width + x]; }
+    Board halved() const;  // each pixel the mean of four
     void save(const std::filesystem::path& file) const;
 
     const int width, height;

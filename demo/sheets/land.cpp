@@ -6,7 +6,7 @@
 #include "demo/content/missions.h"
 #include "demo/content/sections.h"
 #include "demo/content/worlds.h"
-#include "demo/sheets/board.h"
+#include "demo/sheets/field.h"
 
 #include <algorithm>
 #include <functional>
@@ -119,23 +119,7 @@ void drawSections(const std::filesystem::path& file) {
 }
 
 void drawMap(const MapFile& map, const std::filesystem::path& file) {
-    Board board(map.width * 16, map.height * 16, colors::black);
-    drawTiles(board, map.picture, 0, 0);
-    auto each = [&](auto draw) {
-        for (int row = 0; row < map.height; ++row)
-            for (int col = 0; col < map.width; ++col) {
-                const std::uint16_t feature = map.features[static_cast<std::size_t>(row) * map.width + col];
-                if (feature == MapFile::noFeature) continue;
-                const Growth& growth = growths().at(map.featureNames[feature]);
-                const int middle = std::min(row + growth.footprint / 2, map.height - 1) * map.width + col +
-                                   growth.footprint / 2;
-                draw(growth, col * 16 + growth.footprint * 8,
-                     row * 16 + growth.footprint * 8 - map.heights[static_cast<std::size_t>(middle)] / 2);
-            }
-    };
-    each([&](const Growth& growth, int x, int y) { board.shade(growth.shadow, x, y); });
-    each([&](const Growth& growth, int x, int y) { board.draw(growth.picture, x, y); });
-    board.save(file);
+    Field(map, {0, 0, map.width * 16, map.height * 16}).draw().save(file);
 }
 
 }  // namespace
