@@ -8,7 +8,7 @@ namespace vh::platform {
 
 // Memory for a map's planes. The first touch of fresh memory costs a fault for each page, and for a plane
 // that is dearer than filling it; from one large page up the system is therefore asked for large pages.
-void* allocatePlane(std::size_t bytes);  // throws std::bad_alloc
+void* allocatePlane(std::size_t bytes);  // at the start of a cache line; throws std::bad_alloc
 void freePlane(void* block, std::size_t bytes) noexcept;
 
 template <class T>

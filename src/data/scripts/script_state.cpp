@@ -10,7 +10,7 @@ namespace vh::cob {
 RetailScriptState::RetailScriptState(const File& file)
     : pieceCount(static_cast<std::uint16_t>(file.pieces.size())),
       staticCount(static_cast<std::uint16_t>(file.staticCount)),
-      block(std::make_unique_for_overwrite<std::byte[]>(staticsAt() + staticCount * sizeof(std::int32_t))) {
+      block(platform::makeBlock(staticsAt() + staticCount * sizeof(std::int32_t))) {
     std::ranges::uninitialized_fill(threads(), ScriptThread{});
     std::ranges::uninitialized_fill(pieces(), RetailPiece{});
     std::ranges::uninitialized_fill(statics(), 0);
@@ -21,7 +21,7 @@ RetailScriptState::RetailScriptState(const RetailScriptState& other) { *this = o
 RetailScriptState& RetailScriptState::operator=(const RetailScriptState& other) {
     if (this == &other) return *this;
     if (blockBytes() != other.blockBytes())
-        block = other.block ? std::make_unique_for_overwrite<std::byte[]>(other.blockBytes()) : nullptr;
+        block = other.block ? platform::makeBlock(other.blockBytes()) : platform::Block();
     pieceCount = other.pieceCount;
     staticCount = other.staticCount;
     if (block) std::memcpy(block.get(), other.block.get(), other.blockBytes());

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "data/scripts/cob.h"
+#include "platform/block_memory.h"
 
 #include <array>
 #include <cstddef>
@@ -106,7 +107,7 @@ class RetailScriptState {
 
     std::uint16_t pieceCount = 0;
     std::uint16_t staticCount = 0;
-    std::unique_ptr<std::byte[]> block;
+    platform::Block block;
 };
 
 static_assert(std::has_unique_object_representations_v<ScriptThread>);

@@ -44,8 +44,8 @@ class Fold {
     void add(const std::array<T, N>& items) {
         for (const T& item : items) add(item);
     }
-    template <class T>
-    void add(const std::vector<T>& items) {
+    template <class T, class Allocator>
+    void add(const std::vector<T, Allocator>& items) {
         digest.absorb(items.size());
         for (const T& item : items) add(item);
     }

@@ -24,7 +24,14 @@ void countDown(Unit& unit) {
     }
 }
 
+// Most units of a big match stand and wait, and nothing changes for them until something moves them.
+bool rests(const World& world, const Unit& unit) {
+    return unit.orders.empty() && unit.speed == Fixed() && unit.motion.turnDelta == 0 &&
+           world.clock.tick > unit.motion.bodyMovedTick + 1;
+}
+
 void driveOn(World& world, Unit& unit) {
+    if (rests(world, unit)) return;
     if (unit.paralysisTicks > 0) {
         unit.speed = Fixed();
         return;

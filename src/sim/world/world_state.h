@@ -1,5 +1,6 @@
 #pragma once
 
+#include "sim/core/shared_array.h"
 #include "sim/world/entity_slots.h"
 #include "sim/world/player.h"
 #include "sim/world/unit.h"
@@ -54,7 +55,7 @@ struct Rules {
 };
 
 struct Roster {
-    std::vector<Unit> units;              // ascending ids
+    PlaneVector<Unit> units;              // ascending ids
     std::vector<std::int32_t> unitIndex;  // id to position; only spawning and compaction write it
     std::int32_t nextUnitId = 1;          // ids are never used again
     std::vector<std::int32_t> flyerIds, immobileIds;

@@ -1,0 +1,42 @@
+#include "platform/block_memory.h"
+
+#include "platform/plane_memory.h"
+
+#include <memory_resource>
+#include <mutex>
+
+namespace vh::platform {
+namespace {
+
+class Planes : public std::pmr::memory_resource {
+    void* do_allocate(std::size_t bytes, std::size_t) override { return allocatePlane(bytes); }
+    void do_deallocate(void* block, std::size_t bytes, std::size_t) override { freePlane(block, bytes); }
+    bool do_is_equal(const memory_resource& other) const noexcept override { return this == &other; }
+};
+
+struct Pool {
+    std::mutex mutex;
+    Planes planes;
+    std::pmr::unsynchronized_pool_resource blocks{
+        {.max_blocks_per_chunk = 4096, .largest_required_pool_block = std::size_t{16} << 10}, &planes};
+};
+
+// Lives on after main: blocks may be freed by whatever is destroyed last.
+Pool& pool() {
+    static Pool& only = *new Pool;
+    return only;
+}
+
+}  // namespace
+
+void* allocateBlock(std::size_t bytes) {
+    const std::lock_guard lock(pool().mutex);
+    return pool().blocks.allocate(bytes);
+}
+
+void freeBlock(void* block, std::size_t bytes) noexcept {
+    const std::lock_guard lock(pool().mutex);
+    pool().blocks.deallocate(block, bytes);
+}
+
+}  // namespace vh::platform
