@@ -156,6 +156,27 @@ std::optional<std::vector<std::int32_t>> clearableForPlacement(const World& worl
     return found;
 }
 
+std::vector<Cell> geothermalOrigins(const Terrain& terrain, const UnitType& type, Cell vent) {
+    std::vector<Cell> origins;
+    if (!isStructure(type) || !features::geothermalAt(terrain, vent)) return origins;
+    const std::int32_t wide = type.footprintX, high = type.footprintZ;
+    const std::string& yard = type.yardMap;
+    for (std::size_t letter = yard.size(); letter-- > 0;) {
+        if (yard[letter] != 'G') continue;
+        const auto shaft = static_cast<std::int32_t>(letter);
+        const Cell first{vent.x - shaft % wide, vent.z - shaft / wide};
+        const auto middle = [](std::int32_t cell, std::int32_t size) {
+            return static_cast<float>(16 * cell + 8 * size);
+        };
+        if (yardTerrainFits(terrain, &type, middle(first.x, wide), middle(first.z, high)))
+            origins.push_back(first);
+    }
+    std::ranges::stable_sort(origins, {}, [&](Cell first) {
+        return std::abs(wide + 2 * (first.x - vent.x) - 1) + std::abs(high + 2 * (first.z - vent.z) - 1);
+    });
+    return origins;
+}
+
 bool yieldsToSite(const Unit& unit, int player) {
     if (player < 0 || unit.owner != player || !unit.alive() || !unit.type || isStructure(*unit.type))
         return false;

@@ -1,5 +1,7 @@
 #pragma once
 
+#include "sim/core/cells.h"
+
 #include <cstdint>
 #include <optional>
 #include <vector>
@@ -9,6 +11,7 @@
 namespace vh::sim {
 
 class World;
+struct Terrain;
 struct Unit;
 struct UnitType;
 
@@ -34,6 +37,10 @@ bool canPlaceOrder(const World& world, const UnitType* type, float x, float z, i
 // The features to reclaim before a building can stand there; nothing when that would not help.
 std::optional<std::vector<std::int32_t>> clearableForPlacement(const World& world, const UnitType* type,
                                                                float x, float z, int player);
+
+// The first cells at which a geothermal building of this type would stand on the vent with one of its shafts,
+// the nearest to its middle first.
+std::vector<Cell> geothermalOrigins(const Terrain& terrain, const UnitType& type, Cell vent);
 
 // An idle unit of the player, which can be sent out of the way.
 bool yieldsToSite(const Unit& unit, int player);

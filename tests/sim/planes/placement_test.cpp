@@ -305,5 +305,18 @@ TEST(ExitSpots, LeadClearOfTheDoorAndOfOthers) {
     EXPECT_FALSE(exitSpot(ground.world, tank, 480, 480)) << "nowhere to stand";
 }
 
+TEST(Placement, GeothermalBuildingsFindTheirVent) {
+    Ground ground;
+    ground.put(Vent, 20, 20);
+    const Terrain& terrain = ground.world.terrain;
+    const auto origins = [&](const std::string& yard, int size, Cell vent) {
+        return geothermalOrigins(terrain, ground.building(yard, size), vent);
+    };
+    EXPECT_EQ(origins("G", 1, {20, 20}), (std::vector<Cell>{{20, 20}}));
+    EXPECT_EQ(origins("GoooGoooo", 3, {20, 20}), (std::vector<Cell>{{19, 19}, {20, 20}}));
+    EXPECT_TRUE(origins("G", 1, {21, 20}).empty());
+    EXPECT_TRUE(origins("ooooooooo", 3, {20, 20}).empty());
+}
+
 }  // namespace
 }  // namespace vh::sim
