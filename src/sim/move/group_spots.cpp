@@ -8,6 +8,7 @@
 #include <map>
 #include <optional>
 #include <queue>
+#include <utility>
 
 namespace vh::sim {
 
@@ -43,6 +44,40 @@ struct Map {
 };
 
 Fixed saturated(std::int64_t raw) { return Fixed::fromRaw(saturate32(raw)); }
+
+// The blocks of a formation, by the square of ground that they begin on. Squares are as wide as the largest
+// block, so whatever overlaps a block begins on a square that touches its own.
+class Formation {
+  public:
+    std::vector<Rect> blocks;
+
+    Formation(std::int64_t targetX, std::int64_t targetZ, std::int64_t reach, std::int64_t squareSide)
+        : square(squareSide),
+          side(2 * reach / square + 4),
+          originX(targetX - reach - 2 * square),
+          originZ(targetZ - reach - 2 * square),
+          newest(static_cast<std::size_t>(side * side), none) {}
+
+    bool add(const Rect& block) {
+        const std::int64_t column = (block.x0 - originX) / square, row = (block.z0 - originZ) / square;
+        for (std::int64_t z = row - 1; z <= row + 1; ++z)
+            for (std::int64_t x = column - 1; x <= column + 1; ++x)
+                for (std::int32_t i = newest[at(x, z)]; i != none; i = older[static_cast<std::size_t>(i)])
+                    if (blocks[static_cast<std::size_t>(i)].overlaps(block)) return false;
+        older.push_back(std::exchange(newest[at(column, row)], static_cast<std::int32_t>(blocks.size())));
+        blocks.push_back(block);
+        return true;
+    }
+
+  private:
+    static constexpr std::int32_t none = -1;
+
+    std::size_t at(std::int64_t x, std::int64_t z) const { return static_cast<std::size_t>(z * side + x); }
+
+    std::int64_t square, side, originX, originZ;
+    std::vector<std::int32_t> newest;  // block on each square
+    std::vector<std::int32_t> older;   // the one before it on the same square, for each block
+};
 
 // The ground round the target in cells, the middle one centred on it.
 class SpotGrid {
@@ -149,14 +184,19 @@ std::vector<GroupSpot> groupSpots(const std::vector<GroupSpotMember>& members, F
     centreZ /= count;
 
     // Room for those whom the navigator places: three times the ground that they cover.
-    std::vector<Rect> reserved;
+    std::optional<Rect> reserved;
     if (groupedCells > 0) {
         const auto cells = static_cast<std::uint64_t>(3 * groupedCells);
         const auto whole = static_cast<std::int64_t>(isqrt64(cells - 1)) + 1;
         const std::int64_t reach = whole * kCell / 2;
-        reserved.push_back({middleX - reach, middleZ - reach, middleX + reach, middleZ + reach});
+        reserved = {middleX - reach, middleZ - reach, middleX + reach, middleZ + reach};
     }
 
+    const auto root = [](std::int64_t n) {
+        return static_cast<std::int64_t>(isqrt64(static_cast<std::uint64_t>(n)));
+    };
+    const std::int64_t formationReach = root(kTogether * count);
+    Formation formation(middleX, middleZ, formationReach, kCell * largest);
     std::vector<std::size_t> stragglers;
     for (std::size_t i = 0; i < members.size(); ++i) {
         const GroupSpotMember& member = members[i];
@@ -167,13 +207,10 @@ std::vector<GroupSpot> groupSpots(const std::vector<GroupSpotMember>& members, F
         const Rect rect{x.floorInt() - kCell / 2 * size.x, z.floorInt() - kCell / 2 * size.z,
                         x.floorInt() + kCell / 2 * size.x, z.floorInt() + kCell / 2 * size.z};
         const bool together = ((dx * dx) >> 32) + ((dz * dz) >> 32) <= kTogether * count;
-        const auto overlaps = [&](const Rect& other) { return rect.overlaps(other); };
-        if (!together || !map.holds(rect) || std::ranges::any_of(reserved, overlaps)) {
-            stragglers.push_back(i);
-            continue;
-        }
-        reserved.push_back(rect);
-        spots[i] = {x, z};
+        const bool keepsPlace =
+            together && map.holds(rect) && !(reserved && reserved->overlaps(rect)) && formation.add(rect);
+        if (keepsPlace) spots[i] = {x, z};
+        else stragglers.push_back(i);
     }
     if (stragglers.empty()) return spots;
 
@@ -183,13 +220,11 @@ std::vector<GroupSpot> groupSpots(const std::vector<GroupSpotMember>& members, F
         return dx * dx + dz * dz;
     });
     constexpr std::int64_t mostCells = 1024;
-    const auto root = [](std::int64_t n) {
-        return static_cast<std::int64_t>(isqrt64(static_cast<std::uint64_t>(n)));
-    };
-    const std::int64_t room = root(4 * (spreadCells + 3 * groupedCells)) + (root(kTogether * count) >> 4) +
-                              2 * std::int64_t{largest};
+    const std::int64_t room =
+        root(4 * (spreadCells + 3 * groupedCells)) + (formationReach >> 4) + 2 * std::int64_t{largest};
     SpotGrid grid(middleX, middleZ, std::min(room + 4, mostCells), map);
-    for (const Rect& rect : reserved) grid.take(rect);
+    if (reserved) grid.take(*reserved);
+    for (const Rect& block : formation.blocks) grid.take(block);
     for (const std::size_t i : stragglers)
         if (const auto block = grid.takeNearest(footprintOf(members[i])))
             spots[i] = {saturated((block->x0 + block->x1) / 2 * 65536),
