@@ -1,0 +1,244 @@
+#include "sim/setup/commands.h"
+
+#include "platform/float_state.h"
+#include "sim/economy/sharing.h"
+#include "sim/move/group_spots.h"
+#include "sim/orders/entry.h"
+#include "sim/orders/stances.h"
+#include "sim/planes/visibility.h"
+#include "sim/types/unit_type.h"
+#include "sim/world/dances.h"
+#include "sim/world/power_codes.h"
+#include "sim/world/units.h"
+#include "sim/world/world.h"
+
+#include <algorithm>
+#include <optional>
+#include <vector>
+
+namespace vh::sim {
+namespace {
+
+using net::Cmd;
+using net::Command;
+
+// Any flag at all queues, even the one that only means something beside others.
+bool isQueued(const Command& command) { return command.flags != net::queueReplace; }
+
+void setAutoRepair(World& world, std::int32_t id, bool on) {
+    Unit& unit = *world.unit(id);
+    if (!unit.type->canFly || unit.type->maxVelocity <= Fixed()) return;
+    unit.flight.autoRepair = on;
+    unit.flight.autoRepairHold = Fixed();
+}
+
+// ---------------------------------------------------------------------------------------------------------
+// Commands to a unit. They reach only living units of the player who gives them.
+
+// Two kinds of units are busy with something that most commands would spoil.
+enum Busy : std::uint8_t {
+    producing = 1,  // a mobile builder that makes one type again and again
+    repaired = 2,   // an aircraft that a pad holds
+};
+
+struct UnitCommand {
+    Cmd type;
+    OrderKind gives;           // what it leaves in the queue; None: it works at once
+    std::uint8_t obeyedWhile;  // Busy
+    void (*apply)(World&, const Command&);
+};
+
+constexpr UnitCommand unitCommands[] = {
+    {Cmd::Move, OrderKind::Move, producing,
+     [](World& w, const Command& c) { orders::order(w, c.unit, c.x, c.z, isQueued(c)); }},
+    {Cmd::AttackMove, OrderKind::AttackMove, producing,
+     [](World& w, const Command& c) { orders::attackMove(w, c.unit, c.x, c.z, isQueued(c)); }},
+    {Cmd::Patrol, OrderKind::Patrol, producing,
+     [](World& w, const Command& c) {
+         isQueued(c) ? orders::queuePatrol(w, c.unit, c.x, c.z) : orders::patrol(w, c.unit, c.x, c.z);
+     }},
+    {Cmd::Stop, OrderKind::None, producing | repaired,
+     [](World& w, const Command& c) { orders::stop(w, c.unit); }},
+    {Cmd::Stance, OrderKind::None, producing | repaired,
+     [](World& w, const Command& c) { orders::setStance(w, c.unit, c.param); }},
+    {Cmd::StandingOrder, OrderKind::None, repaired,
+     [](World& w, const Command& c) { orders::setStandingOrder(w, c.unit, c.flags != 0, c.param); }},
+    {Cmd::Cloak, OrderKind::None, repaired,
+     [](World& w, const Command& c) { setCloak(w, c.unit, c.param != 0); }},
+    {Cmd::Activate, OrderKind::None, repaired,
+     [](World& w, const Command& c) { units::setActive(w, c.unit, c.param != 0); }},
+    {Cmd::Squad, OrderKind::None, repaired,
+     [](World& w, const Command& c) { units::setSquad(w, c.unit, c.param); }},
+    {Cmd::AutoRepair, OrderKind::None, repaired,
+     [](World& w, const Command& c) { setAutoRepair(w, c.unit, c.param != 0); }},
+};
+
+const UnitCommand* unitCommand(Cmd type) {
+    const auto found = std::ranges::find(unitCommands, type, &UnitCommand::type);
+    return found == std::end(unitCommands) ? nullptr : found;
+}
+
+// Units without a seat belong to a player of their own, whom nobody plays.
+Unit* ownUnit(World& world, int player, std::int32_t id) {
+    Unit* const unit = world.unit(id);
+    const bool own =
+        unit && unit->alive() && unit->type && unit->owner == player && player < world.playerCount();
+    return own ? unit : nullptr;
+}
+
+std::uint8_t busyWith(const Unit& unit) {
+    std::uint8_t busy = 0;
+    if (unit.factory.repeatType && unit.type->maxVelocity > Fixed()) busy |= producing;
+    if (unit.flight.autoRepairSent && !unit.orders.empty() && unit.orders.front().padLanding != 0 &&
+        unit.health < Fixed::fromInt(unit.type->maxDamage))
+        busy |= repaired;
+    return busy;
+}
+
+void applyToUnit(World& world, const UnitCommand& verb, const Command& command) {
+    Unit* const unit = ownUnit(world, command.player, command.unit);
+    if (!unit || (busyWith(*unit) & ~verb.obeyedWhile) != 0) return;
+
+    const int mode = command.flags & net::queueModeMask;
+    const bool takesBack = mode != net::queueReplace && (command.flags & net::queueRemove) != 0;
+    if (verb.gives == OrderKind::None || (mode != net::queueFront && !takesBack))
+        return verb.apply(world, command);
+
+    // What cannot go anywhere keeps such orders for the units that it makes.
+    const bool rally = unit->factory.repeatType || unit->type->maxVelocity <= Fixed();
+    const orders::QueuedMatch match{verb.gives, Fixed::fromFloat(command.x), Fixed::fromFloat(command.z),
+                                    command.param};
+    if (takesBack && orders::removeQueuedMatch(world, unit->id, rally, match)) return;
+    if (mode != net::queueFront) return verb.apply(world, command);
+
+    Command plain = command;
+    const bool isFirst = (rally ? unit->standing.rallyOrders : unit->orders).empty();
+    plain.flags = isFirst ? net::queueReplace : net::queueAppend;
+    if (isFirst) return verb.apply(world, plain);
+    orders::insertOrderFront(world, unit->id, rally, [&] { verb.apply(world, plain); });
+}
+
+// ---------------------------------------------------------------------------------------------------------
+// One command for many units.
+
+// Those of the player's units that the order names, with a place for each around the point of a shared move.
+struct Group {
+    std::vector<std::int32_t> ids;
+    std::vector<GroupSpot> places;  // empty: all go to the point itself
+};
+
+Group gather(World& world, const net::SelectionOrder& order, int player, Fixed x, Fixed z) {
+    Group group;
+    std::vector<GroupSpotMember> members;
+    const bool navigated = world.rules.pathfindingMode == PathfindingMode::Rirozo;
+    for (const std::int32_t id : order.members) {
+        const Unit* const unit = ownUnit(world, player, id);
+        if (!unit) continue;
+        group.ids.push_back(id);
+        if (order.shape == net::OrderShape::Exact) continue;
+        const UnitType& type = *unit->type;
+        const bool inConvoy = navigated && !type.canFly && type.footprintX <= 8 && type.footprintZ <= 8;
+        members.push_back({.x = unit->x,
+                           .z = unit->z,
+                           .footprintX = type.footprintX,
+                           .footprintZ = type.footprintZ,
+                           .spread = !inConvoy && type.maxVelocity > Fixed(),
+                           .rirozoGround = inConvoy});
+    }
+    group.places = groupSpots(members, x, z, world.terrain.mapWidth * 16, world.terrain.mapHeight * 16);
+    return group;
+}
+
+void applyToMany(World& world, const Command& carrier) {
+    if (!carrier.order || !net::validOrder(*carrier.order)) return;
+    const net::SelectionOrder& order = *carrier.order;
+    const UnitCommand* const verb = unitCommand(order.templateCommand.type);
+    if (!verb) return;
+
+    Command single = order.templateCommand;
+    single.player = carrier.player;
+    const Fixed x = Fixed::fromFloat(single.x), z = Fixed::fromFloat(single.z);
+    const Group group = gather(world, order, carrier.player, x, z);
+
+    const bool isMove =
+        single.type == Cmd::Move || single.type == Cmd::AttackMove || single.type == Cmd::Patrol;
+    std::optional<OrderContext>& context = world.movement.orderContext;
+    context = OrderContext{
+        .orderNumber = order.number, .player = carrier.player, .grouped = isMove, .pointX = x, .pointZ = z};
+    for (std::size_t i = 0; i < group.ids.size(); ++i) {
+        single.unit = context->memberId = group.ids[i];
+        if (!group.places.empty()) {
+            single.x = static_cast<float>(group.places[i].x.toDouble());
+            single.z = static_cast<float>(group.places[i].z.toDouble());
+        }
+        applyToUnit(world, *verb, single);
+    }
+    context.reset();
+}
+
+// ---------------------------------------------------------------------------------------------------------
+// What concerns a seat, not a unit.
+
+void shareResources(World& world, const Command& command) {
+    constexpr std::uint8_t on = 1, withThreshold = 2;
+    setResourceSharing(world, command.player, command.param, (command.flags & on) != 0);
+    if (command.flags & withThreshold) setShareThreshold(world, command.player, command.param, command.x);
+}
+
+void releaseWaves(Scripts& scripts, const Command& command) {
+    if (!scripts.benchRunning) return;
+    const auto last = static_cast<std::int32_t>(scripts.benchWaves.size());
+    scripts.releasedWaves =
+        std::max(scripts.releasedWaves, static_cast<std::uint32_t>(std::clamp(command.param, 0, last)));
+    if (command.flags != 0) scripts.benchMark = true;
+}
+
+void applyToSeat(World& world, const Command& command) {
+    constexpr std::uint8_t mostCodeArgument = 3;
+    const bool on = command.flags != 0;
+    switch (command.type) {
+        case Cmd::ResourceSharing:
+            return shareResources(world, command);
+        case Cmd::ApplyPowerCode:
+            if (command.flags > mostCodeArgument) return;
+            return applyPowerCode(world, command.player, command.param, command.unit);
+        case Cmd::AiGroup:
+            return units::setAiGroup(world, command.player, command.unit, command.param, on);
+        case Cmd::BenchmarkStage:
+            return releaseWaves(world.scripts, command);
+        case Cmd::Disco:
+            return setDancing(world, command.player, command.unit, Dance::Disco, on);
+        case Cmd::Headbang:
+            return setDancing(world, command.player, command.unit, Dance::Headbang, on);
+        default:
+            return;
+    }
+}
+
+}  // namespace
+
+void applyCommand(World& world, const TypeRegistry&, const Command& command) {
+    const platform::FloatState floats;
+    world.openTick();
+    if (command.type == Cmd::Selection) return applyToMany(world, command);
+    if (const UnitCommand* const verb = unitCommand(command.type)) return applyToUnit(world, *verb, command);
+    applyToSeat(world, command);
+}
+
+void applyEvent(World& world, const net::Event& event) {
+    const platform::FloatState floats;
+    world.openTick();
+    if (event.player >= world.playerCount()) return;
+    switch (event.kind) {
+        case net::EventKind::AiTookOver:
+            world.roster.players[event.player].computer = true;
+            return;
+        case net::EventKind::OutOfGame:
+        case net::EventKind::Left:
+            for (const Unit& unit : world.roster.units)
+                if (unit.owner == event.player && unit.alive()) orders::stop(world, unit.id);
+            return;
+    }
+}
+
+}  // namespace vh::sim
