@@ -25,6 +25,17 @@ using net::Command;
 // Any flag at all queues, even the one that only means something beside others.
 bool isQueued(const Command& command) { return command.flags != net::queueReplace; }
 
+// Off the map means its edge. Everything behind the commands works out distances without a thought of points
+// that are no place at all.
+Command onTheMap(const World& world, Command command) {
+    const auto within = [](float value, std::int32_t cells) {
+        return std::min(std::max(0.0f, value), static_cast<float>(cells * 16));  // in this order NaN gives 0
+    };
+    command.x = within(command.x, world.terrain.mapWidth);
+    command.z = within(command.z, world.terrain.mapHeight);
+    return command;
+}
+
 void setAutoRepair(World& world, std::int32_t id, bool on) {
     Unit& unit = *world.unit(id);
     if (!unit.type->canFly || unit.type->maxVelocity <= Fixed()) return;
@@ -155,7 +166,7 @@ void applyToMany(World& world, const Command& carrier) {
     const UnitCommand* const verb = unitCommand(order.templateCommand.type);
     if (!verb) return;
 
-    Command single = order.templateCommand;
+    Command single = onTheMap(world, order.templateCommand);
     single.player = carrier.player;
     const Fixed x = Fixed::fromFloat(single.x), z = Fixed::fromFloat(single.z);
     const Group group = gather(world, order, carrier.player, x, z);
@@ -221,7 +232,8 @@ void applyCommand(World& world, const TypeRegistry&, const Command& command) {
     const platform::FloatState floats;
     world.openTick();
     if (command.type == Cmd::Selection) return applyToMany(world, command);
-    if (const UnitCommand* const verb = unitCommand(command.type)) return applyToUnit(world, *verb, command);
+    if (const UnitCommand* const verb = unitCommand(command.type))
+        return applyToUnit(world, *verb, onTheMap(world, command));
     applyToSeat(world, command);
 }
 
