@@ -15,16 +15,17 @@ namespace {
 constexpr int members = 5000;
 
 struct Army : test::FlatWorld {
-    explicit Army(bool scattered) : FlatWorld(2, 1024) {
+    Army(bool scattered, int cells) : FlatWorld(2, cells) {
         world.rules.unitLimit = members;
         world.runtime.wantedWorkers = 0;
         UnitType& tank = type("tank");
         tank.footprintX = tank.footprintZ = 2;
         buildNavClasses(world.terrain, types);
         std::minstd_rand random(3);
+        const auto side = static_cast<unsigned>(cells * 16);
         for (int i = 0; i < members; ++i) {
             if (scattered)
-                add(tank, static_cast<float>(random() % 16384), static_cast<float>(random() % 16384));
+                add(tank, static_cast<float>(random() % side), static_cast<float>(random() % side));
             else add(tank, static_cast<float>(500 + i % 70 * 36), static_cast<float>(500 + i / 70 * 36));
         }
     }
@@ -46,7 +47,7 @@ struct Army : test::FlatWorld {
 };
 
 void clickOfAnArmy(benchmark::State& state) {
-    Army army(state.range(0) != 0);
+    Army army(state.range(0) != 0, static_cast<int>(state.range(1)));
     const TypeRegistry types;
     const Bytes clicks[] = {army.click(9000, 8000), army.click(4000, 12000)};
     std::size_t turn = 0;
@@ -59,7 +60,12 @@ void clickOfAnArmy(benchmark::State& state) {
     }
     if (army.world.roster.units.back().orders.size() != 1) std::abort();
 }
-BENCHMARK(clickOfAnArmy)->Unit(benchmark::kMillisecond)->ArgName("scattered")->Arg(0)->Arg(1);
+BENCHMARK(clickOfAnArmy)
+    ->Unit(benchmark::kMillisecond)
+    ->ArgNames({"scattered", "cells"})
+    ->Args({0, 1024})
+    ->Args({1, 1024})
+    ->Args({1, 128});  // where they do not all find room
 
 }  // namespace
 }  // namespace vh::sim

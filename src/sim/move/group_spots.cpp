@@ -133,6 +133,7 @@ class SpotGrid {
         const std::int64_t ring = search.ring++;
         for (std::int64_t z = -ring; z <= ring; ++z)
             for (std::int64_t x = -ring; x <= ring; x += std::abs(z) == ring ? 1 : 2 * ring) {
+                if (!fits(x, z, size)) continue;
                 const std::int64_t apartX = kCell * x - (size.x % 2 ? 0 : kCell / 2);
                 const std::int64_t apartZ = kCell * z - (size.z % 2 ? 0 : kCell / 2);
                 search.open.push({apartX * apartX + apartZ * apartZ, z, x});
@@ -145,10 +146,14 @@ class SpotGrid {
         return {west, north, west + kCell * size.x, north + kCell * size.z};
     }
 
+    bool fits(std::int64_t x, std::int64_t z, Footprint size) const {
+        const std::int64_t firstX = half - size.x / 2 + x, firstZ = half - size.z / 2 + z;
+        return firstX >= 0 && firstZ >= 0 && firstX + size.x <= side && firstZ + size.z <= side &&
+               map.holds(blockAt(x, z, size));
+    }
+
     bool isFree(std::int64_t x, std::int64_t z, Footprint size) const {
         const std::int64_t firstX = half - size.x / 2 + x, firstZ = half - size.z / 2 + z;
-        if (firstX < 0 || firstZ < 0 || firstX + size.x > side || firstZ + size.z > side) return false;
-        if (!map.holds(blockAt(x, z, size))) return false;
         for (std::int64_t row = firstZ; row < firstZ + size.z; ++row)
             for (std::int64_t column = firstX; column < firstX + size.x; ++column)
                 if (taken[static_cast<std::size_t>(row * side + column)]) return false;

@@ -142,6 +142,11 @@ bool matches(const Order& o, const QueuedMatch& match) {
 
 }  // namespace
 
+std::size_t longestQueue(const World& world) {
+    constexpr std::size_t longest = 1000, ofAllUnits = 2'000'000;  // 900 MB
+    return std::min(longest, ofAllUnits / std::max<std::size_t>(1, world.roster.units.size()));
+}
+
 bool setRally(Unit& unit, const Order& given, bool append) {
     if (!unit.type || !isFactory(unit)) return false;
     std::vector<Order>& rally = unit.standing.rallyOrders;
@@ -162,7 +167,7 @@ void order(World& world, std::int32_t id, float x, float z, bool append, ConvoyC
         return;
     }
     if (!append) clearQueue(world, *unit);
-    if (unit->orders.size() >= longestQueue) return;
+    if (unit->orders.size() >= longestQueue(world)) return;
 
     made.base = true;
     made.issueTick = world.clock.tick;
@@ -295,6 +300,7 @@ void insertOrderFront(World& world, std::int32_t id, bool rally, const std::func
         return;
     }
     if (unit->orders.empty()) return apply();
+    if (unit->orders.size() >= longestQueue(world)) return;
 
     noteOrderEnd(world, *unit);
     std::vector<Order> resumed(

@@ -15,8 +15,9 @@ class World;
 
 namespace orders {
 
-// However fast somebody sends orders, a queue ends somewhere: every pass looks through it every tick.
-constexpr std::size_t longestQueue = 1000;
+// However fast somebody sends orders, a queue ends somewhere: every pass looks through it every tick, and
+// every copy of the World holds it. With many thousands of units in the match the end comes sooner.
+std::size_t longestQueue(const World& world);
 constexpr std::size_t mostRallyOrders = 32;
 
 // Without `append` the order takes the place of all others.

@@ -9,6 +9,7 @@
 #include "tests/support/data_set.h"
 #include "tests/support/flat_world.h"
 
+#include <cmath>
 #include <gtest/gtest.h>
 #include <limits>
 #include <numeric>
@@ -69,6 +70,20 @@ TEST(Commands, StandBehindBeforeOrInPlaceOfOthers) {
             applyCommand(flat.world, noTypes, at(Cmd::Move, scout.id, step.x, 100, step.flags));
             EXPECT_EQ(columns(scout), step.expected) << step.what << (flies ? ", in the air" : "");
         }
+    }
+}
+
+TEST(Commands, EndSomewhereHoweverManyComeAndWherever) {
+    FlatWorld flat;
+    Unit& tank = flat.add(flat.type("tank"), 600, 600);
+    for (const std::uint8_t flags : {net::queueAppend, net::queueFront})
+        for (int i = 0; i < 1500; ++i)
+            applyCommand(flat.world, noTypes, at(Cmd::Move, tank.id, 100, 100, flags));
+    EXPECT_EQ(tank.orders.size(), 1000U);
+
+    for (const auto& [x, edge] : {std::pair{-1e30f, 0}, {1e30f, 1024}, {std::nanf(""), 0}}) {
+        applyCommand(flat.world, noTypes, at(Cmd::Move, tank.id, x, 100));
+        EXPECT_EQ(columns(tank), std::vector{edge}) << x;
     }
 }
 
