@@ -1,0 +1,189 @@
+#include "base/files.h"
+#include "data/archives/installation.h"
+#include "demo/content/maps.h"
+#include "demo/models/templates.h"
+#include "demo/sheets/field.h"
+#include "net/wire/bundle.h"
+#include "net/wire/click.h"
+#include "sim/setup/commands.h"
+#include "sim/setup/match_setup.h"
+#include "sim/setup/registry_setup.h"
+#include "sim/types/type_registry.h"
+#include "sim/world/world.h"
+
+#include <algorithm>
+#include <array>
+#include <chrono>
+#include <cstdio>
+#include <map>
+#include <stdexcept>
+
+// Two minutes of a match without server, window or players. Both armies take up their posts along a brook; a
+// picture shows where they stand and how they got there.
+namespace vh::demo {
+namespace {
+
+constexpr const char* mapFile = "alderbrook";
+constexpr int ticksPerSecond = 30, ticks = 120 * ticksPerSecond;
+// Armies of 81: nine kinds in nine columns, so that the planes, which have no orders, wait in line.
+constexpr int unitCap = 86;
+
+struct Post {
+    std::string_view unit;
+    Spot at;  // map units
+};
+constexpr Post posts[] = {
+    // TARN holds the western bank. Its scouts slip through the southern ford, round the wood behind it.
+    {"tarwlk", {1660, 380}},
+    {"tartnk", {1520, 380}},
+    {"tarjam", {1480, 270}},
+    {"tarart", {1060, 540}},
+    {"taraac", {840, 670}},
+    {"tarhov", {1360, 680}},
+    {"tarsct", {560, 1890}},
+    // SCREE holds the eastern one, and sends its scouts through the northern ford.
+    {"scrwlk", {1820, 540}},
+    {"scrtnk", {1700, 670}},
+    {"scrjam", {1720, 810}},
+    {"scrart", {1520, 870}},
+    {"scraac", {1360, 1130}},
+    {"scrhov", {580, 1290}},
+    {"scrsct", {1780, 100}},
+};
+
+// What the players click in this tick, as the bytes that a server would send to every peer.
+class Players {
+  public:
+    Bytes bundleFor(const sim::World& world) {
+        // New units rest before they look for a way.
+        constexpr std::uint32_t first = 4 * ticksPerSecond, patience = 10 * ticksPerSecond;
+        std::vector<net::Command> commands;
+        const std::uint32_t tick = world.clock.tick;
+        if (tick >= first && (tick - first) % patience == 0)
+            for (const Post& post : posts) send(world, post, commands);
+        net::Writer writer;
+        net::putBundle(writer, tick, commands, {});
+        return std::move(writer.payload);
+    }
+
+  private:
+    // Whoever found no way out of the crowd stands idle, and is told again.
+    void send(const sim::World& world, const Post& post, std::vector<net::Command>& commands) {
+        constexpr double near = 160;
+        std::vector<net::Command> click;
+        for (const sim::Unit& unit : world.roster.units) {
+            const double dx = unit.x.toDouble() - post.at.x, dz = unit.z.toDouble() - post.at.z;
+            if (unit.type->name != post.unit || !unit.orders.empty() || dx * dx + dz * dz < near * near)
+                continue;
+            net::Command& move = click.emplace_back();
+            move.player = static_cast<std::uint8_t>(unit.owner);
+            move.unit = unit.id;
+            move.x = static_cast<float>(post.at.x);
+            move.z = static_cast<float>(post.at.z);
+        }
+        if (click.empty()) return;
+        const std::vector<net::Command> packed = net::packClick(click, {}, orderCounters[click[0].player]);
+        commands.insert(commands.end(), packed.begin(), packed.end());
+    }
+
+    std::array<std::uint32_t, sides.size()> orderCounters{1, 1};
+};
+
+void apply(sim::World& world, const sim::TypeRegistry& types, ByteView bytes) {
+    net::Reader reader(bytes);
+    net::Bundle bundle;
+    std::uint32_t tick = 0;
+    if (!net::getBundle(reader, tick, bundle, true) || tick != world.clock.tick)
+        throw std::logic_error("the orders of tick " + std::to_string(world.clock.tick) + " are damaged");
+    for (const net::Command& command : bundle.commands) sim::applyCommand(world, types, command);
+    for (const net::Event& event : bundle.events) sim::applyEvent(world, event);
+}
+
+using Ways = std::map<std::int32_t, std::vector<Spot>>;  // by unit
+
+void follow(const sim::World& world, Ways& ways) {
+    for (const sim::Unit& unit : world.roster.units)
+        ways[unit.id].push_back({unit.x.toDouble(), unit.z.toDouble()});
+}
+
+void draw(const sim::World& world, const Ways& ways, const Plan& plan, const std::filesystem::path& file) {
+    const MapFile map = buildMap(plan);
+    Field field(map, {0, 0, map.width * 16, map.height * 16});
+    // Brighter than the players' own colours, which drown in grass and water.
+    std::vector<Trails> trails{{{120, 195, 255}, {}}, {{255, 125, 90}, {}}};
+    for (const sim::Unit& unit : world.roster.units) {
+        const auto [kind, side] = unitNamed(unit.type->name);
+        const Look look{.heading = unit.heading * 360.0 / 65536, .seat = unit.owner, .lit = kind.speed == 0};
+        field.stand({unit.x.toDouble(), unit.z.toDouble()}, makeUnit(kind, side).model, look);
+        trails[static_cast<std::size_t>(unit.owner)].ways.push_back(ways.at(unit.id));
+    }
+    field.draw(trails).halved().save(file);
+}
+
+struct Match {
+    hpi::Vfs data;
+    sim::TypeRegistry types;
+    sim::World world;
+
+    explicit Match(const std::filesystem::path& installation)
+        : data(hpi::mountRetailRoot(installation, {}, {})) {
+        sim::setupRegistry(types, data);
+        sim::MatchConfig config;
+        config.dataSet = &data;
+        config.mapName = "maps/" + std::string(mapFile) + ".tnt";
+        for (int seat = 0; seat < static_cast<int>(sides.size()); ++seat)
+            config.slots.push_back({.active = true, .side = seat, .team = seat});
+        config.startingArmy = config.startingArmyAtOnce = true;
+        config.unitCap = unitCap;
+        config.mapExplored = true;
+        sim::setupMatch(world, types, config);
+    }
+};
+
+void play(const std::filesystem::path& installation, const std::filesystem::path& picture) {
+    if (std::string reason; !hpi::validInstall(installation, &reason))
+        throw std::runtime_error(utf8(installation) + ": " + reason);
+    using Clock = std::chrono::steady_clock;
+    Match match(installation);
+    Players players;
+    Ways ways;
+    Clock::duration total{}, longest{};
+    for (int tick = 0; tick < ticks; ++tick) {
+        if (tick % 10 == 0) follow(match.world, ways);
+        const Bytes bundle = players.bundleFor(match.world);
+        const Clock::time_point begin = Clock::now();
+        apply(match.world, match.types, bundle);
+        match.world.tick();
+        const Clock::duration took = Clock::now() - begin;
+        total += took;
+        longest = std::max(longest, took);
+    }
+    follow(match.world, ways);
+
+    const std::vector<Plan> plans = maps();
+    const Plan& plan = *std::ranges::find(plans, mapFile, &Plan::file);
+    draw(match.world, ways, plan, picture);
+    const auto ms = [](Clock::duration time) {
+        return std::chrono::duration<double, std::milli>(time).count();
+    };
+    std::printf("%s, %zu units, %d ticks: %.2f ms each, %.1f ms the longest\n", plan.title.c_str(),
+                match.world.roster.units.size(), ticks, ms(total) / ticks, ms(longest));
+    std::printf("The picture of it is %s\n", utf8(picture).c_str());
+}
+
+}  // namespace
+}  // namespace vh::demo
+
+int main(int count, char** words) {
+    if (count != 3) {
+        std::fputs("usage: vhplay <installation> <picture.png>\n", stderr);
+        return 1;
+    }
+    try {
+        vh::demo::play(words[1], words[2]);
+        return 0;
+    } catch (const std::exception& error) {
+        std::fprintf(stderr, "vhplay: %s\n", error.what());
+        return 1;
+    }
+}
