@@ -55,11 +55,10 @@ constexpr Post posts[] = {
 class Players {
   public:
     Bytes bundleFor(const sim::World& world) {
-        // New units rest before they look for a way.
-        constexpr std::uint32_t first = 4 * ticksPerSecond, patience = 10 * ticksPerSecond;
+        constexpr std::uint32_t patience = 10 * ticksPerSecond;
         std::vector<net::Command> commands;
         const std::uint32_t tick = world.clock.tick;
-        if (tick >= first && (tick - first) % patience == 0)
+        if (tick % patience == 0)
             for (const Post& post : posts) send(world, post, commands);
         net::Writer writer;
         net::putBundle(writer, tick, commands, {});
@@ -135,7 +134,6 @@ struct Match {
             config.slots.push_back({.active = true, .side = seat, .team = seat});
         config.startingArmy = config.startingArmyAtOnce = true;
         config.unitCap = unitCap;
-        config.mapExplored = true;
         sim::setupMatch(world, types, config);
     }
 };
