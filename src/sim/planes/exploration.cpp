@@ -122,4 +122,15 @@ void updateExplorationPlane(World& world) {
     explorers.finish();
 }
 
+void setMapExplored(World& world, int player, bool explored) {
+    const auto bit = static_cast<std::uint16_t>(1U << player);
+    for (std::uint16_t& cell : world.sight.exploredPlane)
+        cell = static_cast<std::uint16_t>(explored ? cell | bit : cell & ~bit);
+    world.sight.exploredBlocks.clear();  // summed up anew by the next pass
+    std::ranges::fill(world.sight.dirtyBlocks, std::uint8_t{1});
+    if (explored) return;
+    for (Unit& unit : world.roster.units)
+        if (world.allied(player, unit.owner)) unit.sight.exploreFootprint = {};
+}
+
 }  // namespace vh::sim::sight

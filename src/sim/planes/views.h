@@ -16,6 +16,8 @@ namespace sight {
 void updateNavigationExploration(World& world);
 
 void updateExplorationPlane(World& world);
+// The player knows the whole map, or only what its team sees at this moment.
+void setMapExplored(World& world, int player, bool explored);
 void updateViewCounts(World& world);
 
 // Tells those who draw the fog where it may have changed.

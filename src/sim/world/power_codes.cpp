@@ -1,5 +1,6 @@
 #include "sim/world/power_codes.h"
 
+#include "sim/planes/views.h"
 #include "sim/world/world.h"
 
 namespace vh::sim {
@@ -9,7 +10,14 @@ void applyPowerCode(World& world, int player, std::int32_t code, std::int32_t ta
         return seat >= 0 && static_cast<std::size_t>(seat) < world.roster.players.size();
     };
     Rules& rules = world.rules;
-    if (!rules.powerCodes || player > 15 || !exists(player)) return;
+    constexpr std::int32_t alwaysAllowed = 12;
+    if ((!rules.powerCodes && code != alwaysAllowed) || player > 15 || !exists(player)) return;
+    const auto bit = static_cast<std::uint16_t>(1U << player);
+    const auto showMap = [&](bool explored) {
+        rules.mapExploredPlayers = static_cast<std::uint16_t>(explored ? rules.mapExploredPlayers | bit
+                                                                       : rules.mapExploredPlayers & ~bit);
+        sight::setMapExplored(world, player, explored);
+    };
     switch (code) {
         case 1: {
             const int recipient = target >= 1 && target <= 10 && exists(target - 1) ? target - 1 : player;
@@ -25,7 +33,15 @@ void applyPowerCode(World& world, int player, std::int32_t code, std::int32_t ta
             rules.halfDamage = !rules.halfDamage;
             return;
         case 5:
-            rules.exploredViewPlayers = static_cast<std::uint16_t>(rules.exploredViewPlayers ^ 1U << player);
+            rules.exploredViewPlayers = static_cast<std::uint16_t>(rules.exploredViewPlayers ^ bit);
+            return;
+        case 6:
+            return showMap((rules.mapExploredPlayers & bit) == 0);
+        case 7:
+            rules.exploredViewPlayers |= bit;
+            return showMap(true);
+        case 12:
+            rules.trueLineOfSight = !rules.trueLineOfSight;
             return;
         default:
             return;

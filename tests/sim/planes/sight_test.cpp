@@ -3,6 +3,7 @@
 #include "sim/planes/terrain.h"
 #include "sim/planes/views.h"
 #include "sim/planes/visibility.h"
+#include "sim/world/power_codes.h"
 #include "tests/support/flat_world.h"
 
 #include <gtest/gtest.h>
@@ -229,6 +230,30 @@ TEST(Visibility, EnemiesCloseByBreakACloak) {
     flat.world.unit(guard)->x = Fixed::fromInt(580);
     flat.run(1);
     EXPECT_EQ(flat.world.unit(id)->sight.cloakBlockedUntil, 11U + 90U);
+}
+
+TEST(Exploration, PowerCodesShowTheMapAndHideItAgain) {
+    test::FlatWorld flat;
+    flat.type("scout").sightDistance = 200;
+    flat.add(flat.type("scout"), 500, 500);
+    flat.run(1);
+    const auto known = [&] {
+        return std::ranges::count_if(flat.world.sight.exploredPlane,
+                                     [](std::uint16_t cell) { return cell & 1; });
+    };
+    const auto around = known(), all = static_cast<decltype(known())>(flat.world.sight.exploredPlane.size());
+    ASSERT_GT(around, 0);
+    applyPowerCode(flat.world, 0, 6, 0);
+    EXPECT_EQ(known(), around) << "not allowed in this match";
+    flat.world.rules.powerCodes = true;
+    applyPowerCode(flat.world, 0, 6, 0);
+    EXPECT_EQ(known(), all);
+    applyPowerCode(flat.world, 0, 6, 0);
+    flat.run(1);
+    EXPECT_EQ(known(), around);
+    applyPowerCode(flat.world, 0, 7, 0);
+    applyPowerCode(flat.world, 0, 7, 0);
+    EXPECT_EQ(known(), all);
 }
 
 }  // namespace
