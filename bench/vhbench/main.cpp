@@ -1,0 +1,77 @@
+#include "bench/vhbench/march.h"
+
+#include <charconv>
+#include <cstdio>
+#include <stdexcept>
+#include <string>
+#include <string_view>
+
+using namespace vh::bench;
+
+namespace {
+
+constexpr const char* usage =
+    "usage: vhbench march [--units <number>] [--ticks <number>] [--workers <number>]\n"
+    "\n"
+    "Measures how long the ticks of a large match take. The last line names the state in which it ends: it\n"
+    "depends on units and ticks alone, not on workers or the machine.\n"
+    "\n"
+    "  march                ten armies of tanks that all drive about\n"
+    "  --units <number>     20 to 20000 units, in tens; 5000 unless given\n"
+    "  --ticks <number>     180 to 100000, of which the first third warms up; 1800 unless given\n"
+    "  --workers <number>   threads that help the first one, 0 to 63; 0 unless given\n";
+
+int numberOf(std::string_view option, std::string_view text, int least, int most) {
+    int value = 0;
+    const auto [end, fault] = std::from_chars(text.data(), text.data() + text.size(), value);
+    if (fault != std::errc() || end != text.data() + text.size() || value < least || value > most)
+        throw std::runtime_error(std::string(option) + " takes a number from " + std::to_string(least) +
+                                 " to " + std::to_string(most) + ", not " + std::string(text));
+    return value;
+}
+
+struct Options {
+    std::string benchmark;
+    March march;
+    bool help = false;
+};
+
+Options readOptions(int count, char** words) {
+    Options options;
+    for (int i = 1; i < count; ++i) {
+        const std::string_view word = words[i];
+        const auto value = [&](int least, int most) {
+            if (i + 1 == count) throw std::runtime_error(std::string(word) + " needs a value; try --help");
+            return numberOf(word, words[++i], least, most);
+        };
+        if (word == "--help") options.help = true;
+        else if (word == "--units") options.march.units = value(20, 20000);
+        else if (word == "--ticks") options.march.ticks = value(180, 100000);
+        else if (word == "--workers") options.march.workers = value(0, 63);
+        else if (word.starts_with("-"))
+            throw std::runtime_error("unknown option " + std::string(word) + "; try --help");
+        else if (options.benchmark.empty()) options.benchmark = word;
+        else throw std::runtime_error("one benchmark is enough, but there is also " + std::string(word));
+    }
+    if (options.help) return options;
+    if (options.benchmark.empty()) throw std::runtime_error("name a benchmark; try --help");
+    if (options.benchmark != "march")
+        throw std::runtime_error("there is no benchmark " + options.benchmark + "; try --help");
+    if (options.march.units % 10 != 0)
+        throw std::runtime_error("--units takes tens: ten players have equally many");
+    return options;
+}
+
+}  // namespace
+
+int main(int count, char** words) {
+    try {
+        const Options options = readOptions(count, words);
+        if (options.help) std::fputs(usage, stdout);
+        else run(options.march);
+        return 0;
+    } catch (const std::exception& error) {
+        std::fprintf(stderr, "vhbench: %s\n", error.what());
+        return 1;
+    }
+}
