@@ -15,6 +15,7 @@ void setPathfindingMode(World& world, PathfindingMode mode) {
     if (world.clock.tick != 0) throw std::logic_error("pathfinding mode is fixed for the match");
     WorldPathHost host(world);
     world.movement.pathService.clear(host);
+    world.movement.convoys.clear();
     world.rules.pathfindingMode = mode;
 }
 

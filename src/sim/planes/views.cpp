@@ -198,7 +198,10 @@ struct ViewPass {
     void expire() {
         std::erase_if(world.sight.lingeringSight, [&](const LingeringSight& record) {
             if (record.expiryTick >= world.clock.tick) return false;
-            if (record.ownerSlot < players) take(record.footprint, record.viewers);
+            if (record.ownerSlot < players) {
+                markViewDirty(world, record.footprint);
+                take(record.footprint, record.viewers);
+            }
             return true;
         });
     }

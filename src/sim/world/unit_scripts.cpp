@@ -3,6 +3,8 @@
 #include "data/scripts/interpreter.h"
 #include "sim/core/rotation.h"
 #include "sim/planes/bodies.h"
+#include "sim/planes/footprint.h"
+#include "sim/planes/placement.h"
 #include "sim/planes/terrain.h"
 #include "sim/types/unit_type.h"
 #include "sim/world/units.h"
@@ -63,8 +65,7 @@ class ScriptHost : public cob::QuietHost {
             case 6:
                 return reportReady(std::exchange(script.busy, on) && !on);
             case 18:
-                if (std::exchange(script.yardOpen, on) != on) yardChanged(world, unit);
-                return;
+                return setYard(on);
             case 19:
                 script.buggerOff = on;
                 return;
@@ -111,6 +112,22 @@ class ScriptHost : public cob::QuietHost {
     // Work and pick-ups wait for the script to say that it has got into position.
     void reportReady(bool ready) {
         if (ready) unit.pendingEvents |= mission_event::scriptReady;
+    }
+
+    // A door does not shut on somebody. Scripts ask again until it has.
+    void setYard(bool open) {
+        if (script.yardOpen == open || (!open && isDoorTaken())) return;
+        script.yardOpen = open;
+        yardChanged(world, unit);
+    }
+
+    bool isDoorTaken() const {
+        const CellRect site = footprintOf(*unit.type, unit.x, unit.z);
+        const SearchBodyRect others(world, site, unit.id);
+        return !everyYardCell(*unit.type, site, [&](char letter, Cell cell) {
+            const bool isDoor = yardStands(letter, false) != yardStands(letter, true);
+            return !isDoor || !others.at(cell);
+        });
     }
 
     // The pieces from the root to the emitting one, as they stand now: the client draws the wake between the
@@ -167,13 +184,14 @@ const UnitScript& scriptOf(const World& world, const Unit& unit) {
 void startUnitScript(World& world, Unit& unit, bool complete) {
     UnitScript& script = scriptOf(world, unit);
     script = {};
-    if (!unit.type->script) return;
-    script.file = unit.type->script.get();
-    script.machine = cob::RetailScriptState(*script.file);
-    notifyUnitScript(world, unit, "Create");
-    // Runs with the next tick, like any waiting thread.
-    script.machine.start(*script.file, script.file->scriptIndex("SetMaxReloadTime"),
-                         {unit.type->maxReloadMs, 0, 0, 0});
+    if (unit.type->script) {
+        script.file = unit.type->script.get();
+        script.machine = cob::RetailScriptState(*script.file);
+        notifyUnitScript(world, unit, "Create");
+        // Runs with the next tick, like any waiting thread.
+        script.machine.start(*script.file, script.file->scriptIndex("SetMaxReloadTime"),
+                             {unit.type->maxReloadMs, 0, 0, 0});
+    }
     if (complete) units::activateBuilt(world, unit.id, true);
 }
 

@@ -5,6 +5,7 @@
 #include "sim/orders/stances.h"
 #include "sim/planes/bodies.h"
 #include "sim/planes/surface_height.h"
+#include "sim/planes/terrain.h"
 #include "sim/types/unit_type.h"
 #include "sim/world/outcome.h"
 #include "sim/world/unit_scripts.h"
@@ -87,6 +88,9 @@ std::int32_t spawn(World& world, const UnitType* type, float x, float z, std::op
     ++stats.unitCount;
     ++stats.unitsSpawned;
     settleOnSurface(world, unit);
+    if (type->canFly)  // it begins on the ground, or on the water
+        unit.flightHeight =
+            Fixed::fromInt(std::max(groundHeightAt(world.terrain, unit.x, unit.z), world.terrain.seaLevel));
     groundStamp(world, unit);
 
     startObjectStats(world, unit);

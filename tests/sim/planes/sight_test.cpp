@@ -169,9 +169,11 @@ TEST(Views, AreSharedWithAlliesAndOutliveTheUnit) {
     world.unit(scout)->deathAge = 0;
     flat.run(60);
     EXPECT_TRUE(playerSees(world, 0, enemy));
+    std::ranges::fill(world.sight.dirtyBlocks, std::uint8_t{0});
     flat.run(2);
     EXPECT_FALSE(playerSees(world, 0, enemy));
     EXPECT_FALSE(playerSees(world, 1, enemy));
+    EXPECT_EQ(world.sight.dirtyBlocks[0], 1) << "or its place would stay clear of fog";
 }
 
 TEST(Visibility, FollowsWaterCloakRadarAndJammers) {

@@ -1,5 +1,6 @@
 #include "sim/world/unit_scripts.h"
 
+#include "sim/world/units.h"
 #include "tests/support/flat_world.h"
 
 #include <gtest/gtest.h>
@@ -30,6 +31,34 @@ TEST(UnitScripts, ActivateWaitsUntilCreateLetsGo) {
     EXPECT_EQ(statics(flat, unit)[0], 1);
     switchScriptEdge(flat.world, flat.world.roster.units[0], false);
     EXPECT_EQ(statics(flat, unit)[0], 2) << "runs at once, not with the next tick";
+}
+
+TEST(UnitScripts, DoNotShutADoorOnSomebody) {
+    FlatWorld flat;
+    UnitType& factory = flat.scripted(
+        "factory", {.scripts = {{"Open", {PushConst, 18, PushConst, 1, SetUnitValue, Return}},
+                                {"Close", {PushConst, 18, PushConst, 0, SetUnitValue, Return}}}});
+    factory.maxVelocity = Fixed();
+    factory.footprintX = 2;
+    factory.yardMap = "oC";
+    const std::int32_t built = flat.add(factory, 112, 104).id;
+    const auto tell = [&](const char* function) {
+        notifyUnitScript(flat.world, *flat.world.unit(built), function);
+        return scriptOf(flat.world, *flat.world.unit(built)).yardOpen;
+    };
+    EXPECT_TRUE(tell("Open"));
+    const std::int32_t visitor = flat.add(flat.type("tank"), 120, 104).id;
+    EXPECT_TRUE(tell("Close"));
+    flat.world.unit(visitor)->deathAge = 0;
+    EXPECT_FALSE(tell("Close"));
+}
+
+TEST(UnitScripts, AreNotNeededToBeOn) {
+    FlatWorld flat;
+    UnitType& radar = flat.type("radar");
+    radar.activateWhenBuilt = true;
+    EXPECT_TRUE(isOn(flat.world, flat.add(radar, 100, 100)));
+    EXPECT_FALSE(isOn(flat.world, flat.add(radar, 200, 100, 0, false))) << "not yet built";
 }
 
 TEST(UnitScripts, ReadWhatTheUnitIs) {
