@@ -175,9 +175,11 @@ Bytes readBlock(const platform::OpenFile& file, std::uint64_t offset, std::uint6
         if (!file.read(offset, block)) throw std::runtime_error("block overruns archive");
         return block;
     }
-    if (room < head.size()) throw std::runtime_error("SQSH block overruns archive");
+    const char* const overrun = "SQSH block overruns archive";
+    if (room < head.size()) throw std::runtime_error(overrun);
     if (!file.read(offset, head)) throw std::runtime_error("short read on SQSH block header");
-    const ChunkHeader header = readChunkHeader(head, offset, room - head.size(), limits::directory);
+    const ChunkHeader header = readChunkHeader(head, offset, UINT32_MAX, limits::directory);
+    if (header.packedSize > room - head.size()) throw std::runtime_error(overrun);
     Bytes payload(header.packedSize);
     if (!file.read(offset + head.size(), payload))
         throw std::runtime_error("short read on SQSH block payload");
@@ -287,11 +289,12 @@ void Archive::load(std::uint64_t offset, std::uint64_t length, Bytes& bytes) con
 
 void Archive::unpack(const Entry& entry, Bytes& contents) const {
     constexpr std::uint64_t slice = 65536;
+    constexpr const char* sizeMismatch = "decompressed size mismatch";
     const bool retail = header.version == retailVersion;
     Bytes lengths, bytes;
     std::uint64_t at = entry.offset;
     if (retail) {
-        // Each chunk holds one slice of the file; a table in front tells how long the chunks are.
+        // Each chunk holds at most one slice of the file; a table in front tells how long the chunks are.
         load(at, (entry.size + slice - 1) / slice * 4, lengths);
         at += lengths.size();
     }
@@ -300,6 +303,7 @@ void Archive::unpack(const Entry& entry, Bytes& contents) const {
     platform::reserveLarge(contents, std::min<std::uint64_t>(entry.size, std::max(always, 16 * file.size())));
 
     for (std::uint64_t chunk = 0; contents.size() < entry.size; ++chunk) {
+        if (retail && 4 * chunk == lengths.size()) throw std::runtime_error(sizeMismatch);
         const std::uint64_t missing = entry.size - contents.size();
         const std::uint64_t limit = retail ? std::min(missing, slice) : missing;
         const std::uint64_t rest = file.size() - std::min(at, file.size());
@@ -311,11 +315,9 @@ void Archive::unpack(const Entry& entry, Bytes& contents) const {
         const ChunkHeader head = readChunkHeader(std::span(bytes).first<ChunkHeader::length>(), at,
                                                  room - ChunkHeader::length, limit);
         load(at + ChunkHeader::length, head.packedSize, bytes);
-        const std::size_t before = contents.size();
         unpackChunk(head, bytes, contents);
         // A chunk that adds nothing would let one small file be walked for ever.
-        const std::uint64_t added = contents.size() - before;
-        if (added == 0 || (retail && added != limit)) throw std::runtime_error("decompressed size mismatch");
+        if (entry.size - contents.size() == missing) throw std::runtime_error(sizeMismatch);
         at += retail ? room : ChunkHeader::length + head.packedSize;
     }
 }

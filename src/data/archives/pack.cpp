@@ -18,10 +18,6 @@ struct Folder {
     std::vector<std::pair<std::string_view, std::size_t>> files;  // name, number in the list
 };
 
-void store32(Bytes& bytes, std::size_t at, std::uint64_t value) {
-    for (std::size_t i = 0; i < 4; ++i) bytes[at + i] = static_cast<std::uint8_t>(value >> 8 * i);
-}
-
 class DirectoryBlocks {
   public:
     Bytes records = Bytes(20);
@@ -56,7 +52,7 @@ class DirectoryBlocks {
   private:
     void store(std::size_t record, std::initializer_list<std::uint64_t> words) {
         for (const std::uint64_t word : words) {
-            store32(records, record, word);
+            setU32(records, record, static_cast<std::uint32_t>(word));
             record += 4;
         }
     }
@@ -114,7 +110,7 @@ Bytes pack(const std::vector<PackFile>& files, std::uint32_t tag) {
     std::size_t at = 4;
     for (const std::uint64_t word : {std::uint64_t{bundleVersion}, recordStart, blocks.records.size(),
                                      nameStart, blocks.names.size(), std::uint64_t{dataStart}}) {
-        store32(bundle, at, word);
+        setU32(bundle, at, static_cast<std::uint32_t>(word));
         at += 4;
     }
     for (const PackFile& file : files) bundle.insert(bundle.end(), file.bytes.begin(), file.bytes.end());

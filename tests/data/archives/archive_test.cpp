@@ -108,6 +108,53 @@ TEST(Archive, NamesWhatIsWrongWithADamagedDirectory) {
               "cannot open " + (folder.path / "none.hpi").string());
 }
 
+// A bundle of one file, x, with room for faults: records from 32 on, names behind them.
+struct Bundle {
+    std::uint32_t recordStart = 32, nameSize = 3, folders = 0, firstFolder = 0, files = 1, nameOffset = 1;
+    std::string names = {'\0', 'x', '\0'};
+
+    Bytes pack() const {
+        Writer out;
+        out.text("HAPI");
+        for (const std::uint32_t word : {0x20000u, recordStart, 44u, 76u, nameSize, 28u, 0u}) out.u32(word);
+        for (const std::uint32_t word : {0u, firstFolder, folders, 20u, files}) out.u32(word);
+        for (const std::uint32_t word : {nameOffset, 28u, 4u, 0u, 0u, 0u}) out.u32(word);
+        out.text(names);
+        return out.bytes;
+    }
+};
+
+TEST(Archive, NamesWhatIsWrongWithADamagedBundle) {
+    const test::TempFolder folder;
+    ASSERT_EQ(Archive(folder.write("good.kmp", Bundle().pack())).entries.at(0).name, "x");
+    for (const auto& [bundle, text] : std::vector<std::pair<Bundle, std::string>>{
+             {{.recordStart = 80}, "block starts past the archive"},
+             {{.nameSize = 4}, "block overruns archive"},
+             {{.names = "SQSH"}, "SQSH block overruns archive"},
+             {{.names = "SQSH" + std::string(15, '\1')}, "SQSH block overruns archive"},
+             {{.folders = 1}, "directory contains itself"},
+             {{.folders = 1, .firstFolder = 25}, "dir entry out of range"},
+             {{.files = 2}, "file entry out of range"},
+             {{.nameOffset = 3}, "name offset out of range"}}) {
+        const auto file = folder.write("bad.kmp", bundle.pack());
+        EXPECT_EQ(errorOf([&] { Archive{file}; }), file.string() + ": " + text);
+    }
+}
+
+// Every chunk says itself how much it holds, so packers may cut a file where they like.
+TEST(Archive, ReadsChunksOfAnySize) {
+    const test::TempFolder folder;
+    const Bytes bytes = contents(100'000);
+    const Bytes first = demo::packChunk(ByteView(bytes).first(40'000), Method::Zlib, false);
+    const Bytes second = demo::packChunk(ByteView(bytes).subspan(40'000), Method::Zlib, false);
+    Writer out;
+    out.u32(first.size()), out.u32(second.size());
+    out.add(first), out.add(second);
+    const Archive archive(
+        folder.write("a.hpi", Retail{.compression = 1, .size = 100'000, .data = out.bytes}.pack()));
+    EXPECT_EQ(archive.read(archive.entries.at(0)), bytes);
+}
+
 TEST(Archive, NamesWhatIsWrongWithDamagedContents) {
     const test::TempFolder folder;
     const auto chunked = [](Bytes chunk, std::uint32_t size, std::uint32_t length = 0) {
