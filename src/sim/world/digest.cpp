@@ -49,6 +49,15 @@ class Fold {
         digest.absorb(items.size());
         for (const T& item : items) add(item);
     }
+    template <class Key, class T>
+    void add(const std::map<Key, T>& items) {
+        digest.absorb(items.size());
+        for (const auto& [key, item] : items) (*this)(key, item);
+    }
+    template <class T>
+    void add(const PackedWhenKept<T>& plane) {
+        digest.absorbBytes({reinterpret_cast<const std::uint8_t*>(plane.data()), plane.size() * sizeof(T)});
+    }
     template <class T>
     requires requires(Fold& fold, const T& record) { fields(fold, record); }
     void add(const T& record) { fields(*this, record); }
@@ -78,7 +87,8 @@ std::uint64_t World::stateHash() const {
     fold(rules.doubleSight, rules.trueLineOfSight, rules.mapExplored, rules.fullVision);
     fold(rules.powerCodes, rules.doubleDamage, rules.halfDamage, rules.exploredViewPlayers,
          rules.mapExploredPlayers);
-    fold(rules.buildRestricted, rules.buildRestrictions);
+    fold(rules.buildRestricted, rules.buildRestrictions, rules.typeSettings, rules.unitLimit);
+    fold(rules.commanderDeathContinues, rules.patrolReclaim);
     fold(weather.windEnabled, weather.wind.speed, weather.wind.direction, weather.wind.nextTick);
 
     fold(roster.players, roster.winningTeam);
@@ -86,6 +96,8 @@ std::uint64_t World::stateHash() const {
     for (const UnitScript& script : scripts.unitScripts) foldScript(fold, script);
     fold(scripts.scriptedOrders, scripts.nextArrival, scripts.nextWave, scripts.releasedWaves);
     fold(combat.projectiles, combat.weaponBursts, combat.deathBlasts);
+    fold(combat.corpses, combat.corpseSinks, terrain.features);
+    fold(sight.exploredPlane, sight.viewCounts, sight.lingeringSight);
     for (int player = 0; player < playerSlots; ++player) fold(roster.entitySlots.slots(player));
 
     fold(terrain.searchPlanes.size(), terrain.activeSearchPlane);

@@ -1,8 +1,12 @@
 #pragma once
 
+#include "sim/combat/combat_state.h"
+#include "sim/planes/sight_state.h"
+#include "sim/planes/terrain_state.h"
 #include "sim/world/player.h"
 #include "sim/world/projectile.h"
 #include "sim/world/unit.h"
+#include "sim/world/world_state.h"
 
 #include <concepts>
 #include <type_traits>
@@ -204,5 +208,19 @@ void fields(auto& visit, Is<WeaponBurst> auto& b) {
 void fields(auto& visit, Is<DeathBlast> auto& b) {
     visit(b.weapon, b.x, b.y, b.z, b.owner, b.shooterId, b.sourceUnit);
 }
+
+void fields(auto& visit, Is<CorpseFootprint> auto& c) { visit(c.cellX, c.cellZ, c.featureType, c.damage); }
+void fields(auto& visit, Is<CorpseSink> auto& s) {
+    visit(s.x, s.y, s.z, s.vx, s.vy, s.vz, s.sinking, s.fade, s.fadeStep, s.delay, s.linger, s.settled);
+}
+
+void fields(auto& visit, Is<Feature> auto& f) {
+    visit(f.id, f.x, f.z, f.footprintX, f.footprintZ, f.energy, f.blocking, f.alive, f.fadeTicks, f.type);
+    visit(f.burning, f.ignitedTick, f.ignitionSerial, f.burnSpare, f.spreadTicks, f.burnTicks, f.dieTicks);
+}
+void fields(auto& visit, Is<LingeringSight> auto& l) {
+    visit(l.footprint, l.ownerSlot, l.expiryTick, l.viewers);
+}
+void fields(auto& visit, Is<TypeSetting> auto& t) { visit(t.armourPercent, t.damagePercent, t.kills); }
 
 }  // namespace vh::sim

@@ -1,3 +1,4 @@
+#include "sim/planes/views.h"
 #include "sim/world/fields.h"
 #include "tests/support/flat_world.h"
 
@@ -78,6 +79,10 @@ struct Scene : test::FlatWorld {
         world.combat.projectiles.emplace_back();
         world.combat.weaponBursts.emplace_back();
         world.combat.deathBlasts.emplace_back();
+        world.combat.corpses[1];
+        world.combat.corpseSinks[1];
+        world.terrain.features.emplace_back();
+        world.sight.lingeringSight.emplace_back();
     }
 };
 
@@ -106,18 +111,23 @@ int countSilentFields(test::FlatWorld& scene, Record& record, int& fieldCount) {
 
 TEST(StateDigest, SeesEveryFieldThatALaterTickCanDependOn) {
     Scene scene;
-    int unit = 0, player = 0, shot = 0, burst = 0, blast = 0;
+    int unit = 0, player = 0, shot = 0, burst = 0, blast = 0, rest = 0;
     EXPECT_EQ(countSilentFields(scene, scene.world.roster.units[0], unit), 0);
     EXPECT_EQ(countSilentFields(scene, scene.world.roster.players[1], player), 0);
     EXPECT_EQ(countSilentFields(scene, scene.world.combat.projectiles[0], shot), 0);
     EXPECT_EQ(countSilentFields(scene, scene.world.combat.weaponBursts[0], burst), 0);
     EXPECT_EQ(countSilentFields(scene, scene.world.combat.deathBlasts[0], blast), 0);
+    EXPECT_EQ(countSilentFields(scene, scene.world.combat.corpses[1], rest), 0);
+    EXPECT_EQ(countSilentFields(scene, scene.world.combat.corpseSinks[1], rest), 0);
+    EXPECT_EQ(countSilentFields(scene, scene.world.terrain.features[0], rest), 0);
+    EXPECT_EQ(countSilentFields(scene, scene.world.sight.lingeringSight[0], rest), 0);
     EXPECT_GT(unit, 400);  // the walk went through the order and what it owns
 }
 
-TEST(StateDigest, SeesRulesGeneratorsAndScripts) {
+TEST(StateDigest, SeesRulesGeneratorsAndSight) {
     Scene scene;
     World& world = scene.world;
+    sight::updateNavigationExploration(world);
     const std::uint64_t before = world.stateHash();
     const auto expectSeen = [&](const char* what, auto& value, auto other) {
         const auto saved = std::exchange(value, other);
@@ -132,6 +142,8 @@ TEST(StateDigest, SeesRulesGeneratorsAndScripts) {
     expectSeen("sight rule", world.rules.trueLineOfSight, true);
     expectSeen("restrictions", world.rules.buildRestrictions, std::vector<std::string>{"tank"});
     expectSeen("wind", world.weather.wind.speed, 55);
+    expectSeen("explored ground", world.sight.exploredPlane[900], std::uint16_t{8});
+    expectSeen("ground in view", world.sight.viewCounts[900], 77);
     expectSeen("winner", world.roster.winningTeam, 1);
 
     // The second generator counts only once a scenario has drawn from it.
