@@ -21,14 +21,6 @@ constexpr std::array simulatedKeys = {
     "geothermal",    "height",          "indestructible", "metal",    "object",     "reclaimable",
     "resurrectable", "sparktime",       "spreadchance"};
 
-// Types, setup and digest see a data set without the maps that only this player has.
-Vfs withoutMaps(const Vfs& data) {
-    Vfs view;
-    view.base = &data;
-    view.skipsMaps = true;
-    return view;
-}
-
 // A zero behind every text, so that two fields never run into each other.
 void addField(Fnv& digest, std::string_view text) {
     digest.add(text);

@@ -213,4 +213,11 @@ void Vfs::refreshMapCache(const fs::path& userMapRoot) {
     }
 }
 
+Vfs withoutMaps(const Vfs& data) {
+    Vfs view;
+    view.base = &data;
+    view.skipsMaps = true;
+    return view;
+}
+
 }  // namespace vh::hpi

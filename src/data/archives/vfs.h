@@ -85,4 +85,8 @@ class Vfs {
     MapSource mapSource(const std::string& key) const;
 };
 
+// `data` as all players of a match share it: with the mods, and without the maps that only some of them have.
+// Stands on `data`, which must outlive it.
+Vfs withoutMaps(const Vfs& data);
+
 }  // namespace vh::hpi

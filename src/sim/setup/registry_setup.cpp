@@ -25,9 +25,7 @@ void printOnce(const std::vector<std::string>& problems) {
 void setupRegistry(TypeRegistry& registry, const hpi::Vfs& data) {
     registry.clear();
     // Maps bring files of their own. What every player simulates must not depend on them.
-    hpi::Vfs view;
-    view.base = &data;
-    view.skipsMaps = true;
+    const hpi::Vfs view = hpi::withoutMaps(data);
     registry.loadMoveInfo(view, "gamedata/moveinfo.tdf");
     registry.loadDir(view, "units");
     registry.loadBuildTree(view, "canbuild");

@@ -121,9 +121,7 @@ TEST(Vfs, HidesMapContent) {
     folder.write("Maps/anims/a.gaf", "map folder");
     Vfs data;
     data.addLayer(MountSet(folder.path / "Maps", {.includeLoose = true}), "", true);
-    Vfs view;
-    view.base = &data;
-    view.skipsMaps = true;
+    const Vfs view = withoutMaps(data);
 
     EXPECT_TRUE(data.has("anims/a.gaf"));
     EXPECT_FALSE(data.has("anims/a.gaf", true));
