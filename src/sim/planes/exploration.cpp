@@ -124,6 +124,8 @@ void updateExplorationPlane(World& world) {
 
 void setMapExplored(World& world, int player, bool explored) {
     const auto bit = static_cast<std::uint16_t>(1U << player);
+    const std::size_t cells = SightPlane(world.terrain).size();  // not there yet before the first tick
+    if (world.sight.exploredPlane.size() != cells) world.sight.exploredPlane.assign(cells, 0);
     for (std::uint16_t& cell : world.sight.exploredPlane)
         cell = static_cast<std::uint16_t>(explored ? cell | bit : cell & ~bit);
     world.sight.exploredBlocks.clear();  // summed up anew by the next pass

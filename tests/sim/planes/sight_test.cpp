@@ -256,6 +256,11 @@ TEST(Exploration, PowerCodesShowTheMapAndHideItAgain) {
     applyPowerCode(flat.world, 0, 7, 0);
     applyPowerCode(flat.world, 0, 7, 0);
     EXPECT_EQ(known(), all);
+
+    flat.world.sight = {};  // as before the first tick
+    applyPowerCode(flat.world, 0, 7, 0);
+    flat.run(1);
+    EXPECT_EQ(known(), all);
 }
 
 }  // namespace
