@@ -1,4 +1,5 @@
 #include "bench/vhbench/march.h"
+#include "bench/vhbench/set_up.h"
 
 #include <charconv>
 #include <cstdio>
@@ -12,14 +13,17 @@ namespace {
 
 constexpr const char* usage =
     "usage: vhbench march [--units <number>] [--ticks <number>] [--workers <number>]\n"
+    "       vhbench set-up\n"
     "\n"
-    "Measures how long the ticks of a large match take. The last line names the state in which it ends: it\n"
-    "depends on units and ticks alone, not on workers or the machine.\n"
+    "march measures how long the ticks of a large match take, in which ten armies of tanks all drive about.\n"
+    "The last line names the state in which it ends: it depends on units and ticks alone, not on workers or\n"
+    "the machine.\n"
     "\n"
-    "  march                ten armies of tanks that all drive about\n"
     "  --units <number>     20 to 20000 units, in tens; 5000 unless given\n"
     "  --ticks <number>     180 to 100000, of which the first third warms up; 1800 unless given\n"
-    "  --workers <number>   threads that help the first one, 0 to 63; 0 unless given\n";
+    "  --workers <number>   threads that help the first one, 0 to 63; 0 unless given\n"
+    "\n"
+    "set-up measures each phase of the start of a match for ten full armies.\n";
 
 int numberOf(std::string_view option, std::string_view text, int least, int most) {
     int value = 0;
@@ -55,7 +59,7 @@ Options readOptions(int count, char** words) {
     }
     if (options.help) return options;
     if (options.benchmark.empty()) throw std::runtime_error("name a benchmark; try --help");
-    if (options.benchmark != "march")
+    if (options.benchmark != "march" && options.benchmark != "set-up")
         throw std::runtime_error("there is no benchmark " + options.benchmark + "; try --help");
     if (options.march.units % 10 != 0)
         throw std::runtime_error("--units takes tens: ten players have equally many");
@@ -68,6 +72,7 @@ int main(int count, char** words) {
     try {
         const Options options = readOptions(count, words);
         if (options.help) std::fputs(usage, stdout);
+        else if (options.benchmark == "set-up") runSetUp();
         else run(options.march);
         return 0;
     } catch (const std::exception& error) {

@@ -52,12 +52,14 @@ bool treeGrows(int x, int z) {
            z % each == noiseBelow(each, x / each, z / each, 5);
 }
 
-Bytes land() {
+Bytes land(int tiles) {
     tnt::Map map;
     map.width = map.height = marchCells;
     map.tilesWide = map.tilesHigh = marchCells / 2;
     map.seaLevel = seaLevel;
     map.tileMap.resize(static_cast<std::size_t>(map.tilesWide * map.tilesHigh));
+    map.tileCount = tiles;
+    map.tileGfx.resize(static_cast<std::size_t>(tiles) * tnt::tilePixels);
     map.featureNames = {"marchtree"};
     for (int z = 0; z < marchCells; ++z)
         for (int x = 0; x < marchCells; ++x) {
@@ -84,14 +86,14 @@ std::string scenario() {
 
 }  // namespace
 
-hpi::Vfs marchData() {
+hpi::Vfs marchData(int tiles) {
     std::vector<test::DataFile> files;
     const demo::Files made = demo::makeFiles("text,units");
     for (const auto& [path, bytes] : made)
         if (!path.starts_with("units/") || path == "units/tartnk.fbi") files.emplace_back(path, bytes);
     files.emplace_back("gamedata/sidedata.tdf", "[SIDE0]{name=TARN;prefix=tar;commander=tartnk;}");
     files.emplace_back("features/march.tdf", "[marchtree]{footprintx=1;footprintz=1;height=30;blocking=1;}");
-    files.emplace_back(marchMap, land());
+    files.emplace_back(marchMap, land(tiles));
     files.emplace_back("maps/march.ota", scenario());
     return test::dataSet(files);
 }

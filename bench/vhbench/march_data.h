@@ -10,6 +10,7 @@ constexpr std::string_view marchMap = "maps/march.tnt";
 constexpr int marchCells = 1024;  // on each side
 
 // One kind of tank, which also leads its side, and rolling land with ponds and single trees for ten players.
-hpi::Vfs marchData();
+// Nobody looks at its picture, but reading a match's map takes the longer the more `tiles` that has.
+hpi::Vfs marchData(int tiles = 0);
 
 }  // namespace vh::bench

@@ -2,6 +2,7 @@
 
 #include "base/ascii.h"
 #include "base/files.h"
+#include "platform/large_results.h"
 
 #include <algorithm>
 #include <stdexcept>
@@ -55,7 +56,12 @@ bool Vfs::has(std::string_view path, bool skipMaps) const {
 std::optional<Bytes> Vfs::tryRead(std::string_view path, bool skipMaps, bool skipOverlays) const {
     const auto source = find(MountSet::key(std::string(path)), skipMaps, skipOverlays);
     if (!source) return std::nullopt;
-    if (source->held) return *source->held;
+    if (source->held) {
+        Bytes copy;
+        platform::reserveLarge(copy, source->held->size());  // the map of a package
+        copy = *source->held;
+        return copy;
+    }
     return source->set ? source->set->read(source->file) : source->package->read(*source->entry);
 }
 
