@@ -74,15 +74,6 @@ bool clearFor(Terrain& terrain, const CellRect& cells, Cleared&& cleared) {
     return true;
 }
 
-bool place(Terrain& terrain, std::uint16_t number, Cell anchor) {
-    const RetailMapFeatureType& type = terrain.mapFeatureTypes[number];
-    const CellRect cells = cellsOf(type, anchor);
-    if (type.name.empty() || !fits(terrain, cells)) return false;
-    if (!clearFor(terrain, cells, [](Cell, const RetailMapFeatureType&) {})) return false;
-    write(terrain, cells, number);
-    return true;
-}
-
 // Ground that no building may take: the picture of the map hangs over its northern and southern edge by half
 // the height there.
 void markEdges(Terrain& terrain, bool lavaWorld) {
@@ -146,7 +137,7 @@ void noteChange(Terrain& terrain) {
 
 CellRect cellsOf(const Feature& f) { return footprintAt(f.x, f.z, f.footprintX, f.footprintZ); }
 
-Feature* recordOf(Terrain& terrain, std::int32_t id) {
+auto* recordOf(auto& terrain, std::int32_t id) {
     const auto found = terrain.featureIndex.find(id);
     return found == terrain.featureIndex.end() ? nullptr
                                                : &terrain.features[static_cast<std::size_t>(found->second)];
@@ -215,19 +206,23 @@ int setMapPlacementFeatures(World& world, const std::vector<std::uint16_t>& cell
         cell.lowCorner = terrain.cellHeights[i].lowest;
         if (cellTypes[i] == cell_code::blocker) cell.code = cell_code::blocker;
     }
-    const CellRect map{0, 0, terrain.mapWidth, terrain.mapHeight};
     // A map could ask for a large feature on each of its cells.
     std::uint64_t work = std::uint64_t{256} * cells;
-    eachCellOf(map, [&](Cell cell) {
-        const std::uint16_t number = cellTypes[indexOf(terrain, cell)];
-        if (number >= terrain.mapFeatureTypes.size()) return;
-        const CellRect footprint = cellsOf(terrain.mapFeatureTypes[number], cell);
-        if (!fits(terrain, footprint)) return;
+    const auto place = [&](std::uint16_t number, Cell anchor) {
+        const RetailMapFeatureType& type = terrain.mapFeatureTypes[number];
+        const CellRect footprint = cellsOf(type, anchor);
+        if (type.name.empty() || !fits(terrain, footprint)) return false;
         const auto cost =
             static_cast<std::uint64_t>(footprint.width) * static_cast<std::uint64_t>(footprint.height);
         if (cost > work) throw std::runtime_error("the map's features overlap too much");
         work -= cost;
-        place(terrain, number, cell);
+        if (!clearFor(terrain, footprint, [](Cell, const RetailMapFeatureType&) {})) return false;
+        write(terrain, footprint, number);
+        return true;
+    };
+    eachCellOf({0, 0, terrain.mapWidth, terrain.mapHeight}, [&](Cell cell) {
+        const std::uint16_t number = cellTypes[indexOf(terrain, cell)];
+        if (number < terrain.mapFeatureTypes.size()) place(number, cell);
     });
 
     std::vector<std::uint16_t> wanted = cellTypes;
@@ -236,7 +231,7 @@ int setMapPlacementFeatures(World& world, const std::vector<std::uint16_t>& cell
         const RetailSchemaFeature& each = schema[i];
         if (each.type >= terrain.mapFeatureTypes.size()) continue;
         const Cell anchor{each.x, each.z};
-        if (place(terrain, each.type, anchor)) {
+        if (place(each.type, anchor)) {
             wanted[indexOf(terrain, anchor)] = each.type;
             ++placed;
             continue;
@@ -302,9 +297,7 @@ void swapFeature(World& world, Feature& f, std::int32_t newType) {
     if (f.blocking) blockCells(world, cellsOf(f), true);
 }
 
-const Feature* feature(const World& world, std::int32_t id) {
-    return recordOf(const_cast<World&>(world).terrain, id);
-}
+const Feature* feature(const World& world, std::int32_t id) { return recordOf(world.terrain, id); }
 
 std::optional<Cell> anchorAt(const Terrain& terrain, Cell cell) {
     if (terrain.mapFeatureCells.empty() || !holds(terrain, cell)) return std::nullopt;

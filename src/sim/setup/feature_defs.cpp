@@ -88,7 +88,9 @@ FeatDefs loadFeatureDefs(const hpi::Vfs& data) {
             const Bytes text = data.read(path);
             const tdf::Node root = tdf::parseText(text, path);
             for (const auto& [name, section] : root.orderedChildren())
-                defs.insert_or_assign(std::string(name), readDef(*section, std::string(name), timing));
+                // What leaves nothing behind names nothing, and must not find a section without a name.
+                if (!name.empty())
+                    defs.insert_or_assign(std::string(name), readDef(*section, std::string(name), timing));
         } catch (const std::exception&) {
             // The map then lacks these features, on every machine alike.
         }

@@ -10,11 +10,13 @@
 #include <map>
 #include <numeric>
 #include <set>
+#include <stdexcept>
 
 namespace vh::sim {
 namespace {
 
-constexpr std::size_t mostNames = 65530;  // cells mean other things by higher numbers
+constexpr std::size_t mostNames = 65530;     // cells mean other things by higher numbers
+constexpr std::size_t mostMapNames = 65000;  // the rest is for what comes to lie there in the match
 
 RetailMapFeatureType placementOf(const FeatDefs& defs, const std::string& name) {
     RetailMapFeatureType facts;
@@ -85,6 +87,9 @@ PlacementPlan planPlacement(const tnt::Map& map, const std::vector<SchemaFeature
 MapFeatureReport registerMapFeatures(World& world, const tnt::Map& map, const hpi::Vfs& data,
                                      const TypeRegistry* registry,
                                      const std::vector<SchemaFeature>& schemaFeatures) {
+    if (map.featureNames.size() > mostMapNames)
+        throw std::runtime_error("the map names " + std::to_string(map.featureNames.size()) +
+                                 " features; a match can use at most " + std::to_string(mostMapNames));
     Terrain& terrain = world.terrain;
     terrain.featTypes.clear();
     terrain.corpseTypes.clear();
@@ -97,7 +102,9 @@ MapFeatureReport registerMapFeatures(World& world, const tnt::Map& map, const hp
     std::vector<std::pair<std::size_t, DroppedFeature>> dropped;
     report.placed = features::setMapPlacementFeatures(world, map.featureAt, plan.types, plan.names,
                                                       plan.schemaFeatures, &dropped);
+    std::vector<bool> stands(plan.schemaFeatures.size(), true);
     for (const auto& [index, reason] : dropped) {
+        stands[index] = false;
         const RetailSchemaFeature& at = plan.schemaFeatures[index];
         report.notes.push_back(schemaFeatures[plan.schemaSource[index]].name + " at (" +
                                std::to_string(at.x) + "," + std::to_string(at.z) +
@@ -108,11 +115,21 @@ MapFeatureReport registerMapFeatures(World& world, const tnt::Map& map, const hp
                static_cast<std::size_t>(x);
     };
     std::set<std::size_t> standing;
-    for (const RetailSchemaFeature& each : plan.schemaFeatures)
-        if (each.x >= 0 && each.z >= 0 && each.x < terrain.mapWidth && each.z < terrain.mapHeight &&
-            terrain.mapFeaturePlane[cellIndex(each.x, each.z)] == each.type)
+    for (std::size_t i = 0; i < plan.schemaFeatures.size(); ++i) {
+        const RetailSchemaFeature& each = plan.schemaFeatures[i];
+        if (stands[i] && terrain.mapFeaturePlane[cellIndex(each.x, each.z)] == each.type)
             standing.insert(cellIndex(each.x, each.z));
+    }
     report.standing = static_cast<int>(standing.size());
+
+    // By number, as cells refer to them: a map has thousands of trees.
+    struct Known {
+        const FeatDef* def = nullptr;
+        std::int32_t type = -1;  // from the first one that stands
+    };
+    std::vector<Known> known(plan.types.size());
+    for (std::size_t i = 0; i < known.size(); ++i)
+        if (const auto def = defs.find(plan.types[i].name); def != defs.end()) known[i].def = &def->second;
 
     FeatTypeInterner interner(defs);
     std::vector<MapPoint> deposits;
@@ -120,10 +137,8 @@ MapFeatureReport registerMapFeatures(World& world, const tnt::Map& map, const hp
     for (std::int32_t z = 0; z < terrain.mapHeight; ++z)
         for (std::int32_t x = 0; x < terrain.mapWidth; ++x) {
             const std::uint16_t number = terrain.mapFeaturePlane[cellIndex(x, z)];
-            if (number >= plan.names.size()) continue;
-            const auto found = defs.find(lowered(plan.names[number]));
-            if (found == defs.end()) continue;
-            const FeatDef& def = found->second;
+            if (number >= known.size() || !known[number].def) continue;
+            const FeatDef& def = *known[number].def;
             const FeatType& type = def.type;
             const CellRect cells{x, z, type.footprintX, type.footprintZ};
             if (type.indestructible)
@@ -144,7 +159,8 @@ MapFeatureReport registerMapFeatures(World& world, const tnt::Map& map, const hp
             feature.footprintZ = type.footprintZ;
             feature.energy = type.energy;
             feature.blocking = type.blocking;
-            feature.type = interner.intern(type.name);
+            if (known[number].type < 0) known[number].type = interner.intern(type.name);
+            feature.type = known[number].type;
             features::addMapFeature(world, std::move(feature));
         }
     blockCells(world, closed, true);

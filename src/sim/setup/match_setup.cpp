@@ -73,12 +73,10 @@ MapRules readMapRules(World& world, const TypeRegistry& registry, const MatchCon
 }
 
 void applyMapRules(World& world, const MapRules& map) {
-    constexpr std::int32_t strongest = 32767;
-    const auto [low, high] =
-        std::minmax(std::clamp(map.minWind, 0, strongest), std::clamp(map.maxWind, 0, strongest));
+    const auto [slowest, fastest] = std::minmax({map.minWind, map.maxWind});
     world.weather.wind = {};
-    world.weather.wind.minSpeed = low;
-    world.weather.wind.maxSpeed = high;
+    world.weather.wind.minSpeed = std::clamp(slowest, 0, 32767);
+    world.weather.wind.maxSpeed = std::clamp(fastest, 0, 32767);
     world.weather.windEnabled = true;
 
     constexpr double perTick = 65536.0 / 900.0;

@@ -7,6 +7,7 @@
 
 #include <algorithm>
 #include <charconv>
+#include <climits>
 #include <exception>
 #include <map>
 #include <optional>
@@ -30,21 +31,23 @@ std::optional<int> startNumber(const tdf::Node& special) {
     const std::string what = special.valueOr("specialwhat", "");
     if (!what.starts_with("StartPos") && !what.starts_with("startpos")) return std::nullopt;
     const std::size_t digits = what.find_first_not_of(" \t", 8);
+    if (digits == std::string::npos) return std::nullopt;
     int number = 0;
-    if (digits != std::string::npos) std::from_chars(what.data() + digits, what.data() + what.size(), number);
+    const auto [end, fault] = std::from_chars(what.data() + digits, what.data() + what.size(), number);
+    if (fault == std::errc::result_out_of_range && what[digits] != '-') number = INT_MAX;
     return number >= 1 ? std::optional(number) : std::nullopt;
 }
 
-// The largest number in a text like "2, 4".
+// The largest number in a text like "2, 4" or "2-4".
 int largestNumber(const std::string& text) {
-    int largest = 0;
+    unsigned largest = 0;  // takes no dash for a sign
     for (const char *at = text.data(), *end = at + text.size(); at != end;) {
-        int number = 0;
+        unsigned number = 0;
         const auto [next, fault] = std::from_chars(at, end, number);
         if (fault == std::errc()) largest = std::max(largest, number);
         at = next == at ? at + 1 : next;
     }
-    return largest;
+    return static_cast<int>(std::min<unsigned>(largest, INT_MAX));
 }
 
 std::optional<tdf::Node> readScenario(const hpi::Vfs& data, const std::string& mapPath) {

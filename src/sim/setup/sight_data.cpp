@@ -114,10 +114,10 @@ class RayFile {
 std::shared_ptr<const RetailSightTables> loadSightTables(const hpi::Vfs& data) {
     auto tables = std::make_shared<RetailSightTables>(*retailDefaultSightTables());
     loadMasks(data, *tables);
-    if (const std::optional<Bytes> text = data.tryRead(raysPath)) {
+    if (const std::optional<Bytes> text = data.tryRead(raysPath))
         RayFile().read(tdf::parseText(*text, raysPath), tables->rayTables);
-    } else {
-        std::fprintf(stderr, "setup: no %s; units see along rays of the engine's own\n", raysPath);
+    if (tables->rayTables.empty()) {
+        std::fprintf(stderr, "setup: no rays in %s; units see along those of the engine\n", raysPath);
         for (int range = 1; range <= longestRange + 1; ++range)
             tables->rayTables.push_back(retailRimRays(range));
     }

@@ -29,6 +29,9 @@ std::int32_t middleCell(float at, std::int32_t size) {
     return firstCell(Fixed::fromFloat(at), size) + size / 2;
 }
 
+// Around the middle cell, so a body of an even size takes one more than it covers.
+std::int32_t sideTaken(std::int32_t size) { return size | 1; }
+
 // The ground that starting units have taken, and the search for a place that is left.
 class StartGround {
   public:
@@ -43,7 +46,9 @@ class StartGround {
         const std::int32_t size = squareOf(type);
         const Cell middle{middleCell(at.first, size), middleCell(at.second, size)};
         const NavGrid& grid = navFor(world.terrain, &type);
-        return !grid.empty() && grid.fits(middle, size) && claim(middle, size);
+        if (grid.empty() || !grid.fits(middle, size) || !isFree(middle, size)) return false;
+        take(middle, size);
+        return true;
     }
 
     // The nearest place where the unit can stand; false when the map is full.
@@ -62,23 +67,34 @@ class StartGround {
         const std::int32_t size = squareOf(type);
         const Cell from{middleCell(at.first, size), middleCell(at.second, size)};
         const auto accept = [&](Cell cell) {
-            if (!grid.fits(cell, size) || !standsOn(type, grid, cell, size) || !claim(cell, size))
+            if (!isFree(cell, size) || !grid.fits(cell, size) || !standsOn(type, grid, cell, size))
                 return false;
+            take(cell, size);
             const auto centre = [&](std::int32_t c) {
                 return static_cast<float>(std::clamp(16 * c + (size % 2 != 0 ? 8 : 0), -32768, 32768));
             };
             at = {centre(cell.x), centre(cell.z)};
             return true;
         };
+        // What was refused once stays refused, so there is no need to look again at what a search from nearby
+        // has seen. In a large army that is nearly everything.
+        std::vector<Search>& earlier = searches[type.index];
+        std::int32_t ring = 0;
+        for (const Search& search : earlier)
+            ring = std::max(ring, search.rings - std::max(std::abs(search.from.x - from.x),
+                                                          std::abs(search.from.z - from.z)));
         constexpr std::int32_t widestRing = 96;
-        for (std::int32_t ring = 0; ring <= widestRing; ++ring)
+        for (; ring <= widestRing; ++ring)
             for (std::int32_t z = from.z - ring; z <= from.z + ring; ++z) {
                 const bool edge = z == from.z - ring || z == from.z + ring;
-                for (std::int32_t x = from.x - ring; x <= from.x + ring;
-                     x += edge || ring == 0 ? 1 : 2 * ring)
-                    if (accept({x, z})) return true;
+                for (std::int32_t x = from.x - ring; x <= from.x + ring; x += edge ? 1 : 2 * ring)
+                    if (accept({x, z})) {
+                        earlier.push_back({from, ring});
+                        return true;
+                    }
             }
-        // Nothing near: any place at all. What was refused once stays refused, so the search never goes back.
+        earlier.push_back({from, ring});
+        // Nothing near: any place at all. This search never goes back either.
         std::size_t& next = cursors[{size, &grid}];
         for (; next < taken.size(); ++next)
             if (accept({static_cast<std::int32_t>(next % static_cast<std::size_t>(width)),
@@ -87,18 +103,39 @@ class StartGround {
         return false;
     }
 
+    // Keeps the list of searches short where the next ones begin elsewhere.
+    void moveOn() { searches.clear(); }
+
   private:
-    bool claim(Cell middle, std::int32_t size) {
-        const auto first = [&](std::int32_t c) { return (16 * c - 8 * size + 8) >> 4; };
-        const auto last = [&](std::int32_t c) { return (16 * c + 8 * size + 7) >> 4; };
-        const CellRect cells{first(middle.x), first(middle.z), last(middle.x) - first(middle.x) + 1,
-                             last(middle.z) - first(middle.z) + 1};
+    struct Search {
+        Cell from;
+        std::int32_t rings;  // of cells around it without a place
+    };
+
+    static CellRect groundOf(Cell middle, std::int32_t size) {
+        const std::int32_t side = sideTaken(size);
+        return {middle.x - side / 2, middle.z - side / 2, side, side};
+    }
+
+    bool isFree(Cell middle, std::int32_t size) const {
+        // Most places are refused because somebody stands right there.
+        if (middle.x < 0 || middle.z < 0 || middle.x >= width || middle.z >= height || taken[indexOf(middle)])
+            return false;
+        const CellRect cells = groundOf(middle, size);
         if (cells.x < 0 || cells.z < 0 || cells.x + cells.width > width || cells.z + cells.height > height)
             return false;
         bool free = true;
         eachCell(cells, width, height, [&](std::size_t cell) { free = free && !taken[cell]; });
-        if (free) eachCell(cells, width, height, [&](std::size_t cell) { taken[cell] = true; });
         return free;
+    }
+
+    void take(Cell middle, std::int32_t size) {
+        eachCell(groundOf(middle, size), width, height, [&](std::size_t cell) { taken[cell] = 1; });
+    }
+
+    std::size_t indexOf(Cell cell) const {
+        return static_cast<std::size_t>(cell.z) * static_cast<std::size_t>(width) +
+               static_cast<std::size_t>(cell.x);
     }
 
     bool standsOn(const UnitType& type, const NavGrid& grid, Cell cell, std::int32_t size) const {
@@ -119,7 +156,8 @@ class StartGround {
 
     const World& world;
     std::int32_t width, height;
-    std::vector<bool> taken;
+    std::vector<std::uint8_t> taken;
+    std::map<std::uint16_t, std::vector<Search>> searches;  // by type
     std::map<std::pair<std::int32_t, const NavGrid*>, std::size_t> cursors;
 };
 
@@ -147,7 +185,8 @@ class Armies {
             for (int i = 0; i < armyStages; ++i) arrivals[static_cast<std::size_t>(i)].tick = i + 1;
         }
         if (config.benchmarkLevel > 0) {
-            const std::int32_t count = 60 << (config.benchmarkLevel - 1);
+            constexpr std::int32_t highest = 6;
+            const std::int32_t count = 60 << (std::min(config.benchmarkLevel, highest) - 1);
             for (std::int32_t i = 1; i <= count; ++i) waves.push_back({1800 * i / count, {}});
         }
     }
@@ -205,13 +244,17 @@ class Armies {
     int budget(const std::vector<const UnitType*>& types) {
         if (!room) {
             const NavGrid& grid = navFor(world.terrain, types.front());
+            const std::size_t cells =
+                static_cast<std::size_t>(grid.width) * static_cast<std::size_t>(grid.height);
             std::int64_t standable = 0;
-            for (std::int32_t z = 0; z < grid.height; ++z)
-                for (std::int32_t x = 0; x < grid.width; ++x) standable += grid.fits({x, z}, 1);
-            std::int64_t sizes = 0;
-            for (const UnitType* type : types) sizes += squareOf(*type);
-            const std::int64_t size = sizes / static_cast<std::int64_t>(types.size());
-            room = static_cast<int>(standable / std::max<std::int64_t>(size * size, 1) * 95 / 100);
+            for (std::size_t i = 0; i < cells; ++i) standable += grid.passable(i) && !grid.blocked(i);
+            std::int64_t taken = 0;
+            for (const UnitType* type : types) {
+                const std::int32_t side = sideTaken(squareOf(*type));
+                taken += side * side;
+            }
+            const std::int64_t each = taken / static_cast<std::int64_t>(types.size());
+            room = static_cast<int>(standable / each * 95 / 100);
         }
         return *room;
     }
@@ -231,6 +274,7 @@ class Armies {
                 const MapPoint& shift, Place&& place) {
         const int side = sideOf(count);
         const float half = halfWidth(count, spacing);
+        ground.moveOn();
         for (int unit = 0; unit < count; ++unit) {
             const UnitType* const type = types[static_cast<std::size_t>(unit) % types.size()];
             MapPoint at{static_cast<float>(unit % side) * spacing + (home.first - half + shift.first),

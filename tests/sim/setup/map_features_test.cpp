@@ -21,6 +21,12 @@ tnt::Map flatMap(std::int32_t side) {
     return map;
 }
 
+hpi::Vfs oreData(int size) {
+    const std::string side = std::to_string(size);
+    return test::dataSet({{"features/ore.tdf", "[Ore] { indestructible=1; metal=63; footprintx=" + side +
+                                                   "; footprintz=" + side + "; }"}});
+}
+
 TEST(MapFeatures, OfASchemaStandWhereTheyFindRoom) {
     const hpi::Vfs data = test::dataSet(
         {{"features/green.tdf", "[Tree] { footprintx=2; footprintz=2; blocking=1; reclaimable=1; }"}});
@@ -36,9 +42,30 @@ TEST(MapFeatures, OfASchemaStandWhereTheyFindRoom) {
     EXPECT_TRUE(flat.world.terrain.landNav.blocked(flat.world.terrain.landNav.indexOf({3, 3})));
 }
 
+TEST(MapFeatures, SayWhyOneOfTheSchemaIsMissing) {
+    test::FlatWorld flat;
+    tnt::Map map = flatMap(64);
+    map.featureNames = {"ore"};
+    map.featureAt[5 * 64 + 5] = 0;
+    const MapFeatureReport report = registerMapFeatures(flat.world, map, oreData(1), nullptr,
+                                                        {{"Ore", 5, 5}, {"ore", 64, 0}, {"ore", 6, 5}});
+    EXPECT_EQ(report.notes, (std::vector<std::string>{"Ore at (5,5): on an indestructible feature",
+                                                      "ore at (64,0): past the map edge"}));
+    EXPECT_EQ(report.known, 3);
+    EXPECT_EQ(report.standing, 1);
+}
+
+// Placing them must not take minutes, whatever a package asks for.
+TEST(MapFeatures, OfASchemaMayNotOverlapWithoutEnd) {
+    test::FlatWorld flat(2, 256);
+    const std::vector<SchemaFeature> heap(300, {"ore", 0, 0});
+    EXPECT_EQ(
+        test::faultOf([&] { registerMapFeatures(flat.world, flatMap(256), oreData(255), nullptr, heap); }),
+        "the map's features overlap too much");
+}
+
 TEST(MapFeatures, KeepTheMetalUnderThem) {
-    const hpi::Vfs data = test::dataSet(
-        {{"features/ore.tdf", "[Ore] { footprintx=1; footprintz=1; indestructible=1; metal=63; }"}});
+    const hpi::Vfs data = oreData(1);
     test::FlatWorld flat;
     tnt::Map map = flatMap(64);
     map.featureNames = {"ore"};
@@ -87,6 +114,11 @@ TEST(MapDigest, TellsMapsApart) {
     std::ranges::sort(digests);
     EXPECT_EQ(std::ranges::unique(digests).begin(), digests.end());
     EXPECT_EQ(mapDigest(map, {}, {}, rules), mapDigest(flatMap(8), {}, {}, rules));
+}
+
+TEST(SightData, LeavesNobodyBlind) {
+    const hpi::Vfs data = test::dataSet({{"gamedata/los.tdf", "[TABLEINFO] { NUMTABLES=0; }"}});
+    EXPECT_FALSE(loadSightTables(data)->rayTables.empty());
 }
 
 TEST(SightData, TakesNoSizeOnTrust) {

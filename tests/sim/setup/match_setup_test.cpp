@@ -2,6 +2,7 @@
 
 #include "data/archives/installation.h"
 #include "data/archives/sides.h"
+#include "data/maps/tnt.h"
 #include "data/text/tdf.h"
 #include "sim/planes/footprint.h"
 #include "sim/planes/nav_classes.h"
@@ -61,7 +62,7 @@ TEST(MatchSetup, EveryPeerMakesTheSameWorld) {
 TEST(MatchSetup, GivesEachSeatItsPlaceItsStoresAndAnEqualArmy) {
     Demo demo;
     demo.config.startingArmy = demo.config.startingArmyAtOnce = true;
-    demo.config.unitCap = 200;
+    demo.config.unitCap = 2000;  // more than there is room for
     demo.config.startMetal = 1500;
     World world;
     const std::vector<MapPoint> homes = setupMatch(world, demo.registry, demo.config);
@@ -69,8 +70,7 @@ TEST(MatchSetup, GivesEachSeatItsPlaceItsStoresAndAnEqualArmy) {
 
     const Roster& roster = world.roster;
     EXPECT_EQ(roster.players[0].stats.unitCount, roster.players[1].stats.unitCount);
-    EXPECT_GT(roster.players[0].stats.unitCount, 100);
-    EXPECT_LE(roster.players[0].stats.unitCount, 200);
+    EXPECT_GT(roster.players[0].stats.unitCount, 500);
     EXPECT_EQ(roster.players[1].economy.metal, 1500);
     std::map<std::size_t, std::int32_t> taken;
     for (const Unit& unit : roster.units) {
@@ -99,6 +99,31 @@ TEST(MatchSetup, SaysWhyAMatchCannotBe) {
         const std::string fault = test::faultOf([&] { setupMatch(world, demo.registry, demo.config); });
         EXPECT_NE(fault.find(c.said), std::string::npos) << fault;
     }
+}
+
+// Map makers write what they like.
+TEST(MatchSetup, TakesTheRulesOfAMapWithinReason) {
+    tnt::Map map;
+    map.width = map.height = 32;
+    map.tilesWide = map.tilesHigh = 16;
+    map.heights.assign(32 * 32, 50);
+    map.featureAt.assign(32 * 32, tnt::noFeature);
+    map.tileMap.assign(16 * 16, 0);
+    const hpi::Vfs data = test::dataSet({{"maps/m.tnt", map.save()}, {"maps/m.ota", R"([GlobalHeader] {
+        minwindspeed=3000; maxwindspeed=-5; gravity=1e300; waterdamage=7; tidalstrength=20;
+        [Schema 0] { Type=Network 1; surfacemetal=300; } })"}});
+    MatchConfig config;
+    config.dataSet = &data;
+    config.mapName = "maps/m.tnt";
+    config.slots.resize(1);
+    World world;
+    setupMatch(world, TypeRegistry(), config);
+    EXPECT_EQ(world.weather.wind.minSpeed, 0);
+    EXPECT_EQ(world.weather.wind.maxSpeed, 3000);
+    EXPECT_EQ(world.rules.gravityPerTick, 8155);
+    EXPECT_EQ(world.rules.waterDamage, 0) << "nothing says that the water does any";
+    EXPECT_EQ(world.rules.tidalStrength, 20);
+    EXPECT_EQ(world.economy.defaultMetal, 255);
 }
 
 TEST(StartForces, CommandersWhoShareAPlaceStandSideBySide) {
@@ -133,21 +158,22 @@ TEST(StartSpots, FollowTheModeOfTheRoom) {
 }
 
 TEST(StartSpots, ComeFromTheSchemaForSoManyPlayers) {
-    const auto read = [](std::string_view text, int players) {
+    const auto read = [](std::string_view text) {
         const hpi::Vfs data = test::dataSet({{"maps/m.ota", text}});
-        return parseStartPositions(data, "maps/m.tnt", players, -1);
+        return parseStartPositions(data, "maps/m.tnt", 2, -1);
     };
-    constexpr std::string_view text = R"([GlobalHeader] { SCHEMACOUNT=1;
+    constexpr std::string_view schema = R"(
         [Schema 0] { Type=Network 1; [specials] {
             [special0] { specialwhat=StartPos2; XPos=300; ZPos=400; }
             [special1] { specialwhat=StartPos1; XPos=100; ZPos=200; }
             [special2] { specialwhat=StartPos99999999999; XPos=5; ZPos=5; }
         } } })";
-    const std::vector<MapPoint> spots = read(text, 2);
-    ASSERT_GE(spots.size(), 2U);
-    EXPECT_EQ(spots[0], (MapPoint{100, 200}));
-    EXPECT_EQ(spots[1], (MapPoint{300, 400}));
-    EXPECT_TRUE(read("[GlobalHeader] {", 2).empty());
+    const std::vector<MapPoint> all{{100, 200}, {300, 400}, {5, 5}}, two{{100, 200}, {300, 400}};
+    for (const auto& [players, spots] : std::vector<std::pair<std::string, std::vector<MapPoint>>>{
+             {"", all}, {"2", two}, {"1-2", two}, {"2, 8", all}})
+        EXPECT_EQ(read("[GlobalHeader] { numplayers=" + players + ";" + std::string(schema)), spots)
+            << players;
+    EXPECT_TRUE(read("[GlobalHeader] {").empty());
 }
 
 }  // namespace
