@@ -19,17 +19,16 @@ Bam coarseDirection(std::int64_t dx, std::int64_t dz) {
     angle += above ? 0x2000 : -0x2000;
     constexpr std::int32_t steps[] = {4836, 2555, 1297, 651, 326, 163, 81, 41, 20, 10, 5, 3, 1, 1};
     int shift = 1;
+    // Without a branch it takes half the time: the side is as good as random.
     for (const std::int32_t step : steps) {
         const std::int64_t alongX = x >> shift, alongY = y >> shift;
-        if (y > 0) {
-            angle += step;
-            y -= alongX;
-            x += alongY;
-        } else {
-            angle -= step;
-            y += alongX;
-            x -= alongY;
-        }
+        const std::int64_t mask = y > 0 ? 0 : -1;
+        const auto towardsAxis = [mask](std::int64_t value) {
+            return (value ^ mask) - mask;
+        };  // or its negative
+        angle += static_cast<std::int32_t>(towardsAxis(step));
+        y -= towardsAxis(alongX);
+        x += towardsAxis(alongY);
         ++shift;
     }
     return static_cast<Bam>(angle);
