@@ -28,9 +28,9 @@ RotationCoefficients coefficientsOf(std::int16_t angle) {
 
 // To the nearest whole number, halves to the even one.
 std::int32_t rounded(Wide scaled) {
-    Wide whole = scaled >> fraction;
-    const Wide rest = scaled - whole * one;
-    if (rest > one / 2 || (rest == one / 2 && whole % 2 != 0)) ++whole;
+    // Up from the half first, because a branch on the rest is as good as random; then back from the rare tie.
+    Wide whole = (scaled + one / 2) >> fraction;
+    if (whole * one - scaled == one / 2 && whole % 2 != 0) --whole;
     if (whole < std::numeric_limits<std::int32_t>::min() || whole > std::numeric_limits<std::int32_t>::max())
         return std::numeric_limits<std::int32_t>::min();
     return static_cast<std::int32_t>(whole);

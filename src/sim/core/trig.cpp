@@ -22,13 +22,11 @@ Bam coarseDirection(std::int64_t dx, std::int64_t dz) {
     // Without a branch it takes half the time: the side is as good as random.
     for (const std::int32_t step : steps) {
         const std::int64_t alongX = x >> shift, alongY = y >> shift;
-        const std::int64_t mask = y > 0 ? 0 : -1;
-        const auto towardsAxis = [mask](std::int64_t value) {
-            return (value ^ mask) - mask;
-        };  // or its negative
-        angle += static_cast<std::int32_t>(towardsAxis(step));
-        y -= towardsAxis(alongX);
-        x += towardsAxis(alongY);
+        const std::int64_t mask = y > 0 ? 0 : -1;  // all bits: the other side, every sign turned round
+        const auto onSide = [mask](std::int64_t value) { return (value ^ mask) - mask; };
+        angle += static_cast<std::int32_t>(onSide(step));
+        y -= onSide(alongX);
+        x += onSide(alongY);
         ++shift;
     }
     return static_cast<Bam>(angle);
