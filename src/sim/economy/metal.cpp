@@ -1,6 +1,6 @@
 #include "sim/economy/metal.h"
 
-#include "sim/economy/economy_state.h"
+#include "sim/world/world.h"
 
 #include <algorithm>
 
@@ -16,16 +16,16 @@ void stampFeatureMetal(Economy& economy, const CellRect& cells, std::int32_t met
         economy.metalPlane.assign(static_cast<std::size_t>(mapWidth) * static_cast<std::size_t>(mapHeight),
                                   economy.defaultMetal);
     }
+    std::uint8_t* const plane = economy.metalPlane.edit();
     eachCell({cells.x, cells.z, std::max(cells.width, 1), std::max(cells.height, 1)}, mapWidth, mapHeight,
-             [&](std::size_t cell) { economy.metalPlane[cell] = static_cast<std::uint8_t>(metal); });
+             [&](std::size_t cell) { plane[cell] = static_cast<std::uint8_t>(metal); });
 }
 
-std::uint8_t cellMetal(const Economy& economy, Cell cell) {
-    const bool onPlane =
-        cell.x >= 0 && cell.z >= 0 && cell.x < economy.metalPlaneWidth && cell.z < economy.metalPlaneHeight;
-    if (economy.metalPlane.empty()) return economy.defaultMetal;
-    return onPlane ? economy.metalPlane[static_cast<std::size_t>(cell.z * economy.metalPlaneWidth + cell.x)]
-                   : 0;
+std::uint8_t cellMetal(const World& world, Cell cell) {
+    const NavGrid& map = world.terrain.landNav;
+    if (!map.contains(cell)) return 0;
+    const Economy& economy = world.economy;
+    return economy.metalPlane.empty() ? economy.defaultMetal : economy.metalPlane[map.indexOf(cell)];
 }
 
 }  // namespace vh::sim

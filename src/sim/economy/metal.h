@@ -6,6 +6,7 @@
 
 namespace vh::sim {
 
+class World;
 struct Economy;
 
 // A deposit gives its cells more metal than the bare ground has. The plane is made for a map of this size at
@@ -13,6 +14,6 @@ struct Economy;
 void stampFeatureMetal(Economy& economy, const CellRect& cells, std::int32_t metal, std::int32_t mapWidth,
                        std::int32_t mapHeight);
 
-std::uint8_t cellMetal(const Economy& economy, Cell cell);  // 0 off the map
+std::uint8_t cellMetal(const World& world, Cell cell);  // 0 off the map
 
 }  // namespace vh::sim

@@ -58,6 +58,7 @@ class Fold {
     void add(const PackedWhenKept<T>& plane) {
         digest.absorbBytes({reinterpret_cast<const std::uint8_t*>(plane.data()), plane.size() * sizeof(T)});
     }
+    void add(const SharedArray<std::uint8_t>& plane) { digest.absorbBytes({plane.data(), plane.size()}); }
     template <class T>
     requires requires(Fold& fold, const T& record) { fields(fold, record); }
     void add(const T& record) { fields(*this, record); }
@@ -90,6 +91,9 @@ std::uint64_t World::stateHash() const {
     fold(rules.buildRestricted, rules.buildRestrictions, rules.typeSettings, rules.unitLimit);
     fold(rules.commanderDeathContinues, rules.patrolReclaim);
     fold(weather.windEnabled, weather.wind.speed, weather.wind.direction, weather.wind.nextTick);
+    const MeteorConfig& storm = weather.meteor;
+    fold(storm.enabled, storm.weapon, storm.radius, storm.density, storm.duration, storm.interval);
+    fold(economy.defaultMetal, economy.metalPlane);
 
     fold(roster.players, roster.winningTeam);
     fold(roster.units);

@@ -1,5 +1,6 @@
 #include "sim/setup/map_features.h"
 
+#include "sim/economy/metal.h"
 #include "sim/planes/terrain.h"
 #include "sim/setup/map_digest.h"
 #include "sim/setup/sight_data.h"
@@ -70,9 +71,13 @@ TEST(MapFeatures, KeepTheMetalUnderThem) {
     tnt::Map map = flatMap(64);
     map.featureNames = {"ore"};
     for (const std::size_t cell : {10 * 64 + 10, 10 * 64 + 11, 40 * 64 + 40}) map.featureAt[cell] = 0;
+    flat.world.economy.defaultMetal = 5;
     registerMapFeatures(flat.world, map, data, nullptr, {});
     EXPECT_EQ(flat.world.economy.depositSpots,
               (std::vector<std::pair<float, float>>{{176, 168}, {648, 648}}));
+    EXPECT_EQ(cellMetal(flat.world, {40, 40}), 63);
+    EXPECT_EQ(cellMetal(flat.world, {41, 40}), 5);
+    EXPECT_EQ(cellMetal(flat.world, {64, 40}), 0);
 }
 
 // A package that somebody uploads may chain as many features as fit into it.

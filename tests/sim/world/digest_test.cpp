@@ -142,6 +142,8 @@ TEST(StateDigest, SeesRulesGeneratorsAndSight) {
     expectSeen("sight rule", world.rules.trueLineOfSight, true);
     expectSeen("restrictions", world.rules.buildRestrictions, std::vector<std::string>{"tank"});
     expectSeen("wind", world.weather.wind.speed, 55);
+    expectSeen("meteors", world.weather.meteor.radius, 80);
+    expectSeen("metal", world.economy.metalPlane, SharedArray<std::uint8_t>(4, 3));
     expectSeen("explored ground", world.sight.exploredPlane[900], std::uint16_t{8});
     expectSeen("ground in view", world.sight.viewCounts[900], 77);
     expectSeen("winner", world.roster.winningTeam, 1);
