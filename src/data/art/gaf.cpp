@@ -1,6 +1,7 @@
 #include "data/art/gaf.h"
 
 #include "base/files.h"
+#include "platform/large_results.h"
 
 #include <algorithm>
 #include <cstring>
@@ -93,7 +94,10 @@ class Decoder {
         frame.yOffset = header.yOffset;
         frame.encoding = header.encoding;
         frame.auxByte = header.auxByte;
-        if (draws) frame.pixels.resize(size);
+        if (draws) {
+            platform::reserveLarge(frame.pixels, size);
+            frame.pixels.resize(size);
+        }
         return frame;
     }
 
