@@ -186,26 +186,16 @@ void keep(Terrain& terrain, Feature&& made) {
 
 }  // namespace
 
-int setMapPlacementFeatures(World& world, const std::vector<std::uint16_t>& cellTypes,
-                            std::vector<RetailMapFeatureType> types, std::vector<std::string> names,
-                            const std::vector<RetailSchemaFeature>& schema,
-                            std::vector<std::pair<std::size_t, DroppedFeature>>* dropped) {
-    Terrain& terrain = world.terrain;
-    const auto cells =
-        static_cast<std::size_t>(terrain.mapWidth) * static_cast<std::size_t>(terrain.mapHeight);
-    if (cellTypes.size() != cells)
+int placeMapFeatures(Terrain& terrain, const std::vector<std::uint16_t>& cellTypes,
+                     const std::vector<RetailSchemaFeature>& schema,
+                     std::vector<std::pair<std::size_t, DroppedFeature>>* dropped) {
+    const std::size_t cells = cellTypes.size();
+    if (cells != static_cast<std::size_t>(terrain.mapWidth) * static_cast<std::size_t>(terrain.mapHeight))
         throw std::runtime_error("map placement feature dimensions differ from terrain");
-    terrain.mapFeatureTypes = std::move(types);
-    terrain.mapFeatureNames = std::move(names);
-    ++terrain.blockingRevision;
-
     terrain.mapFeatureCells.assign(cells, {});
-    for (std::size_t i = 0; i < cells; ++i) {
-        RetailMapFeatureCell& cell = terrain.mapFeatureCells[i];
-        cell.height = terrain.heights[i];
-        cell.lowCorner = terrain.cellHeights[i].lowest;
-        if (cellTypes[i] == cell_code::blocker) cell.code = cell_code::blocker;
-    }
+    for (std::size_t i = 0; i < cells; ++i)
+        if (cellTypes[i] == cell_code::blocker) terrain.mapFeatureCells[i].code = cell_code::blocker;
+
     // A map could ask for a large feature on each of its cells.
     std::uint64_t work = std::uint64_t{256} * cells;
     const auto place = [&](std::uint16_t number, Cell anchor) {
@@ -255,6 +245,22 @@ int setMapPlacementFeatures(World& world, const std::vector<std::uint16_t>& cell
         const bool stands =
             wanted[i] < cell_code::firstSpecial && wanted[i] == terrain.mapFeatureCells[i].code;
         if (marker || stands) plane[i] = wanted[i];
+    }
+    return placed;
+}
+
+int setMapPlacementFeatures(World& world, const std::vector<std::uint16_t>& cellTypes,
+                            std::vector<RetailMapFeatureType> types, std::vector<std::string> names,
+                            const std::vector<RetailSchemaFeature>& schema,
+                            std::vector<std::pair<std::size_t, DroppedFeature>>* dropped) {
+    Terrain& terrain = world.terrain;
+    terrain.mapFeatureTypes = std::move(types);
+    terrain.mapFeatureNames = std::move(names);
+    ++terrain.blockingRevision;
+    const int placed = placeMapFeatures(terrain, cellTypes, schema, dropped);
+    for (std::size_t i = 0; i < cellTypes.size(); ++i) {
+        terrain.mapFeatureCells[i].height = terrain.heights[i];
+        terrain.mapFeatureCells[i].lowCorner = terrain.cellHeights[i].lowest;
     }
     markEdges(terrain, world.rules.lavaWorld);
     return placed;

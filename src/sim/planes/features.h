@@ -29,6 +29,11 @@ int setMapPlacementFeatures(World& world, const std::vector<std::uint16_t>& cell
                             const std::vector<RetailSchemaFeature>& schema,
                             std::vector<std::pair<std::size_t, DroppedFeature>>* dropped = nullptr);
 
+// The part of it that asks for no more than the size of a terrain and its `mapFeatureTypes`.
+int placeMapFeatures(Terrain& terrain, const std::vector<std::uint16_t>& cellTypes,
+                     const std::vector<RetailSchemaFeature>& schema,
+                     std::vector<std::pair<std::size_t, DroppedFeature>>* dropped = nullptr);
+
 // Those of a map have their cells already; what comes later takes them, and clears away what may be cleared.
 void addMapFeature(World& world, Feature feature);
 bool addFeature(World& world, Feature feature);

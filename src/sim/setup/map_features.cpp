@@ -176,6 +176,18 @@ MapFeatureReport registerMapFeatures(World& world, const tnt::Map& map, const hp
     return report;
 }
 
+InstalledFeaturePlane installedMapFeaturePlane(const tnt::Map& map, const hpi::Vfs& data,
+                                               const std::vector<SchemaFeature>& schemaFeatures) {
+    PlacementPlan plan = planPlacement(map, schemaFeatures, loadFeatureDefs(data));
+    Terrain terrain;
+    terrain.mapWidth = map.width;
+    terrain.mapHeight = map.height;
+    terrain.mapFeatureTypes = std::move(plan.types);
+    features::placeMapFeatures(terrain, map.featureAt, plan.schemaFeatures);
+    const SharedArray<std::uint16_t>& plane = terrain.mapFeaturePlane;
+    return {{plane.begin(), plane.end()}, std::move(plan.names)};
+}
+
 std::vector<std::pair<float, float>> depositSpots(const std::vector<MapPoint>& centres) {
     constexpr double nearSq = 60 * 60;
     std::vector<std::size_t> parent(centres.size());

@@ -31,6 +31,14 @@ MapFeatureReport registerMapFeatures(World& world, const tnt::Map& map, const hp
                                      const TypeRegistry* registry,
                                      const std::vector<SchemaFeature>& schemaFeatures);
 
+// What will stand on a map when a match begins, for those who only look at it.
+struct InstalledFeaturePlane {
+    std::vector<std::uint16_t> plane;  // into `names` where a feature begins; the map's markers; else 0xFFFF
+    std::vector<std::string> names;
+};
+InstalledFeaturePlane installedMapFeaturePlane(const tnt::Map& map, const hpi::Vfs& data,
+                                               const std::vector<SchemaFeature>& schemaFeatures);
+
 // Deposits close to each other make one spot, where their middle is.
 std::vector<std::pair<float, float>> depositSpots(const std::vector<MapPoint>& centres);
 

@@ -41,6 +41,10 @@ TEST(MapFeatures, OfASchemaStandWhereTheyFindRoom) {
     EXPECT_EQ(report.placed, 2) << "the second takes the place of the first";
     ASSERT_EQ(flat.world.terrain.features.size(), 1U);
     EXPECT_TRUE(flat.world.terrain.landNav.blocked(flat.world.terrain.landNav.indexOf({3, 3})));
+
+    const InstalledFeaturePlane seen = installedMapFeaturePlane(map, data, {{"tree", 2, 2}});
+    EXPECT_TRUE(std::ranges::equal(seen.plane, flat.world.terrain.mapFeaturePlane));
+    EXPECT_EQ(seen.names, std::vector<std::string>{"tree"});
 }
 
 TEST(MapFeatures, SayWhyOneOfTheSchemaIsMissing) {
