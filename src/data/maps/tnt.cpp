@@ -100,9 +100,8 @@ constexpr std::array<Planet, 17> planets = {{
     {"urban", "urban", "urban"},
 }};
 
-}  // namespace
-
-Map Map::load(ByteView bytes, std::string_view name) {
+// All but the graphics, which it only finds.
+Map readMap(ByteView bytes, std::string_view name, ByteView& graphics) {
     need(bytes, 0, headerSize, "TNT header");
     if (const std::uint32_t found = u32At(bytes, 0); found != version) {
         char reason[48];
@@ -129,7 +128,7 @@ Map Map::load(ByteView bytes, std::string_view name) {
     need(bytes, graphicsOffset, std::uint64_t{tileCount} * tilePixels, "tile graphics");
     map.tileCount = static_cast<std::int32_t>(tileCount);
     map.tileMap = readTileMap(bytes, tileMapOffset, tiles, map.tileCount);
-    map.tileGfx = copyOf(bytes, graphicsOffset, std::uint64_t{tileCount} * tilePixels);
+    graphics = bytes.subspan(graphicsOffset, std::size_t{tileCount} * tilePixels);
     readCells(map, bytes, cellsOffset, cells);
 
     const std::uint32_t featureCount = u32At(bytes, 28);
@@ -144,6 +143,25 @@ Map Map::load(ByteView bytes, std::string_view name) {
     const std::uint32_t minimapOffset = u32At(bytes, 40);
     const bool hasMinimap = minimapOffset != 0 && (u32At(bytes, 44) & 1) != 0;
     if (hasMinimap && fits(bytes, minimapOffset, 8)) readMinimap(map, bytes, minimapOffset);
+    return map;
+}
+
+}  // namespace
+
+Map Map::load(ByteView bytes, std::string_view name) {
+    ByteView graphics;
+    Map map = readMap(bytes, name, graphics);
+    map.tileGfx = copyOf(graphics, 0, graphics.size());
+    return map;
+}
+
+Map Map::load(Bytes&& bytes, std::string_view name) {
+    ByteView graphics;
+    Map map = readMap(bytes, name, graphics);
+    const auto first = bytes.begin() + (graphics.data() - bytes.data());
+    bytes.erase(first + static_cast<std::ptrdiff_t>(graphics.size()), bytes.end());
+    bytes.erase(bytes.begin(), first);
+    map.tileGfx = std::move(bytes);
     return map;
 }
 

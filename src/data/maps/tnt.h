@@ -33,6 +33,7 @@ struct Map {
     std::vector<std::string> featureNames;
 
     static Map load(ByteView bytes, std::string_view name);
+    static Map load(Bytes&& bytes, std::string_view name);  // without a copy of the graphics
     static Map load(const std::filesystem::path& file);
     static Map loadSct(ByteView bytes, std::string_view name);  // a terrain section of the map generator
     Bytes save() const;

@@ -3,17 +3,14 @@
 #include "base/digest.h"
 #include "sim/core/fixed.h"
 
+#include <bit>
+
 namespace vh::sim {
 namespace {
 
-Bytes littleEndian(const std::vector<std::uint16_t>& values) {
-    Bytes bytes;
-    bytes.reserve(values.size() * 2);
-    for (const std::uint16_t value : values) {
-        bytes.push_back(static_cast<std::uint8_t>(value));
-        bytes.push_back(static_cast<std::uint8_t>(value >> 8));
-    }
-    return bytes;
+ByteView bytesOf(const std::vector<std::uint16_t>& values) {
+    static_assert(std::endian::native == std::endian::little, "peers would take it for another map");
+    return {reinterpret_cast<const std::uint8_t*>(values.data()), values.size() * 2};
 }
 
 std::uint64_t pairOf(std::int32_t high, std::int32_t low) {
@@ -29,11 +26,11 @@ std::uint64_t mapDigest(const tnt::Map& map, ByteView scenario,
     digest.absorb(pairOf(map.width, map.height));
     digest.absorb(static_cast<std::uint32_t>(map.seaLevel));
     digest.absorbBytes(map.heights);
-    digest.absorbBytes(littleEndian(map.featureAt));
+    digest.absorbBytes(bytesOf(map.featureAt));
     digest.absorb(map.featureNames.size());
     for (const std::string& name : map.featureNames) digest.absorbBytes(viewOf(name));
     digest.absorb(static_cast<std::uint32_t>(map.tileCount));
-    digest.absorbBytes(littleEndian(map.tileMap));
+    digest.absorbBytes(bytesOf(map.tileMap));
     digest.absorbBytes(map.tileGfx);
     digest.absorbBytes(scenario);
     digest.absorb(starts.size());

@@ -196,6 +196,9 @@ class Armies {
         if (types.empty()) return;
         const int most = config.unitCap > 0 ? config.unitCap * 95 / 100 : 950;
         const int count = std::min(std::max(budget(types) / activeSeats, 1), most);
+        // All seats get as many, each beside its commander.
+        world.roster.units.reserve(static_cast<std::size_t>(activeSeats) *
+                                   static_cast<std::size_t>(count + 1));
         deploy(types, count, armySpacing, home, {0, armySpacing},
                [&](int unit, const UnitType* type, const MapPoint& at) {
                    if (config.startingArmyAtOnce) {
