@@ -93,10 +93,6 @@ struct Movement {
     std::vector<LooseBody> looseBodies;        // in order of their ids
     std::uint32_t stampCounter = 0;
 
-    PackedWhenKept<std::int32_t> spatialCells;  // mobile ground units only
-    std::vector<std::uint64_t> spatialTouched;  // cells to clear at the next rebuild
-    std::int32_t spatialColumns = 0, spatialRows = 0;
-
     UnitGrid unitGrid;
 
     RetailAirOccupancy airCells;

@@ -3,7 +3,7 @@
 #include "sim/core/trig.h"
 #include "sim/planes/bodies.h"
 #include "sim/planes/footprint.h"
-#include "sim/planes/nav_classes.h"
+#include "sim/planes/placement.h"
 #include "sim/planes/terrain.h"
 #include "sim/types/unit_type.h"
 #include "sim/world/unit_scripts.h"
@@ -63,32 +63,6 @@ Fixed speedLimit(const World& world, const Unit& unit, std::int64_t base) {
     if (unit.motion.speedStep == 2) base = base * 0x553F >> 16;
     const auto limit = static_cast<std::int32_t>(base * slopeFactor(unit.motion.pitch) >> 16);
     return ground::retailUnderwaterCap(world, unit, Fixed::fromRaw(limit));
-}
-
-bool mayEnter(const World& world, const Unit& unit, const CellRect& cells) {
-    const NavGrid& grid = navFor(world.terrain, unit.type);
-    const CellRect map{0, 0, grid.width, grid.height};
-    if (cells.x < 0 || cells.z < 0 || cells.x + cells.width > map.width ||
-        cells.z + cells.height > map.height)
-        return false;
-    bool free = true;
-    eachCell(cells, grid.width, grid.height, [&](std::size_t cell) {
-        const std::int32_t holder = world.movement.spatialCells[cell];
-        free = free && (holder == 0 || holder == unit.id) && grid.passable(cell) && !grid.blocked(cell);
-    });
-    return free;
-}
-
-// Keeps the plane of mobile bodies current between its rebuilds, so that two units never enter one cell.
-void moveBody(World& world, const Unit& unit, const CellRect& from, const CellRect& to) {
-    Movement& movement = world.movement;
-    eachCell(from, movement.spatialColumns, movement.spatialRows, [&](std::size_t cell) {
-        if (movement.spatialCells[cell] == unit.id) movement.spatialCells[cell] = 0;
-    });
-    eachCell(to, movement.spatialColumns, movement.spatialRows, [&](std::size_t cell) {
-        if (movement.spatialCells[cell] == 0) movement.spatialTouched.push_back(cell);
-        movement.spatialCells[cell] = unit.id;
-    });
 }
 
 }  // namespace
@@ -226,15 +200,12 @@ void commitGroundStep(World& world, Unit& unit, GroundStep step, bool checkCorne
         unit.z = newZ;
         return;
     }
+    const auto isFree = [&](Cell first) { return mobilePlacement(world, type, unit.id, first); };
     const bool diagonal = from.x != to.x && from.z != to.z;
-    const bool free =
-        mayEnter(world, unit, to) && (!checkCorners || !diagonal ||
-                                      (mayEnter(world, unit, {to.x, from.z, to.width, to.height}) &&
-                                       mayEnter(world, unit, {from.x, to.z, to.width, to.height})));
-    if (free) {
+    if (isFree({to.x, to.z}) &&
+        (!checkCorners || !diagonal || (isFree({to.x, from.z}) && isFree({from.x, to.z})))) {
         unit.motion.blockedSteps = 0;
         groundUnstamp(world, unit);
-        moveBody(world, unit, from, to);
         unit.x = newX;
         unit.z = newZ;
         groundStamp(world, unit);

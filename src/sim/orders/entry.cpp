@@ -79,7 +79,7 @@ void beginAgain(World& world, Order& o) {
     o.strafeState = 0;
     o.strikeMark = 0;
     o.reclaimProgress = 0;
-    o.siteRetries = 0;
+    o.siteRetries = o.approachRetries = 0;
     o.siteNextTick = 0;
     o.stationState = 0;
     o.stationWatchX = o.stationWatchZ = 0;
@@ -120,7 +120,9 @@ bool matches(const Order& o, const QueuedMatch& match) {
         case OrderKind::Suppress:
             return isAt(match.x, match.z);
         case OrderKind::Build:
-            return o.buildType == match.buildType && isAt(match.x, match.z);
+            return o.buildType == match.buildType &&
+                   isAt(snappedGoal(match.x, match.buildType->footprintX),
+                        snappedGoal(match.z, match.buildType->footprintZ));
         case OrderKind::Reclaim:
             return o.reclaimTarget == match.targetId;
         case OrderKind::Repair:

@@ -1,5 +1,6 @@
 #include "sim/orders/missions.h"
 
+#include "sim/move/path_grid.h"
 #include "sim/orders/queue.h"
 #include "sim/planes/footprint.h"
 #include "sim/world/world.h"
@@ -20,12 +21,6 @@ Cell cellOf(const Unit& unit, Fixed x, Fixed z) {
 std::int64_t cellsSq(Cell a, Cell b) {
     const std::int64_t dx = a.x - b.x, dz = a.z - b.z;
     return dx * dx + dz * dz;
-}
-
-// The middle of a footprint whose own middle cell is the one under the goal.
-Fixed snapped(Fixed goal, std::int32_t size) {
-    const std::int32_t middle = (firstCell(goal, size) + size / 2) * 16 + (size % 2 != 0 ? 8 : 0);
-    return Fixed::fromInt(middle);
 }
 
 bool isFlying(const UnitType& type) { return type.canFly && type.maxVelocity > Fixed(); }
@@ -57,14 +52,16 @@ Dispatch takeEvents(Unit& unit, RetailMissionState& mission, std::uint32_t now) 
     return {true, events};
 }
 
+Fixed snappedGoal(Fixed goal, std::int32_t size) { return footprintCentre(firstCell(goal, size), size); }
+
 void resetGroundSegment(const Unit& unit, Order& order) {
     if (!order.goalSnapped) {
         order.snappedGoalX = order.x;
         order.snappedGoalZ = order.z;
         order.goalSnapped = true;
     }
-    order.x = snapped(order.snappedGoalX, unit.type->footprintX);
-    order.z = snapped(order.snappedGoalZ, unit.type->footprintZ);
+    order.x = snappedGoal(order.snappedGoalX, unit.type->footprintX);
+    order.z = snappedGoal(order.snappedGoalZ, unit.type->footprintZ);
     order.segmentX = Fixed::fromInt(unit.x.floorInt());
     order.segmentZ = Fixed::fromInt(unit.z.floorInt());
     order.segmentStarted = true;

@@ -16,6 +16,9 @@ struct Dispatch {
 };
 Dispatch takeEvents(Unit& unit, RetailMissionState& mission, std::uint32_t now);
 
+// The middle of the footprint, `size` cells long, that lies on whole cells about the goal.
+Fixed snappedGoal(Fixed goal, std::int32_t size);
+
 // Moves the goal to where the unit's footprint covers whole cells and begins a new stretch at the unit. The
 // goal as it was given stays behind, so that a second call starts from it again.
 void resetGroundSegment(const Unit& unit, Order& order);

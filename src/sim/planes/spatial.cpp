@@ -1,6 +1,5 @@
 #include "sim/planes/spatial.h"
 
-#include "sim/planes/footprint.h"
 #include "sim/types/unit_type.h"
 
 namespace vh::sim::spatial {
@@ -33,31 +32,6 @@ void rebuildUnitGrid(World& world) {
     for (std::size_t i = units.size(); i-- > 0;)
         if (isOnMap(units[i]))
             grid.units[--grid.first[blockOf(grid, units[i])]] = static_cast<std::int32_t>(i);
-}
-
-void rebuildOccupancy(World& world) {
-    Movement& movement = world.movement;
-    const std::int32_t columns = world.terrain.mapWidth, rows = world.terrain.mapHeight;
-    const auto cells = static_cast<std::size_t>(columns * rows);
-    if (movement.spatialCells.size() != cells) {
-        movement.spatialCells.assign(cells, 0);
-    } else {
-        for (const std::uint64_t cell : movement.spatialTouched) movement.spatialCells[cell] = 0;
-    }
-    movement.spatialTouched.clear();
-    movement.spatialColumns = columns;
-    movement.spatialRows = rows;
-
-    // Those that stand come last: a cell that two share belongs to the one that will not leave it by itself.
-    for (const bool moving : {true, false})
-        for (const Unit& unit : world.roster.units) {
-            if (!isOnMap(unit) || unit.underConstruction || (unit.speed != Fixed()) != moving) continue;
-            if (unit.type->canFly || unit.type->maxVelocity <= Fixed()) continue;
-            eachCell(footprintOf(*unit.type, unit.x, unit.z), columns, rows, [&](std::size_t cell) {
-                if (movement.spatialCells[cell] == 0) movement.spatialTouched.push_back(cell);
-                movement.spatialCells[cell] = unit.id;
-            });
-        }
 }
 
 }  // namespace vh::sim::spatial

@@ -9,7 +9,6 @@ namespace vh::sim {
 namespace spatial {
 
 void rebuildUnitGrid(World& world);
-void rebuildOccupancy(World& world);
 
 // Calls visit(position in the roster) for the units that may stand within `radius` map units: all that do,
 // and some more. Blocks go row by row, units within a block in order of their ids. `visit` returns false to

@@ -27,7 +27,6 @@ void World::tick() {
     units::startOfTick(*this);
 
     spatial::rebuildUnitGrid(*this);
-    spatial::rebuildOccupancy(*this);
     units::takeTurns(*this);  // in order of their ids
 
     sight::tickCloakProximity(*this);
