@@ -1,0 +1,188 @@
+// Draws how units move. Whoever changes movement looks at the pictures: what jitters, pushes into walls or
+// never settles passes many a test.
+//
+//     bench_sim_scenes FOLDER [SCENE...]
+
+#include "data/art/png.h"
+#include "sim/orders/entry.h"
+#include "sim/planes/nav_classes.h"
+#include "sim/planes/placement.h"
+#include "tests/support/demo_match.h"
+
+#include <chrono>
+#include <cstdio>
+#include <filesystem>
+#include <functional>
+#include <map>
+#include <string_view>
+
+namespace {
+
+using namespace vh;
+using namespace vh::sim;
+
+struct Colour {
+    std::uint8_t red, green, blue;
+};
+
+class Scene : public test::DemoMatch {
+  public:
+    Scene() : DemoMatch("alderbrook") {}
+
+    // Until everybody stands without an order, or the time is over.
+    void run(int ticks) {
+        tracks.resize(world.roster.units.size());
+        long long pushes = 0;
+        const auto begin = std::chrono::steady_clock::now();
+        int done = 0;
+        bool busy = true;
+        for (; done < ticks && busy; ++done) {
+            world.tick();
+            busy = false;
+            for (std::size_t i = 0; i < tracks.size(); ++i) {
+                const Unit& unit = world.roster.units[i];
+                const Point at{unit.x.floorInt(), unit.z.floorInt()};
+                if (tracks[i].empty() || tracks[i].back() != at) tracks[i].push_back(at);
+                busy |= !unit.orders.empty() || unit.speed > Fixed();
+                pushes += unit.motion.blockedSteps > 0;
+            }
+        }
+        const std::chrono::duration<double, std::milli> time = std::chrono::steady_clock::now() - begin;
+        std::printf("  %s after %d ticks, %.2f ms each; pushed against something for %lld unit ticks\n",
+                    busy ? "still busy" : "at rest", done, time.count() / done, pushes);
+    }
+
+    // Ground as the tanks know it: dark where they cannot go, brown where something stands. White units are
+    // at rest, red ones have orders.
+    void draw(const std::filesystem::path& file) const {
+        constexpr std::int32_t scale = 2;  // map units a pixel
+        const std::int32_t side = world.terrain.mapWidth * 16 / scale;
+        Bytes picture(static_cast<std::size_t>(side * side) * 4, std::uint8_t{255});
+        const auto put = [&](std::int32_t x, std::int32_t z, Colour colour) {
+            if (x < 0 || z < 0 || x >= side || z >= side) return;
+            std::uint8_t* const pixel = &picture[static_cast<std::size_t>(z * side + x) * 4];
+            pixel[0] = colour.red;
+            pixel[1] = colour.green;
+            pixel[2] = colour.blue;
+        };
+        for (std::int32_t z = 0; z < side; ++z)
+            for (std::int32_t x = 0; x < side; ++x) put(x, z, ground({x * scale / 16, z * scale / 16}));
+        for (std::size_t i = 0; i < tracks.size(); ++i) {
+            const auto tint = [&](std::size_t factor) {
+                return static_cast<std::uint8_t>(100 + i * factor % 156);
+            };
+            for (const auto& [x, z] : tracks[i]) put(x / scale, z / scale, {tint(37), tint(71), tint(13)});
+        }
+        for (const Unit& unit : world.roster.units) {
+            const std::int32_t x = unit.x.floorInt() / scale, z = unit.z.floorInt() / scale;
+            const std::int32_t halfX = unit.type->footprintX * 8 / scale - 1,
+                               halfZ = unit.type->footprintZ * 8 / scale - 1;
+            for (std::int32_t dz = -halfZ; dz < halfZ; ++dz)
+                for (std::int32_t dx = -halfX; dx < halfX; ++dx)
+                    put(x + dx, z + dz, unit.orders.empty() ? Colour{255, 255, 255} : Colour{255, 0, 0});
+        }
+        png::write(file, side, side, picture);
+    }
+
+    int countIf(std::span<const std::int32_t> ids, const std::function<bool(const Unit&)>& holds) const {
+        return static_cast<int>(
+            std::ranges::count_if(ids, [&](std::int32_t id) { return holds(*world.unit(id)); }));
+    }
+
+  private:
+    using Point = std::pair<std::int32_t, std::int32_t>;
+
+    Colour ground(Cell cell) const {
+        const NavGrid& grid = navFor(world.terrain, types.find("tartnk"));
+        const std::size_t index = grid.indexOf(cell);
+        const std::uint8_t height = world.terrain.heights[index];
+        const bool wet = height < world.terrain.seaLevel;
+        const auto light = static_cast<std::uint8_t>(60 + height / 2);
+        if (!grid.passable(index)) return wet ? Colour{40, 40, 110} : Colour{40, 40, 40};
+        if (grid.blocked(index)) return {90, 60, 20};
+        return wet ? Colour{40, light, 140} : Colour{light, light, static_cast<std::uint8_t>(light / 2)};
+    }
+
+    std::vector<std::vector<Point>> tracks;
+};
+
+void overHills(Scene& scene) {
+    scene.send(scene.addRows("tartnk", 1, 1, 300, 300, 48), 1700, 1100);
+    scene.run(4000);
+}
+
+// Whoever has given up on the near bank is sent once more when the crowd has had its time.
+void throughTheFord(Scene& scene, const std::vector<std::int32_t>& ids, int ticks) {
+    const auto isAcross = [](const Unit& unit) { return test::DemoMatch::acrossTheBrook(unit); };
+    const std::vector<GroupSpot> spots = scene.send(ids, 1500, 1300);
+    scene.run(ticks / 2);
+    int again = 0;
+    for (std::size_t i = 0; i < ids.size(); ++i) {
+        const Unit& unit = *scene.world.unit(ids[i]);
+        if (!unit.orders.empty() || isAcross(unit)) continue;
+        orders::order(scene.world, ids[i], toFloat(spots[i].x), toFloat(spots[i].z), false);
+        ++again;
+    }
+    scene.run(ticks - ticks / 2);
+    std::printf("  %d of %zu are across, %d were sent twice\n", scene.countIf(ids, isAcross), ids.size(),
+                again);
+}
+
+void company(Scene& scene) { throughTheFord(scene, scene.addRows("tartnk", 50, 10, 600, 300, 64), 9000); }
+
+void army(Scene& scene) {
+    std::vector<std::int32_t> ids = scene.addRows("tartnk", 300, 25, 40, 200, 44);
+    for (const auto& wing :
+         {scene.addRows("tartnk", 100, 9, 40, 830, 44), scene.addRows("tartnk", 100, 14, 1150, 40, 44)})
+        ids.insert(ids.end(), wing.begin(), wing.end());
+    throughTheFord(scene, ids, 9000);
+}
+
+void crowd(Scene& scene) {
+    for (const std::int32_t id : scene.addRows("tartnk", 100, 10, 250, 500, 48))
+        orders::order(scene.world, id, 800, 500, false);
+    scene.run(12000);
+}
+
+// On the cliff in the north-west, and in the middle of the brook.
+void outOfReach(Scene& scene) {
+    scene.send(scene.addRows("tartnk", 4, 2, 500, 600, 48), 560, 170);
+    scene.send(scene.addRows("tartnk", 4, 2, 500, 800, 48), 1050, 1000);
+    scene.run(4000);
+}
+
+void headOn(Scene& scene) {
+    const auto east = scene.addRows("tartnk", 20, 4, 260, 560, 48),
+               west = scene.addRows("tartnk", 20, 4, 860, 560, 48);
+    scene.send(east, 900, 660);
+    scene.send(west, 300, 660);
+    scene.run(4000);
+}
+
+void patrol(Scene& scene) {
+    for (const std::int32_t id : scene.addRows("tartnk", 10, 5, 300, 600, 48))
+        orders::patrol(scene.world, id, 1000, 500);
+    scene.run(5000);
+}
+
+}  // namespace
+
+int main(int argc, char** argv) {
+    const std::map<std::string_view, void (*)(Scene&)> scenes = {
+        {"hills", overHills},  {"company", company}, {"army", army},    {"crowd", crowd},
+        {"reach", outOfReach}, {"head-on", headOn},  {"patrol", patrol}};
+    if (argc < 2) {
+        std::fprintf(stderr, "usage: %s FOLDER [SCENE...]\n", argv[0]);
+        return 2;
+    }
+    const std::filesystem::path folder = argv[1];
+    std::filesystem::create_directories(folder);
+    const std::vector<std::string_view> wanted(argv + 2, argv + argc);
+    for (const auto& [name, play] : scenes) {
+        if (!wanted.empty() && std::ranges::find(wanted, name) == wanted.end()) continue;
+        std::printf("%s\n", std::string(name).c_str());
+        Scene scene;
+        play(scene);
+        scene.draw(folder / (std::string(name) + ".png"));
+    }
+}

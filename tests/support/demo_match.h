@@ -1,0 +1,36 @@
+#pragma once
+
+#include "data/archives/vfs.h"
+#include "sim/move/group_spots.h"
+#include "sim/types/type_registry.h"
+#include "sim/world/world.h"
+
+#include <cstdint>
+#include <span>
+#include <string>
+#include <vector>
+
+namespace vh::test {
+
+// A match on a map of the demo installation, three seconds old: units may look for their way. Everybody knows
+// the whole map, as after a while of play.
+struct DemoMatch {
+    explicit DemoMatch(const std::string& map, int players = 2);
+
+    // Complete units in rows from the north-western corner on, `gap` map units apart. A place stays
+    // free where one cannot stand or has no way to the first.
+    std::vector<std::int32_t> addRows(const std::string& type, int count, int columns, float x, float z,
+                                      float gap, int owner = 0);
+
+    // What a player's click makes of a group: each unit gets its own place about the point. Returns them.
+    std::vector<sim::GroupSpot> send(std::span<const std::int32_t> ids, float x, float z);
+
+    // On "alderbrook", beyond the brook from the north-western seat.
+    static bool acrossTheBrook(const sim::Unit& unit);
+
+    hpi::Vfs data;
+    sim::TypeRegistry types;
+    sim::World world;
+};
+
+}  // namespace vh::test
