@@ -131,10 +131,11 @@ void throughTheFord(Scene& scene, const std::vector<std::int32_t>& ids, int tick
 void company(Scene& scene) { throughTheFord(scene, scene.addRows("tartnk", 50, 10, 600, 300, 64), 9000); }
 
 void army(Scene& scene) {
-    std::vector<std::int32_t> ids = scene.addRows("tartnk", 300, 25, 40, 200, 44);
-    for (const auto& wing :
-         {scene.addRows("tartnk", 100, 9, 40, 830, 44), scene.addRows("tartnk", 100, 14, 1150, 40, 44)})
-        ids.insert(ids.end(), wing.begin(), wing.end());
+    std::vector<std::int32_t> ids;
+    for (const auto& block :
+         {scene.addRows("tartnk", 320, 25, 40, 220, 44), scene.addRows("tartnk", 90, 7, 240, 880, 44),
+          scene.addRows("tartnk", 90, 13, 1150, 40, 44)})
+        ids.insert(ids.end(), block.begin(), block.end());
     throughTheFord(scene, ids, 9000);
 }
 

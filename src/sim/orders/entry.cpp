@@ -120,9 +120,8 @@ bool matches(const Order& o, const QueuedMatch& match) {
         case OrderKind::Suppress:
             return isAt(match.x, match.z);
         case OrderKind::Build:
-            return o.buildType == match.buildType &&
-                   isAt(snappedGoal(match.x, match.buildType->footprintX),
-                        snappedGoal(match.z, match.buildType->footprintZ));
+            return o.buildType == match.buildType && isAt(snappedGoal(match.x, match.buildType->footprintX),
+                                                          snappedGoal(match.z, match.buildType->footprintZ));
         case OrderKind::Reclaim:
             return o.reclaimTarget == match.targetId;
         case OrderKind::Repair:
