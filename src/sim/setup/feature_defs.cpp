@@ -19,6 +19,11 @@ float low16(const tdf::Node& section, std::string_view key) {
     return static_cast<float>(static_cast<std::uint16_t>(section.intOr(key, 0)));
 }
 
+// Cells. What has none, or more than 255, is never placed, so larger numbers need not be carried about.
+std::int32_t sideOf(const tdf::Node& section, std::string_view key) {
+    return std::clamp(section.intOr(key, 1), 0, 256);
+}
+
 bool isSet(const tdf::Node& section, std::string_view key) { return section.numberOr(key, 0) != 0; }
 
 FeatDef readDef(const tdf::Node& s, const std::string& name, gaf::FeatureBurnTiming& timing) {
@@ -29,8 +34,8 @@ FeatDef readDef(const tdf::Node& s, const std::string& name, gaf::FeatureBurnTim
     type.metal = low16(s, "metal");
     def.metalDeposit = (s.intOr("indestructible", 0) & 1) != 0 && type.metal > 0;
     type.blocking = s.intOr("blocking", 0) != 0;
-    type.footprintX = s.intOr("footprintx", 1);
-    type.footprintZ = s.intOr("footprintz", 1);
+    type.footprintX = sideOf(s, "footprintx");
+    type.footprintZ = sideOf(s, "footprintz");
     type.reclaimable = s.intOr("reclaimable", 0) != 0;
     type.autoReclaimable = (s.intOr("autoreclaimable", 1) & 1) != 0;
     type.height = static_cast<std::uint8_t>(s.intOr("height", 0));
