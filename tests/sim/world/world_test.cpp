@@ -71,11 +71,15 @@ TEST(World, RunsTheSameForEveryNumberOfWorkersAndFromEveryCopy) {
 
 TEST(World, AKeyframeIsRestoredFromAndNotRun) {
     FlatWorld flat;
-    const auto kept = flat.world.keyframe();
+    auto kept = flat.world.keyframe();
     EXPECT_THROW(kept->stateHash(), std::logic_error);
     EXPECT_THROW(const_cast<World&>(*kept).tick(), std::logic_error);
     flat.world.restoreFrom(*kept);
     EXPECT_NO_THROW(flat.world.tick());
+
+    EXPECT_GE(kept->copyOnWriteBytes(), flat.world.terrain.heights.size()) << "part of what it costs to keep";
+    kept.reset();
+    EXPECT_EQ(flat.world.copyOnWriteBytes(), 0U);
 }
 
 TEST(World, IsAsGoodAsNewAfterAReset) {
