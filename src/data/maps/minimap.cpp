@@ -5,6 +5,7 @@
 
 #include <algorithm>
 #include <array>
+#include <limits>
 #include <stdexcept>
 
 namespace vh::terrain {
@@ -56,11 +57,15 @@ class TileColors {
     }
 
     std::uint8_t nearest(std::int32_t r, std::int32_t g, std::int32_t b) const {
-        std::array<std::int32_t, 256> distance;
-        for (std::size_t i = 0; i < distance.size(); ++i)
-            distance[i] =
-                (red[i] - r) * (red[i] - r) + (green[i] - g) * (green[i] - g) + (blue[i] - b) * (blue[i] - b);
-        return static_cast<std::uint8_t>(std::ranges::min_element(distance) - distance.begin());
+        // The index stands below the distance: the smallest number then names the nearest colour, and the
+        // first of equally near ones, without a branch.
+        std::int32_t best = std::numeric_limits<std::int32_t>::max();
+        for (std::int32_t i = 0; i < 256; ++i) {
+            const auto color = static_cast<std::size_t>(i);
+            const std::int32_t dr = red[color] - r, dg = green[color] - g, db = blue[color] - b;
+            best = std::min(best, (dr * dr + dg * dg + db * db) * 256 + i);
+        }
+        return static_cast<std::uint8_t>(best & 255);
     }
 };
 
