@@ -215,14 +215,12 @@ int placeMapFeatures(Terrain& terrain, const std::vector<std::uint16_t>& cellTyp
         if (number < terrain.mapFeatureTypes.size()) place(number, cell);
     });
 
-    std::vector<std::uint16_t> wanted = cellTypes;
     int placed = 0;
     for (std::size_t i = 0; i < schema.size(); ++i) {
         const RetailSchemaFeature& each = schema[i];
         if (each.type >= terrain.mapFeatureTypes.size()) continue;
         const Cell anchor{each.x, each.z};
         if (place(each.type, anchor)) {
-            wanted[indexOf(terrain, anchor)] = each.type;
             ++placed;
             continue;
         }
@@ -241,10 +239,10 @@ int placeMapFeatures(Terrain& terrain, const std::vector<std::uint16_t>& cellTyp
     terrain.mapFeaturePlane.assign(cells, cell_code::empty);
     std::uint16_t* const plane = terrain.mapFeaturePlane.edit();
     for (std::size_t i = 0; i < cells; ++i) {
-        const bool marker = wanted[i] == cell_code::road || wanted[i] == cell_code::blocker;
-        const bool stands =
-            wanted[i] < cell_code::firstSpecial && wanted[i] == terrain.mapFeatureCells[i].code;
-        if (marker || stands) plane[i] = wanted[i];
+        const std::uint16_t code = terrain.mapFeatureCells[i].code;
+        const bool marked = cellTypes[i] == cell_code::road || cellTypes[i] == cell_code::blocker;
+        if (code < cell_code::firstSpecial) plane[i] = code;
+        else if (marked) plane[i] = cellTypes[i];
     }
     return placed;
 }

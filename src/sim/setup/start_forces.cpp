@@ -196,9 +196,9 @@ class Armies {
         if (types.empty()) return;
         const int most = config.unitCap > 0 ? config.unitCap * 95 / 100 : 950;
         const int count = std::min(std::max(budget(types) / activeSeats, 1), most);
-        // All seats get as many, each beside its commander.
-        world.roster.units.reserve(static_cast<std::size_t>(activeSeats) *
-                                   static_cast<std::size_t>(count + 1));
+        // All seats get as many, and then begin to build.
+        const auto total = static_cast<std::size_t>(activeSeats) * static_cast<std::size_t>(count + 1);
+        world.roster.units.reserve(total + total / 4);
         deploy(types, count, armySpacing, home, {0, armySpacing},
                [&](int unit, const UnitType* type, const MapPoint& at) {
                    if (config.startingArmyAtOnce) {
@@ -224,16 +224,9 @@ class Armies {
     }
 
     void handOver() {
-        if (!arrivals.empty()) {
-            std::size_t total = 0;
-            for (const BenchStage& stage : arrivals) total += stage.entries.size();
-            world.roster.units.reserve(world.roster.units.size() + total + total / 4);
-            world.scripts.arrivalStages = std::move(arrivals);
-        }
-        if (!waves.empty()) {
-            world.scripts.benchWaves = std::move(waves);
-            world.scripts.benchRunning = true;
-        }
+        world.scripts.arrivalStages = std::move(arrivals);
+        world.scripts.benchRunning = !waves.empty();
+        world.scripts.benchWaves = std::move(waves);
     }
 
   private:
