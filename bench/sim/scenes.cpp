@@ -140,9 +140,15 @@ void army(Scene& scene) {
 }
 
 void crowd(Scene& scene) {
+    scene.send(scene.addRows("tartnk", 100, 10, 250, 500, 48), 800, 500);
+    scene.run(12000);
+}
+
+// As scripts may do it: everybody wants the same cell.
+void onePoint(Scene& scene) {
     for (const std::int32_t id : scene.addRows("tartnk", 100, 10, 250, 500, 48))
         orders::order(scene.world, id, 800, 500, false);
-    scene.run(12000);
+    scene.run(15000);
 }
 
 // On the cliff in the north-west, and in the middle of the brook.
@@ -170,8 +176,8 @@ void patrol(Scene& scene) {
 
 int main(int argc, char** argv) {
     const std::map<std::string_view, void (*)(Scene&)> scenes = {
-        {"hills", overHills},  {"company", company}, {"army", army},    {"crowd", crowd},
-        {"reach", outOfReach}, {"head-on", headOn},  {"patrol", patrol}};
+        {"hills", overHills},    {"company", company},  {"army", army},      {"crowd", crowd},
+        {"one-point", onePoint}, {"reach", outOfReach}, {"head-on", headOn}, {"patrol", patrol}};
     if (argc < 2) {
         std::fprintf(stderr, "usage: %s FOLDER [SCENE...]\n", argv[0]);
         return 2;
