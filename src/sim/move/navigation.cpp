@@ -26,18 +26,16 @@ std::int32_t arrivalDistance(const Unit& unit) {
 // The way is over; what comes next is for the order's mission to say.
 void finishRoute(World& world, Unit& unit, Order& order) {
     cancelPath(world, unit);
-    RetailMissionState& mission = order.load || order.groundDrop ? order.missionB : order.missionA;
-    mission.pending |= mission_event::arrived | mission_event::flightGoalReached;
+    pathMission(order).pending |= mission_event::arrived | mission_event::flightGoalReached;
     order.pathSerial = 0;
     order.halted = true;
     allowSearch(world, unit);
 }
 
-// An order that is nothing but a way, and no mission either.
-bool isPlainWay(const Unit& unit, const Order& o) {
-    return !groundMissionOrder(unit, true) && o.base && o.targetId == 0 && !o.buildType &&
-           o.reclaimTarget == 0 && o.repairTarget == 0 && o.helpTarget == 0 && !o.load && !o.unload &&
-           !o.suppress;
+// An order that is nothing but a way.
+bool isPlainWay(const Order& o) {
+    return o.base && o.targetId == 0 && !o.buildType && o.reclaimTarget == 0 && o.repairTarget == 0 &&
+           o.helpTarget == 0 && !o.load && !o.unload && !o.suppress;
 }
 
 void finishOrder(World& world, Unit& unit) {
@@ -52,9 +50,8 @@ void finishOrder(World& world, Unit& unit) {
 }
 
 // The last leg only marks its order: the unit comes to a halt there. Any other gives way to the next.
-void passWaypoint(Unit& unit) {
+void passWaypoint(Unit& unit, Order& current) {
     constexpr std::int32_t nearSq = 25;  // map units
-    Order& current = currentOf(unit);
     if (current.reached) return;
     const Order& front = unit.orders.front();
     const std::int64_t dx = unit.x.floorInt() - front.x.floorInt(),
@@ -67,8 +64,7 @@ void passWaypoint(Unit& unit) {
     }
 }
 
-void askForRoute(World& world, Unit& unit) {
-    const Order& current = currentOf(unit);
+void askForRoute(World& world, Unit& unit, const Order& current) {
     const Order& front = unit.orders.front();
     if (front.unload && !front.groundDrop) return;
     const bool hasMission = current.load || current.groundMission || current.rectGoal || current.ringGoal;
@@ -87,20 +83,20 @@ void tickNavigationMovement(World& world, Unit& unit, Fixed topSpeed) {
     if (unit.type->maxVelocity <= Fixed()) return;
     if (unit.orders.empty()) return brakeGround(world, unit);
 
-    if (Order* mission = navigationMissionOrder(unit);
-        mission && !mission->rectGoal && mission->pathSerial != 0 && groundMissionAccepts(unit, *mission))
-        finishRoute(world, unit, *mission);
-    {
-        const Order& current = currentOf(unit);
-        const std::int64_t dx = (current.x - unit.x).raw(), dz = (current.z - unit.z).raw();
+    Order& aim = currentOf(unit);
+    if (Order* const mission = navigationMissionOrder(unit)) {
+        if (!mission->rectGoal && mission->pathSerial != 0 && groundMissionAccepts(unit, *mission))
+            finishRoute(world, unit, *mission);
+    } else if (isPlainWay(aim)) {
+        const std::int64_t dx = (aim.x - unit.x).raw(), dz = (aim.z - unit.z).raw();
         const std::uint64_t away = isqrt64(static_cast<std::uint64_t>(dx * dx + dz * dz));
-        if (isPlainWay(unit, current) && away < static_cast<std::uint64_t>(arrivalDistance(unit)) << 16)
-            return finishOrder(world, unit);
+        if (away < static_cast<std::uint64_t>(arrivalDistance(unit)) << 16) return finishOrder(world, unit);
     }
 
-    passWaypoint(unit);
-    askForRoute(world, unit);
-    if (currentOf(unit).halted) return brakeGround(world, unit);
+    passWaypoint(unit, aim);
+    const Order& current = currentOf(unit);  // the legs in front of it may be one less
+    askForRoute(world, unit, current);
+    if (current.halted) return brakeGround(world, unit);
 
     unit.motion.shortLead = unit.motion.speedStep = 0;
     Order& leg = unit.orders.front();

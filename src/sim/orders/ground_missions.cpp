@@ -32,9 +32,9 @@ class GroundMission {
     void run() {
         // Whatever a script or a mod makes of its orders, a unit takes so many steps a tick and no more.
         for (int budget = 100; unit.alive() && !unit.underConstruction && unit.carrierId == 0; --budget) {
-            const Order* const mission = groundMissionOrder(unit, true);
+            Order* const mission = groundMissionOrder(unit, true);
             if (!mission) break;
-            const auto [runs, events] = takeEvents(unit, current().missionA, world.clock.tick);
+            const auto [runs, events] = takeEvents(unit, mission->missionA, world.clock.tick);
             if (!runs) break;
             if (budget == 0) {
                 giveUpAll();
