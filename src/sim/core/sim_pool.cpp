@@ -2,8 +2,10 @@
 
 #include "platform/float_state.h"
 #include "platform/spin.h"
+#include "sim/core/random.h"
 
 #include <chrono>
+#include <numeric>
 #include <stdexcept>
 #include <utility>
 
@@ -37,12 +39,34 @@ SimPool::~SimPool() {
 }
 
 void SimPool::run(std::uint64_t jobs, Job function, void* argument) {
+    if (disorder != 0) return runShuffled(jobs, function, argument);
     if (threads.empty() || jobs < 2 || isOpen) {
         for (std::uint64_t index = 0; index < jobs; ++index) function(argument, index, thisWorker);
         return;
     }
     open(jobs, function, argument);
     finish();
+}
+
+void SimPool::runShuffled(std::uint64_t jobs, Job function, void* argument) {
+    struct Set {
+        Job function;
+        void* argument;
+        std::vector<std::uint64_t> order;
+    } set{function, argument, std::vector<std::uint64_t>(jobs)};
+    std::int32_t state = std::exchange(disorder, 0);
+    std::iota(set.order.begin(), set.order.end(), 0U);
+    for (std::size_t left = set.order.size(); left > 1; --left)
+        std::swap(set.order[left - 1],
+                  set.order[static_cast<std::size_t>(gameRand(state, static_cast<std::int32_t>(left)))]);
+    run(
+        jobs,
+        [](void* self, std::uint64_t place, std::uint32_t worker) {
+            const Set& shuffled = *static_cast<Set*>(self);
+            shuffled.function(shuffled.argument, shuffled.order[place], worker);
+        },
+        &set);
+    disorder = state;
 }
 
 void SimPool::open(std::uint64_t jobs, Job function, void* argument) {

@@ -50,6 +50,9 @@ class SimPool {
     // first.
     void run(std::uint64_t count, Job job, void* context);
 
+    // For tests: from now on `run` gives out the jobs of every set in another order. No result may change.
+    void shuffle(std::int32_t seed) { disorder = seed; }
+
     // The same in steps: the workers begin at once, the caller does something else, helps if it likes, and
     // waits for the rest in `finish`. `job` outlives the set.
     void open(std::uint64_t count, Job job, void* context);
@@ -87,6 +90,7 @@ class SimPool {
     static std::uint32_t debugWorkers() { return 0xFFFFFFFF; }  // nothing overrides the workers' number
 
   private:
+    void runShuffled(std::uint64_t count, Job job, void* context);
     void work(std::uint32_t worker, int cpu);
     void wakeOne();
     void runJob(std::uint64_t index, std::uint32_t worker);
@@ -109,6 +113,8 @@ class SimPool {
     std::atomic<bool> closing = false;
     std::exception_ptr failure;
     std::uint64_t failedIndex = 0;
+
+    std::int32_t disorder = 0;  // state of the generator that shuffles; 0 = jobs go in order
 
     std::vector<std::thread> threads;
 };

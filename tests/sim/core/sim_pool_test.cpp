@@ -25,6 +25,20 @@ TEST(SimPool, RunsEveryIndexOnce) {
     }
 }
 
+TEST(SimPool, RunsThemInAnotherOrderForTests) {
+    SimPool pool;
+    pool.shuffle(1);
+    const auto orderOfASet = [&] {
+        std::vector<std::uint64_t> order;
+        pool.forChunks(20, 1, 20, [&](std::uint64_t at, std::uint64_t, unsigned) { order.push_back(at); });
+        return order;
+    };
+    std::vector<std::uint64_t> first = orderOfASet();
+    EXPECT_NE(first, orderOfASet());
+    std::ranges::sort(first);
+    for (std::uint64_t i = 0; i < 20; ++i) EXPECT_EQ(first.at(i), i);
+}
+
 TEST(SimPool, JobsMayRunSetsOfTheirOwn) {
     SimPool pool(3);
     std::vector<std::uint32_t> sums(4);  // one for each worker, so a wrong number would be a race

@@ -53,6 +53,9 @@ TEST(World, RunsTheSameForEveryNumberOfWorkersAndFromEveryCopy) {
         Crowd crowd(workers);
         EXPECT_EQ(digests(crowd.world, 120), expected) << workers;
     }
+    Crowd shuffled(3);
+    shuffled.world.simPool().shuffle(1);
+    EXPECT_EQ(digests(shuffled.world, 120), expected) << "jobs in another order";
 
     Crowd again;
     digests(again.world, 45);
