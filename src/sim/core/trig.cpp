@@ -1,5 +1,7 @@
 #include "sim/core/trig.h"
 
+#include <bit>
+
 namespace vh::sim {
 
 Bam coarseDirection(std::int64_t dx, std::int64_t dz) {
