@@ -13,17 +13,15 @@ namespace {
 
 constexpr const char* usage =
     "usage: vhbench march [--units <number>] [--ticks <number>] [--workers <number>]\n"
-    "       vhbench set-up\n"
     "\n"
-    "march measures how long the ticks of a large match take, in which ten armies of tanks all drive about.\n"
-    "The last line names the state in which it ends: it depends on units and ticks alone, not on workers or\n"
-    "the machine.\n"
+    "Measures how long the ticks of a large match take. The last line names the state in which it ends: it\n"
+    "depends on units and ticks alone, not on workers or the machine.\n"
     "\n"
-    "  --units <number>     20 to 20000 units, in tens; 5000 unless given\n"
-    "  --ticks <number>     180 to 100000, of which the first third warms up; 1800 unless given\n"
-    "  --workers <number>   threads that help the first one, 0 to 63; 0 unless given\n"
-    "\n"
-    "set-up measures each phase of the start of a match for ten full armies.\n";
+    "  march                ten armies of tanks that all drive about\n"
+    "  --units <number>     20 to 20000, in tens; 5000 unless given\n"
+    "  --ticks <number>     180 to 100000, of which the first third warms up; 1800 unless given. After 3600\n"
+    "                       the armies reach the border of the map and get in each other's way\n"
+    "  --workers <number>   threads that help the first one, 0 to 63; 0 unless given\n";
 
 int numberOf(std::string_view option, std::string_view text, int least, int most) {
     int value = 0;
