@@ -7,6 +7,7 @@
 #include "sim/types/type_registry.h"
 #include "sim/world/units.h"
 #include "tests/support/data_set.h"
+#include "tests/support/expected_digests.h"
 #include "tests/support/flat_world.h"
 
 #include <cmath>
@@ -347,6 +348,7 @@ TEST(Match, TheSameCommandsGiveTheSameWorldOnEveryMachine) {
         return hashes;
     };
     const std::vector<std::uint64_t> expected = play(0);
+    EXPECT_EQ(expected.back(), test::expected::recordedCommands);
     for (const int workers : {0, 1, 3, 7}) EXPECT_EQ(play(workers), expected) << workers << " workers";
 }
 

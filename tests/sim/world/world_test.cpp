@@ -1,6 +1,7 @@
 #include "sim/orders/entry.h"
 #include "sim/planes/nav_classes.h"
 #include "sim/world/units.h"
+#include "tests/support/expected_digests.h"
 #include "tests/support/flat_world.h"
 
 #include <gtest/gtest.h>
@@ -49,6 +50,7 @@ struct Crowd : FlatWorld {
 TEST(World, RunsTheSameForEveryNumberOfWorkersAndFromEveryCopy) {
     Crowd alone;
     const std::vector<std::uint64_t> expected = digests(alone.world, 120);
+    EXPECT_EQ(expected.back(), test::expected::crowdOnItsWay);
     for (const int workers : {1, 3, 7}) {
         Crowd crowd(workers);
         EXPECT_EQ(digests(crowd.world, 120), expected) << workers;

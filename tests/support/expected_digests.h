@@ -1,0 +1,14 @@
+#pragma once
+
+#include <cstdint>
+
+// The states in which these scenes end, on every machine and for every number of workers. A number changes
+// only with a rule of the game, with what the digest covers or with the demo's data, and the commit that
+// renews it says which. When you meant to change none of them, docs/determinism.md tells how to find what
+// did.
+namespace vh::test::expected {
+
+constexpr std::uint64_t crowdOnItsWay = 10193054642281380005U;     // tests/sim/world/world_test.cpp
+constexpr std::uint64_t recordedCommands = 18146187425027538833U;  // tests/sim/setup/commands_test.cpp
+
+}  // namespace vh::test::expected
