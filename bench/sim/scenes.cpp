@@ -120,7 +120,7 @@ void throughTheFord(Scene& scene, const std::vector<std::int32_t>& ids, int tick
     for (std::size_t i = 0; i < ids.size(); ++i) {
         const Unit& unit = *scene.world.unit(ids[i]);
         if (!unit.orders.empty() || isAcross(unit)) continue;
-        orders::order(scene.world, ids[i], toFloat(spots[i].x), toFloat(spots[i].z), false);
+        orders::order(scene.world, ids[i], spots[i].x.toFloat(), spots[i].z.toFloat(), false);
         ++again;
     }
     scene.run(ticks - ticks / 2);

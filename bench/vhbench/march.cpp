@@ -63,7 +63,7 @@ net::Command sendOn(const World& world, const Unit& unit, const MapPoint& home) 
     net::Command command;
     command.player = static_cast<std::uint8_t>(unit.owner);
     command.unit = unit.id;
-    const auto x = static_cast<float>(unit.x.toDouble()), z = static_cast<float>(unit.z.toDouble());
+    const auto x = unit.x.toFloat(), z = unit.z.toFloat();
     const float awayX = x - home.first, awayZ = z - home.second;
     if (world.clock.tick == 0) {
         command.x = home.first + awayX * spread;

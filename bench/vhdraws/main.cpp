@@ -36,8 +36,8 @@ void sendIdleUnits(sim::World& world, const sim::TypeRegistry& types) {
         net::Command move;
         move.player = static_cast<std::uint8_t>(unit.owner);
         move.unit = unit.id;
-        move.x = width - static_cast<float>(unit.x.toDouble());
-        move.z = height - static_cast<float>(unit.z.toDouble());
+        move.x = width - unit.x.toFloat();
+        move.z = height - unit.z.toFloat();
         sim::applyCommand(world, types, move);
     }
 }

@@ -49,8 +49,8 @@ std::vector<std::int32_t> DemoMatch::addRows(const std::string& name, int count,
             sim::footprintOf(*type, sim::Fixed::fromFloat(placeX), sim::Fixed::fromFloat(placeZ));
         if (!sim::mobilePlacement(world, *type, 0, {body.x, body.z})) continue;
         const sim::Unit* const first = ids.empty() ? nullptr : world.unit(ids.front());
-        if (first && !sim::pathExists(world.terrain, type, placeX, placeZ, sim::toFloat(first->x),
-                                      sim::toFloat(first->z)))
+        if (first &&
+            !sim::pathExists(world.terrain, type, placeX, placeZ, first->x.toFloat(), first->z.toFloat()))
             continue;
         ids.push_back(sim::units::spawn(world, type, placeX, placeZ, {}, owner, true));
     }
@@ -66,7 +66,7 @@ std::vector<sim::GroupSpot> DemoMatch::send(std::span<const std::int32_t> ids, f
     const auto spots = sim::groupSpots(members, sim::Fixed::fromFloat(x), sim::Fixed::fromFloat(z),
                                        world.terrain.mapWidth * 16, world.terrain.mapHeight * 16);
     for (std::size_t i = 0; i < ids.size(); ++i)
-        sim::orders::order(world, ids[i], sim::toFloat(spots[i].x), sim::toFloat(spots[i].z), false);
+        sim::orders::order(world, ids[i], spots[i].x.toFloat(), spots[i].z.toFloat(), false);
     return spots;
 }
 

@@ -42,6 +42,7 @@ class Fixed {
     constexpr std::int32_t raw() const { return value; }
     constexpr std::int32_t floorInt() const { return value >> 16; }
     constexpr double toDouble() const { return value / 65536.0; }
+    constexpr float toFloat() const { return static_cast<float>(toDouble()); }
 
     constexpr Fixed operator-() const { return Fixed(saturate32(-std::int64_t{value})); }
     constexpr Fixed operator+(Fixed other) const {

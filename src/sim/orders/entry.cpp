@@ -239,7 +239,7 @@ void queuePatrol(World& world, std::int32_t id, float x, float z) {
 void patrol(World& world, std::int32_t id, float x, float z) {
     Unit* const unit = taker(world, id);
     if (!unit) return;
-    const auto hereX = static_cast<float>(unit->x.toDouble()), hereZ = static_cast<float>(unit->z.toDouble());
+    const auto hereX = unit->x.toFloat(), hereZ = unit->z.toFloat();
 
     if (stands(*unit) || unit->factory.repeatType) {
         // What a factory makes turns round before it is back in the door.

@@ -47,8 +47,7 @@ class GroundMission {
             }
         }
         if (resumeAt)
-            patrolTo(world, unit.id, static_cast<float>(resumeAt->x.toDouble()),
-                     static_cast<float>(resumeAt->z.toDouble()), true, resumeIdentity);
+            patrolTo(world, unit.id, resumeAt->x.toFloat(), resumeAt->z.toFloat(), true, resumeIdentity);
         // The legs of the old route lead to where the new one does not begin.
         if (restartedSerial != 0 && !unit.orders.empty() && current().pathSerial == restartedSerial)
             unit.orders.erase(unit.orders.begin(),

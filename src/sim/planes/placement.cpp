@@ -90,7 +90,7 @@ std::vector<Goal> goalsNear(const World& world, float x, float z) {
             continue;
         const Goal goal =
             order->goalSnapped ? Goal{order->snappedGoalX, order->snappedGoalZ} : Goal{order->x, order->z};
-        if (std::abs(toFloat(goal.first) - x) <= reach && std::abs(toFloat(goal.second) - z) <= reach)
+        if (std::abs(goal.first.toFloat() - x) <= reach && std::abs(goal.second.toFloat() - z) <= reach)
             goals.push_back(goal);
     }
     return goals;
@@ -140,8 +140,8 @@ std::optional<ExitSpot> exitSpot(const World& world, const UnitType& type, float
 
     const auto isFree = [&](Cell middle, const ExitSpot& spot) {
         if (!grid.fits(middle, size)) return false;
-        if (leaving && std::abs(spot.x - toFloat(leaving->x)) < away &&
-            std::abs(spot.z - toFloat(leaving->z)) < away)
+        if (leaving && std::abs(spot.x - leaving->x.toFloat()) < away &&
+            std::abs(spot.z - leaving->z.toFloat()) < away)
             return false;
         for (const auto& [goalX, goalZ] : goals)
             if (isWithin(static_cast<float>(radius), spot.x, spot.z, goalX, goalZ)) return false;

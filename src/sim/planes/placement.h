@@ -54,12 +54,10 @@ bool siteOnMap(const Terrain& terrain, const UnitType& type, const CellRect& sit
 // a yard, must not rise above it. Without any footing the building floats.
 bool yardSuitsGround(const Terrain& terrain, const UnitType& type, const CellRect& site);
 
-inline float toFloat(Fixed value) { return static_cast<float>(value.toDouble()); }
-
 // Whether a position lies nearer to a point (map units) than the radius. Single precision throughout, or
 // peers could differ.
 inline bool isWithin(float radius, float x, float z, Fixed otherX, Fixed otherZ) {
-    const float dx = toFloat(otherX) - x, dz = toFloat(otherZ) - z;
+    const float dx = otherX.toFloat() - x, dz = otherZ.toFloat() - z;
     return radius * radius > dx * dx + dz * dz;
 }
 

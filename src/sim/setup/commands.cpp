@@ -179,8 +179,8 @@ void applyToMany(World& world, const Command& carrier) {
     for (std::size_t i = 0; i < group.ids.size(); ++i) {
         single.unit = context->memberId = group.ids[i];
         if (!group.places.empty()) {
-            single.x = static_cast<float>(group.places[i].x.toDouble());
-            single.z = static_cast<float>(group.places[i].z.toDouble());
+            single.x = group.places[i].x.toFloat();
+            single.z = group.places[i].z.toFloat();
         }
         applyToUnit(world, *verb, single);
     }

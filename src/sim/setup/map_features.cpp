@@ -146,9 +146,7 @@ MapFeatureReport registerMapFeatures(World& world, const tnt::Map& map, const hp
                                   terrain.mapWidth, terrain.mapHeight);
             const Fixed centreX = Fixed::fromInt((2 * x + type.footprintX) * 8);
             const Fixed centreZ = Fixed::fromInt((2 * z + type.footprintZ) * 8);
-            if (def.metalDeposit)
-                deposits.emplace_back(static_cast<float>(centreX.toDouble()),
-                                      static_cast<float>(centreZ.toDouble()));
+            if (def.metalDeposit) deposits.emplace_back(centreX.toFloat(), centreZ.toFloat());
             if (type.blocking) closed.push_back(cells);
             if (def.metalDeposit || !changes(type)) continue;
             Feature feature;

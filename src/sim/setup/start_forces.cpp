@@ -343,8 +343,7 @@ std::vector<MapPoint> placeStartForces(World& world, const TypeRegistry& registr
 
     for (const Unit& unit : world.roster.units)
         if (unit.type->maxVelocity <= Fixed())
-            blockFoot(world, *unit.type, static_cast<float>(unit.x.toDouble()),
-                      static_cast<float>(unit.z.toDouble()), true);
+            blockFoot(world, *unit.type, unit.x.toFloat(), unit.z.toFloat(), true);
     return result;
 }
 

@@ -22,7 +22,7 @@ TEST(Ford, ACompanyGetsAcrossToItsPlaces) {
     int again = 0;
     for (std::size_t i = 0; i < ids.size(); ++i) {
         if (test::DemoMatch::acrossTheBrook(*world.unit(ids[i]))) continue;
-        orders::order(world, ids[i], toFloat(spots[i].x), toFloat(spots[i].z), false);
+        orders::order(world, ids[i], spots[i].x.toFloat(), spots[i].z.toFloat(), false);
         ++again;
     }
     EXPECT_LE(again, 10);

@@ -128,9 +128,8 @@ struct Country : test::FlatWorld {
         switch (pick(9)) {
             case 0:
                 if (world.roster.units.size() > 60) return;
-                units::spawn(world, &std::next(types.begin(), pick(7))->second,
-                             static_cast<float>(anywhere().toDouble()),
-                             static_cast<float>(anywhere().toDouble()), 0.0f, 0, true);
+                units::spawn(world, &std::next(types.begin(), pick(7))->second, anywhere().toFloat(),
+                             anywhere().toFloat(), 0.0f, 0, true);
                 return;
             case 1:
                 return blockCells(world, {pick(side) - 2, pick(side) - 2, pick(5), pick(5)}, pick(2) == 0);
