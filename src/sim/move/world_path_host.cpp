@@ -71,7 +71,10 @@ std::vector<Order> legsOf(Unit& unit, const PathRoute& route, Fixed targetX, Fix
                            route.corners.back() == PathCell{goal.x, goal.z};
     const bool anywhere = order.rectGoal || order.ringGoal;
     if (toTheGoal) {
-        if (!order.goalSnapped && !anywhere) legs.back() = legTo(targetX, targetZ);
+        if (!order.goalSnapped && !anywhere) {
+            legs.back().x = targetX;
+            legs.back().z = targetZ;
+        }
     } else if (!anywhere && !order.groundMission && !order.load) {
         legs.push_back(legTo(targetX, targetZ));
     }

@@ -95,6 +95,7 @@ TEST(Paths, BecomeTheLegsOfAnOrder) {
         const char* way;
     } cases[] = {
         {"to the point", {.corners = {{4, 4}, {6, 4}, {8, 4}}}, nullptr, "112,80 150,86! "},
+        {"straight to the point", {.corners = {{4, 4}, {8, 4}}}, nullptr, "150,86! "},
         {"to a cell", {.corners = {{4, 4}, {8, 4}}}, [](Order& o) { o.goalSnapped = true; }, "144,80! "},
         {"a mission", {.corners = {{4, 4}, {8, 4}}}, [](Order& o) { o.groundMission = true; }, "144,80! "},
         {"not quite there", {.corners = {{4, 4}, {7, 4}}, .approximate = true}, nullptr, "128,80 150,86! "},
@@ -106,13 +107,15 @@ TEST(Paths, BecomeTheLegsOfAnOrder) {
     };
     for (const auto& c : cases) {
         Field field;
-        Unit& unit = field.tankAt(80, 80);
+        Unit& unit = field.tankAt(84, 84);
         Order& order = unit.orders.emplace_back();
         order.base = true;
         if (c.change) c.change(order);
         WorldPathHost(field.world).deliver(unit.id, c.route, Fixed::fromInt(150), Fixed::fromInt(86));
         EXPECT_EQ(field.way(unit), c.way) << c.what;
-        EXPECT_EQ(unit.orders.front().segmentX, Fixed::fromInt(80)) << c.what;
+        // The way begins in the middle of its first cells, wherever on them the unit stands.
+        const bool leadsOn = c.route.corners.size() > 1;
+        EXPECT_EQ(unit.orders.front().segmentX, Fixed::fromInt(leadsOn ? 80 : 84)) << c.what;
     }
 
     Field field;
