@@ -25,7 +25,7 @@ namespace {
 
 constexpr const char* mapFile = "alderbrook";
 constexpr int ticksPerSecond = 30, ticks = 120 * ticksPerSecond;
-// Armies of 81: nine kinds in nine columns, so that the planes, which have no orders, wait in line.
+// Armies of 81, nine of each kind.
 constexpr int unitCap = 86;
 
 struct Post {

@@ -9,6 +9,6 @@
 namespace vh::test::expected {
 
 constexpr std::uint64_t crowdOnItsWay = 10193054642281380005U;     // tests/sim/world/world_test.cpp
-constexpr std::uint64_t recordedCommands = 18146187425027538833U;  // tests/sim/setup/commands_test.cpp
+constexpr std::uint64_t recordedCommands = 13837830512668765518U;  // tests/sim/setup/commands_test.cpp
 
 }  // namespace vh::test::expected

@@ -53,22 +53,13 @@ class StartGround {
 
     // The nearest place where the unit can stand; false when the map is full.
     bool findFree(const UnitType& type, MapPoint& at) {
-        if (type.canFly) {
-            const auto keepIn = [](float wanted, std::int32_t size, std::int32_t cells) {
-                const auto low = static_cast<float>(size * 8),
-                           high = static_cast<float>(cells * 16 - size * 8);
-                return std::max(low, std::min(wanted, high));
-            };
-            at = {keepIn(at.first, type.footprintX, width), keepIn(at.second, type.footprintZ, height)};
-            return true;
-        }
         const NavGrid& grid = navFor(world.terrain, &type);
-        if (grid.empty()) return true;
+        if (grid.empty() && !type.canFly) return true;
         const std::int32_t size = squareOf(type);
         const Cell from{middleCell(at.first, size), middleCell(at.second, size)};
         const auto accept = [&](Cell cell) {
-            if (!isFree(cell, size) || !grid.fits(cell, size) || !standsOn(type, grid, cell, size))
-                return false;
+            if (!isFree(cell, size)) return false;
+            if (!type.canFly && (!grid.fits(cell, size) || !standsOn(type, grid, cell, size))) return false;
             take(cell, size);
             const auto centre = [&](std::int32_t c) {
                 return static_cast<float>(std::clamp(16 * c + (size % 2 != 0 ? 8 : 0), -32768, 32768));
@@ -264,20 +255,28 @@ class Armies {
         return static_cast<float>(sideOf(count)) * spacing * 0.5f;
     }
 
-    // Types take turns over a square of places before or around the seat's home.
+    // Types take turns over a square of places before or around the seat's home. The planes wait together at
+    // its far end: whoever stood among them could not get away.
     template <class Place>
     void deploy(const std::vector<const UnitType*>& types, int count, float spacing, const MapPoint& home,
                 const MapPoint& shift, Place&& place) {
         const int side = sideOf(count);
         const float half = halfWidth(count, spacing);
         ground.moveOn();
-        for (int unit = 0; unit < count; ++unit) {
-            const UnitType* const type = types[static_cast<std::size_t>(unit) % types.size()];
-            MapPoint at{static_cast<float>(unit % side) * spacing + (home.first - half + shift.first),
-                        static_cast<float>(unit / side) * spacing + (home.second + shift.second)};
-            if (!ground.findFree(*type, at)) return;  // the map is full
-            place(unit, type, at);
-        }
+        const auto typeOf = [&](std::size_t unit) { return types[unit % types.size()]; };
+        std::vector<std::optional<MapPoint>> places(static_cast<std::size_t>(count));
+        int spot = 0;
+        for (const bool planes : {false, true})
+            for (std::size_t unit = 0; unit < places.size(); ++unit) {
+                if (typeOf(unit)->canFly != planes) continue;
+                MapPoint at{static_cast<float>(spot % side) * spacing + (home.first - half + shift.first),
+                            static_cast<float>(spot / side) * spacing + (home.second + shift.second)};
+                if (!ground.findFree(*typeOf(unit), at)) break;  // the map is full
+                places[unit] = at;
+                ++spot;
+            }
+        for (std::size_t unit = 0; unit < places.size(); ++unit)
+            if (places[unit]) place(static_cast<int>(unit), typeOf(unit), *places[unit]);
     }
 
     World& world;

@@ -74,10 +74,10 @@ TEST(MatchSetup, GivesEachSeatItsPlaceItsStoresAndAnEqualArmy) {
     EXPECT_EQ(roster.players[1].economy.metal, 1500);
     std::map<std::size_t, std::int32_t> taken;
     for (const Unit& unit : roster.units) {
-        if (unit.type->canFly) continue;  // will not stay on the ground for long
         const NavGrid& grid = navFor(world.terrain, unit.type);
         eachCell(footprintOf(*unit.type, unit.x, unit.z), grid.width, grid.height, [&](std::size_t cell) {
-            EXPECT_TRUE(grid.passable(cell)) << unit.type->name << " stands where it cannot";
+            EXPECT_TRUE(unit.type->canFly || grid.passable(cell))
+                << unit.type->name << " stands where it cannot";
             EXPECT_TRUE(taken.emplace(cell, unit.id).second) << unit.type->name << " stands on another";
         });
     }
