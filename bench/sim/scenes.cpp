@@ -113,7 +113,7 @@ void overHills(Scene& scene) {
 
 // Whoever has given up on the near bank is sent once more when the crowd has had its time.
 void throughTheFord(Scene& scene, const std::vector<std::int32_t>& ids, int ticks) {
-    const auto isAcross = [](const Unit& unit) { return test::DemoMatch::acrossTheBrook(unit); };
+    const auto isAcross = [&](const Unit& unit) { return scene.onTheBankOf(1, unit); };
     const std::vector<GroupSpot> spots = scene.send(ids, 1500, 1300);
     scene.run(ticks / 2);
     int again = 0;

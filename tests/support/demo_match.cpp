@@ -11,6 +11,7 @@
 #include "sim/world/units.h"
 #include "tests/support/data_set.h"
 
+#include <algorithm>
 #include <stdexcept>
 
 namespace vh::test {
@@ -70,8 +71,27 @@ std::vector<sim::GroupSpot> DemoMatch::send(std::span<const std::int32_t> ids, f
     return spots;
 }
 
-bool DemoMatch::acrossTheBrook(const sim::Unit& unit) {
-    return unit.z.floorInt() + unit.x.floorInt() * 3 / 4 > 1900;
+bool DemoMatch::onTheBankOf(int player, const sim::Unit& unit) const {
+    const sim::Terrain& terrain = world.terrain;
+    const auto cellOf = [](const sim::Unit& at) {
+        return sim::Cell{at.x.floorInt() >> 4, at.z.floorInt() >> 4};
+    };
+    const auto home = std::ranges::find(world.roster.units, player, &sim::Unit::owner);
+    std::vector<sim::Cell> reached{cellOf(*home)};
+    std::vector<bool> seen(terrain.heights.size());
+    for (std::size_t i = 0; i < reached.size(); ++i) {
+        const sim::Cell at = reached[i];
+        if (at == cellOf(unit)) return true;
+        for (const sim::Cell next : {sim::Cell{at.x + 1, at.z}, sim::Cell{at.x - 1, at.z},
+                                     sim::Cell{at.x, at.z + 1}, sim::Cell{at.x, at.z - 1}}) {
+            if (!terrain.landNav.contains(next)) continue;
+            const std::size_t cell = terrain.landNav.indexOf(next);
+            if (seen[cell] || terrain.heights[cell] < terrain.seaLevel) continue;
+            seen[cell] = true;
+            reached.push_back(next);
+        }
+    }
+    return false;
 }
 
 }  // namespace vh::test

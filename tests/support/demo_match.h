@@ -25,8 +25,8 @@ struct DemoMatch {
     // What a player's click makes of a group: each unit gets its own place about the point. Returns them.
     std::vector<sim::GroupSpot> send(std::span<const std::int32_t> ids, float x, float z);
 
-    // On "alderbrook", beyond the brook from the north-western seat.
-    static bool acrossTheBrook(const sim::Unit& unit);
+    // Whether the unit has dry ground under it all the way to where that player's first unit stands now.
+    bool onTheBankOf(int player, const sim::Unit& unit) const;
 
     hpi::Vfs data;
     sim::TypeRegistry types;

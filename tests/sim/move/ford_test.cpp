@@ -21,7 +21,7 @@ TEST(Ford, ACompanyGetsAcrossToItsPlaces) {
     rest(4500);
     int again = 0;
     for (std::size_t i = 0; i < ids.size(); ++i) {
-        if (test::DemoMatch::acrossTheBrook(*world.unit(ids[i]))) continue;
+        if (match.onTheBankOf(1, *world.unit(ids[i]))) continue;
         orders::order(world, ids[i], spots[i].x.toFloat(), spots[i].z.toFloat(), false);
         ++again;
     }
@@ -29,7 +29,7 @@ TEST(Ford, ACompanyGetsAcrossToItsPlaces) {
     rest(4500);
     for (std::size_t i = 0; i < ids.size(); ++i) {
         const Unit& unit = *world.unit(ids[i]);
-        EXPECT_TRUE(test::DemoMatch::acrossTheBrook(unit))
+        EXPECT_TRUE(match.onTheBankOf(1, unit))
             << "tank " << i << " at " << unit.x.floorInt() << ", " << unit.z.floorInt() << " for "
             << spots[i].x.floorInt() << ", " << spots[i].z.floorInt();
         EXPECT_TRUE(unit.orders.empty());
