@@ -1,0 +1,34 @@
+#pragma once
+
+#include "sim/combat/aiming.h"
+
+#include <cstdint>
+
+namespace vh::sim {
+
+struct Projectile;
+
+// How one shot differs from the plain one.
+struct ShotTweak {
+    std::int16_t headingAdd = 0, pitchAdd = 0;
+    bool free = false;          // paid for with the first shot of its burst
+    Projectile* out = nullptr;  // takes the shot in place of the World
+};
+
+namespace combat {
+
+// True when a shot was released. A continuation neither reloads nor counts as a shot of its own.
+bool fire(World& world, Unit& unit, const WeaponTarget& target, int slot, bool continuation,
+          ShotTweak tweak = {});
+
+// A slot that a unit script turns, aims and fires. False: it has no script, fire it yourself.
+bool tickScriptWeapon(World& world, Unit& unit, const WeaponTarget& target, int slot, bool automatic);
+void clearScriptWeaponTarget(World& world, Unit& unit, bool sideList);
+void initVhWeaponSlots(World& world, Unit& unit, std::uint16_t heading);
+
+void tickSlotWeapons(World& world, Unit& unit);   // those that choose their own targets
+void tickPointWeapons(World& world, Unit& unit);  // those that aim at the ground
+void tickAttackWalkWeapons(World& world, Unit& unit, const Unit& target);
+
+}  // namespace combat
+}  // namespace vh::sim

@@ -1,0 +1,43 @@
+#pragma once
+
+#include "sim/world/tick_output.h"
+#include "sim/world/unit.h"
+
+#include <cstdint>
+#include <optional>
+
+// What a shot does where it ends, and what those do who were hit.
+namespace vh::sim {
+
+class World;
+struct Weapon;
+
+namespace combat {
+
+constexpr std::int32_t fatalDamage = 30000;  // neither armour nor experience lessens it
+
+struct Impact {
+    const Weapon* weapon = nullptr;
+    float x = 0, z = 0;
+    std::int32_t ownerPlayer = 0, shooterId = 0;
+    Unit* struck = nullptr;
+    std::optional<Point3> point, blastPoint;
+    std::int32_t slot = -1;
+};
+void applyHit(World& world, const Impact& impact);
+
+void vhDamageRecord(World& world, Unit* attacker, Unit& victim, std::int32_t amount, std::uint8_t kind);
+bool selfDestructHit(World& world, Unit& unit);
+
+void noteShotImpact(World& world, std::int32_t shooterId, std::int32_t targetId, const Weapon& weapon,
+                    const Point3& point, std::int32_t hitUnitId, Fixed targetHealthBefore);
+bool impactIndestructible(const World& world, const Weapon& weapon, std::int32_t cellX, std::int32_t cellZ);
+
+void vhHitResponse(World& world, Unit& victim, Unit* attacker);
+void retailHitResponse(World& world, Unit& victim, Unit* attacker, std::int32_t hitKind);
+void slotHitResponse(World& world, Unit& victim, Unit* attacker);
+
+void applyDeathBlasts(World& world);  // those that the tick has gathered
+
+}  // namespace combat
+}  // namespace vh::sim

@@ -1,0 +1,27 @@
+#pragma once
+
+#include "sim/combat/combat_state.h"
+#include "sim/world/tick_output.h"
+
+#include <cstddef>
+#include <cstdint>
+
+// Shots on their way.
+namespace vh::sim {
+
+class World;
+struct Unit;
+
+namespace combat {
+
+void tickProjectiles(World& world);  // bursts first, then every shot in the order of firing
+
+const Projectile* shotBySerial(const World& world, std::uint32_t serial);
+void burstVhShot(World& world, std::size_t index, std::int32_t hitUnitId);
+
+// Whether nothing stands between two points, but for the ground close to either end.
+bool chordClear(const World& world, const Point3& from, const Point3& to, const Weapon& weapon,
+                std::int64_t nearStart, std::int64_t nearEnd, const Unit& target);
+
+}  // namespace combat
+}  // namespace vh::sim

@@ -1,0 +1,27 @@
+#pragma once
+
+#include "sim/world/unit.h"
+
+#include <cstdint>
+
+// What each weapon slot of a unit aims at, and who says so: the slot itself or the unit's orders.
+namespace vh::sim {
+
+class World;
+
+namespace combat {
+
+void setSlotTarget(Unit& unit, int slot, std::int32_t targetId);
+void setSlotPoint(Unit& unit, int slot, RetailGroundPoint point);
+void dropSlotTarget(World& world, Unit& unit, int slot);
+void dropSlotPoint(World& world, Unit& unit, int slot);
+
+void setSlotMode(World& world, Unit& unit, int slot, bool automatic);
+void setSlotsAuto(World& world, Unit& unit);
+void setSlotsManual(World& world, Unit& unit, std::uint8_t kind);  // UnitWeapons::slotManualKind
+void syncSlotMode(World& world, Unit& unit);
+
+void noteSlotOutOfRange(Unit& unit, int slot);
+
+}  // namespace combat
+}  // namespace vh::sim

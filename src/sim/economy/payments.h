@@ -1,0 +1,20 @@
+#pragma once
+
+#include "sim/world/unit.h"
+
+// What work and shots cost.
+namespace vh::sim {
+
+class World;
+struct Weapon;
+
+namespace economy {
+
+// One tick of construction: the share of the whole that was done, -1 when the money is short.
+float econBuildFraction(World& world, Unit& builder, Unit& target);
+bool econRepairStep(World& world, Unit& repairer, Unit& target);
+bool payRepair(World& world, Unit& repairer, Unit& target);  // true: it is whole
+bool payShot(World& world, Unit& unit, const Weapon& weapon, int slot);
+
+}  // namespace economy
+}  // namespace vh::sim

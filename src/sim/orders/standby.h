@@ -1,0 +1,20 @@
+#pragma once
+
+#include "sim/world/unit.h"
+
+#include <cstdint>
+
+// What a unit does that has nothing to do, and how a formation walks into an attack.
+namespace vh::sim {
+
+class World;
+
+namespace orders {
+
+bool standbyEligible(const World& world, const Unit& unit);
+void beginStandby(World& world, Unit& unit);
+std::int32_t retailMoveFallback(const World& world, const Unit& unit);  // whom to strike back at, or 0
+bool tickAttackWalk(World& world, Unit& unit);                          // false: it has no such attack
+
+}  // namespace orders
+}  // namespace vh::sim
