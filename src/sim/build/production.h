@@ -20,6 +20,12 @@ void setRepeat(World& world, std::int32_t factoryId, const UnitType* type);
 
 void tickProduction(World& world, std::int32_t factoryId);  // may spawn
 
+// One tick of work on what a factory makes, by the factory itself or by a builder that helps it. Whoever is
+// told that it is done finishes the production.
+enum class ProductionStep { Stalled, Worked, Done };
+ProductionStep vhProductionWork(World& world, Unit& worker, Unit& factory, Unit& child);
+void finishProduction(World& world, Unit& factory, Unit& child);
+
 Unit* productionOwnerOf(World& world, const Unit& unit);
 Unit* factoryOutputOf(World& world, const Unit& unit);
 void killProductionOutput(World& world, Unit& factory, bool destroyIt);

@@ -20,8 +20,10 @@ void orderAttackType(World& world, std::int32_t id, const UnitType* type, bool a
 void orderSelfDestruct(World& world, std::int32_t id, bool append);
 void orderMakeSelectable(World& world, std::int32_t id);
 
+void orderBuildWeapon(World& world, std::int32_t id, int slot, std::int32_t count);  // below 0: takes back
+
 void tickScriptedOrder(World& world, Unit& unit);
-bool scriptedWaitDone(const World& world, const Unit& unit);
+bool scriptedWaitDone(World& world, Unit& unit);  // asked every tick while the front order is a wait
 
 }  // namespace orders
 }  // namespace vh::sim
