@@ -6,7 +6,7 @@
 #include "sim/orders/entry.h"
 #include "sim/orders/stances.h"
 #include "sim/planes/visibility.h"
-#include "sim/types/unit_type.h"
+#include "sim/types/type_registry.h"
 #include "sim/world/dances.h"
 #include "sim/world/power_codes.h"
 #include "sim/world/units.h"
@@ -20,17 +20,21 @@ namespace vh::sim {
 namespace {
 
 using net::Cmd;
-using net::Command;
+
+struct Command : net::Command {
+    const UnitType* unitType = nullptr;  // that it names
+};
 
 // Any flag at all queues, even the one that only means something beside others.
 bool isQueued(const Command& command) { return command.flags != net::queueReplace; }
 
 // Off the map means its edge. Everything behind the commands works out distances without a thought of points
 // that are no place at all.
-Command onTheMap(const World& world, Command command) {
+Command checked(const World& world, const TypeRegistry& types, const net::Command& given) {
     const auto within = [](float value, std::int32_t cells) {
         return std::min(std::max(0.0f, value), static_cast<float>(cells * 16));  // in this order NaN gives 0
     };
+    Command command{given, types.find(given.typeText())};
     command.x = within(command.x, world.terrain.mapWidth);
     command.z = within(command.z, world.terrain.mapHeight);
     return command;
@@ -118,7 +122,7 @@ void applyToUnit(World& world, const UnitCommand& verb, const Command& command) 
     // What cannot go anywhere keeps such orders for the units that it makes.
     const bool rally = unit->factory.repeatType || unit->type->maxVelocity <= Fixed();
     const orders::QueuedMatch match{verb.gives, Fixed::fromFloat(command.x), Fixed::fromFloat(command.z),
-                                    command.param};
+                                    command.param, command.unitType};
     if (takesBack && orders::removeQueuedMatch(world, unit->id, rally, match)) return;
     if (mode != net::queueFront) return verb.apply(world, command);
 
@@ -160,13 +164,13 @@ Group gather(World& world, const net::SelectionOrder& order, int player, Fixed x
     return group;
 }
 
-void applyToMany(World& world, const Command& carrier) {
+void applyToMany(World& world, const TypeRegistry& types, const net::Command& carrier) {
     if (!carrier.order || !net::validOrder(*carrier.order)) return;
     const net::SelectionOrder& order = *carrier.order;
     const UnitCommand* const verb = unitCommand(order.templateCommand.type);
     if (!verb) return;
 
-    Command single = onTheMap(world, order.templateCommand);
+    Command single = checked(world, types, order.templateCommand);
     single.player = carrier.player;
     const Fixed x = Fixed::fromFloat(single.x), z = Fixed::fromFloat(single.z);
     const Group group = gather(world, order, carrier.player, x, z);
@@ -190,13 +194,13 @@ void applyToMany(World& world, const Command& carrier) {
 // ---------------------------------------------------------------------------------------------------------
 // What concerns a seat, not a unit.
 
-void shareResources(World& world, const Command& command) {
+void shareResources(World& world, const net::Command& command) {
     constexpr std::uint8_t on = 1, withThreshold = 2;
     setResourceSharing(world, command.player, command.param, (command.flags & on) != 0);
     if (command.flags & withThreshold) setShareThreshold(world, command.player, command.param, command.x);
 }
 
-void releaseWaves(Scripts& scripts, const Command& command) {
+void releaseWaves(Scripts& scripts, const net::Command& command) {
     if (!scripts.benchRunning) return;
     const auto last = static_cast<std::int32_t>(scripts.benchWaves.size());
     scripts.releasedWaves =
@@ -204,7 +208,7 @@ void releaseWaves(Scripts& scripts, const Command& command) {
     if (command.flags != 0) scripts.benchMark = true;
 }
 
-void applyToSeat(World& world, const Command& command) {
+void applyToSeat(World& world, const net::Command& command) {
     constexpr std::uint8_t mostCodeArgument = 3;
     const bool on = command.flags != 0;
     switch (command.type) {
@@ -228,12 +232,12 @@ void applyToSeat(World& world, const Command& command) {
 
 }  // namespace
 
-void applyCommand(World& world, const TypeRegistry&, const Command& command) {
+void applyCommand(World& world, const TypeRegistry& types, const net::Command& command) {
     const platform::FloatState floats;
     world.openTick();
-    if (command.type == Cmd::Selection) return applyToMany(world, command);
+    if (command.type == Cmd::Selection) return applyToMany(world, types, command);
     if (const UnitCommand* const verb = unitCommand(command.type))
-        return applyToUnit(world, *verb, onTheMap(world, command));
+        return applyToUnit(world, *verb, checked(world, types, command));
     applyToSeat(world, command);
 }
 
