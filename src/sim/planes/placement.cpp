@@ -9,8 +9,7 @@
 #include "sim/world/world.h"
 
 #include <algorithm>
-#include <cmath>
-#include <utility>
+#include <cstdlib>
 #include <vector>
 
 namespace vh::sim {
@@ -75,32 +74,29 @@ bool mobilePlacement(const World& world, const UnitType& type, std::int32_t self
     return true;
 }
 
-namespace {
-
-using Goal = std::pair<Fixed, Fixed>;
-
-// The places near a point that units are on their way to.
-std::vector<Goal> goalsNear(const World& world, float x, float z) {
-    constexpr float reach = 256;
-    std::vector<Goal> goals;
+std::vector<ArrivingUnit> arrivalsNear(const World& world, Fixed x, Fixed z, std::int32_t reach) {
+    const auto isNear = [&](Fixed a, Fixed b) {
+        return std::abs(std::int64_t{a.raw()} - b.raw()) <= std::int64_t{reach} << 16;
+    };
+    std::vector<ArrivingUnit> found;
     for (const Unit& unit : world.roster.units) {
-        if (!unit.alive() || !unit.type || unit.underConstruction) continue;
-        const Order* const order = currentOrder(unit);
-        if (!order || order->targetId || order->buildType || order->reclaimTarget || order->repairTarget)
-            continue;
-        const Goal goal =
-            order->goalSnapped ? Goal{order->snappedGoalX, order->snappedGoalZ} : Goal{order->x, order->z};
-        if (std::abs(goal.first.toFloat() - x) <= reach && std::abs(goal.second.toFloat() - z) <= reach)
-            goals.push_back(goal);
+        if (unit.orders.empty() || !unit.alive() || !unit.type || unit.underConstruction) continue;
+        const Order& order = *currentOrder(unit);
+        if (order.targetId || order.buildType || order.reclaimTarget || order.repairTarget) continue;
+        const Fixed goalX = order.goalSnapped ? order.snappedGoalX : order.x,
+                    goalZ = order.goalSnapped ? order.snappedGoalZ : order.z;
+        if (isNear(goalX, x) && isNear(goalZ, z)) found.push_back({unit.type, goalX, goalZ});
     }
-    return goals;
+    return found;
 }
 
-// How far out a unit of this size leaves the door clear for the next: the faster it is, the farther it goes.
-float clearOfDoor(const UnitType& type, std::int32_t size) {
+std::int32_t clearOfDoor(const UnitType& type) {
+    const std::int32_t size = std::clamp(std::max(type.footprintX, type.footprintZ), 1, 15);
     const std::int32_t run = type.canFly ? 0 : type.stepTicks <= 0 ? 16 : (50 / type.stepTicks + 1) * 16;
-    return static_cast<float>(std::max(60, 8 * size + run + 28));
+    return std::max(60, 8 * size + run + 28);
 }
+
+namespace {
 
 bool isAlone(const World& world, const ExitSpot& spot, std::int32_t radius) {
     bool alone = true;
@@ -127,8 +123,10 @@ std::optional<ExitSpot> exitSpot(const World& world, const UnitType& type, float
                     firstCell(Fixed::fromFloat(z), size) + size / 2};
 
     const Unit* const leaving = world.unit(leavingUnit);
-    const float away = clearOfDoor(type, size);
-    const std::vector<Goal> goals = leaving ? goalsNear(world, x, z) : std::vector<Goal>();
+    const auto away = static_cast<float>(clearOfDoor(type));
+    constexpr std::int32_t goalsWithin = 256;
+    std::vector<ArrivingUnit> arriving;
+    if (leaving) arriving = arrivalsNear(world, Fixed::fromFloat(x), Fixed::fromFloat(z), goalsWithin);
     const auto bodyAt = [&](Cell middle) {
         return CellRect{middle.x - type.footprintX / 2, middle.z - type.footprintZ / 2, type.footprintX,
                         type.footprintZ};
@@ -143,8 +141,8 @@ std::optional<ExitSpot> exitSpot(const World& world, const UnitType& type, float
         if (leaving && std::abs(spot.x - leaving->x.toFloat()) < away &&
             std::abs(spot.z - leaving->z.toFloat()) < away)
             return false;
-        for (const auto& [goalX, goalZ] : goals)
-            if (isWithin(static_cast<float>(radius), spot.x, spot.z, goalX, goalZ)) return false;
+        for (const ArrivingUnit& other : arriving)
+            if (isWithin(static_cast<float>(radius), spot.x, spot.z, other.x, other.z)) return false;
         const CellRect body = bodyAt(middle);
         for (Cell cell{0, body.z}; cell.z < body.z + body.height; ++cell.z)
             for (cell.x = body.x; cell.x < body.x + body.width; ++cell.x)

@@ -6,6 +6,7 @@
 #include <cstddef>
 #include <cstdint>
 #include <optional>
+#include <vector>
 
 // Where units can stand and buildings find the ground they need. Whether something can be built at a place,
 // with all that may be in its way, is answered in build_site.h.
@@ -22,6 +23,17 @@ bool yardTerrainFits(const Terrain& terrain, const UnitType* type, float x, floa
 // `mobileBlockersOk` neither is anybody else who can move.
 bool mobilePlacement(const World& world, const UnitType& type, std::int32_t self, Cell first,
                      bool mobileBlockersOk = false);
+
+// Units on their way to a place near a point, and where they will stand. `reach` counts on either axis.
+struct ArrivingUnit {
+    const UnitType* type = nullptr;
+    Fixed x, z;
+};
+std::vector<ArrivingUnit> arrivalsNear(const World& world, Fixed x, Fixed z, std::int32_t reach);
+
+// How far out, in map units, a unit leaves the door of its factory clear for the next: the faster it is, the
+// farther it goes.
+std::int32_t clearOfDoor(const UnitType& type);
 
 struct ExitSpot {
     float x = 0, z = 0;  // map units

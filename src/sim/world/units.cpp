@@ -42,6 +42,13 @@ void drawCharacter(World& world, Unit& unit, std::optional<float> heading) {
     }
 }
 
+}  // namespace
+
+bool mayOwnAnother(const World& world, int player) {
+    return world.rules.unitLimit <= 0 ||
+           world.roster.players[static_cast<std::size_t>(player)].stats.unitCount < world.rules.unitLimit;
+}
+
 void takeEntitySlot(World& world, const Unit& unit) {
     const int player = unit.owner;
     const std::int32_t displaced =
@@ -51,8 +58,6 @@ void takeEntitySlot(World& world, const Unit& unit) {
         });
     if (const Unit* other = world.unit(displaced)) cancelPath(world, *other);
 }
-
-}  // namespace
 
 std::int32_t spawn(World& world, const UnitType* type, float x, float z, std::optional<float> heading,
                    int owner, bool complete) {

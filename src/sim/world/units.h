@@ -20,6 +20,8 @@ namespace units {
 // the caller to ask.
 std::int32_t spawn(World& world, const UnitType* type, float x, float z, std::optional<float> heading,
                    int owner, bool complete);
+bool mayOwnAnother(const World& world, int player);
+void takeEntitySlot(World& world, const Unit& unit);  // among those of its owner
 
 bool isRetired(const World& world, const Unit& unit);
 void compact(World& world);  // drops the records of retired units
