@@ -14,7 +14,13 @@ struct Weapon;
 
 namespace combat {
 
-constexpr std::int32_t fatalDamage = 30000;  // neither armour nor experience lessens it
+constexpr std::int32_t fatalDamage = 30000;  // neither armour nor experience saves from it
+
+// What a unit remembers of its last damage.
+namespace damage_kind {
+constexpr std::uint8_t weapon = 1, paralyser = 2, selfDestruct = 3, reclaimed = 5, carrierLost = 6,
+                       water = 10, script = 11;
+}
 
 struct Impact {
     const Weapon* weapon = nullptr;
@@ -34,8 +40,6 @@ void noteShotImpact(World& world, std::int32_t shooterId, std::int32_t targetId,
 bool impactIndestructible(const World& world, const Weapon& weapon, std::int32_t cellX, std::int32_t cellZ);
 
 void vhHitResponse(World& world, Unit& victim, Unit* attacker);
-void retailHitResponse(World& world, Unit& victim, Unit* attacker, std::int32_t hitKind);
-void slotHitResponse(World& world, Unit& victim, Unit* attacker);
 
 void applyDeathBlasts(World& world);  // those that the tick has gathered
 

@@ -278,7 +278,7 @@ void swapFeature(World& world, Feature& f, std::int32_t newType) {
     freeCells(world, f);
     f.fadeTicks = 0;
     f.burning = false;
-    f.dieTicks = f.burnSpare = 0;
+    f.dieTicks = f.damage = 0;
     f.ignitionSerial = 0;
     f.type = newType;
     if (newType < 0) {
@@ -299,6 +299,13 @@ void swapFeature(World& world, Feature& f, std::int32_t newType) {
     }
     f.energy = type.energy;
     if (f.blocking) blockCells(world, cellsOf(f), true);
+}
+
+void destroyFeature(World& world, Feature& f) {
+    const FeatType& type = world.terrain.featTypes[static_cast<std::size_t>(f.type)];
+    if (type.dieTicks == 0) return swapFeature(world, f, type.deadType);
+    f.dieTicks = type.dieTicks;
+    noteChange(world.terrain);
 }
 
 const Feature* feature(const World& world, std::int32_t id) { return recordOf(world.terrain, id); }

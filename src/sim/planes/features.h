@@ -40,6 +40,7 @@ bool addFeature(World& world, Feature feature);
 
 // Turns a feature into what remains of it, or removes it (-1).
 void swapFeature(World& world, Feature& feature, std::int32_t newType);
+void destroyFeature(World& world, Feature& feature);  // at once, or at the end of its dying
 
 const Feature* feature(const World& world, std::int32_t id);
 

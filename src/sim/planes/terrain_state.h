@@ -77,7 +77,8 @@ struct Feature {
     bool burning = false;
     std::int32_t ignitedTick = 0;
     std::uint64_t ignitionSerial = 0;
-    std::int32_t burnSpare = 0, spreadTicks = 0, burnTicks = 0, dieTicks = 0;
+    std::int32_t damage = 0;  // taken so far
+    std::int32_t spreadTicks = 0, burnTicks = 0, dieTicks = 0;
 };
 
 // The types that share one set of limits, and their grid. It stays empty until somebody asks for it: most

@@ -216,7 +216,7 @@ void fields(auto& visit, Is<CorpseSink> auto& s) {
 
 void fields(auto& visit, Is<Feature> auto& f) {
     visit(f.id, f.x, f.z, f.footprintX, f.footprintZ, f.energy, f.blocking, f.alive, f.fadeTicks, f.type);
-    visit(f.burning, f.ignitedTick, f.ignitionSerial, f.burnSpare, f.spreadTicks, f.burnTicks, f.dieTicks);
+    visit(f.burning, f.ignitedTick, f.ignitionSerial, f.damage, f.spreadTicks, f.burnTicks, f.dieTicks);
 }
 void fields(auto& visit, Is<LingeringSight> auto& l) {
     visit(l.footprint, l.ownerSlot, l.expiryTick, l.viewers);

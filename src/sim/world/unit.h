@@ -55,6 +55,15 @@ struct RetailWeaponAnimations {
     std::uint64_t count = 0;
     std::array<RetailWeaponAnimation, 9> first{};
     std::vector<RetailWeaponAnimation> more;
+
+    void add(const RetailWeaponAnimation& event) {
+        if (count < first.size()) {
+            first[count] = event;
+        } else {
+            more.push_back(event);
+        }
+        ++count;
+    }
 };
 
 // ---------------------------------------------------------------------------------------------------------
