@@ -3,10 +3,10 @@
 #include "sim/world/tick_output.h"
 #include "sim/world/unit.h"
 
-#include <array>
 #include <cstdint>
+#include <optional>
 
-// Where a barrel has to point. Angles are 16-bit; a positive pitch points up.
+// Where a barrel has to point. A positive pitch points up.
 namespace vh::sim {
 
 class World;
@@ -18,30 +18,45 @@ struct WeaponTarget {
     Point3 point{};
 };
 
-struct AimAngles {
-    std::int16_t yaw = 0, pitch = 0;
-    bool valid = false;
-};
-
 namespace combat {
 
-constexpr std::int32_t noPitch = -32768;  // no arc reaches the target
+// The way of a shot through the air. Its heading looks back: from the target to the gun.
+struct ShotCourse {
+    Bam heading = 0, pitch = 0;
+};
+ShotCourse straightCourse(const Point3& from, const Point3& to);
+Point3 vhShotVelocity(Bam heading, Bam pitch, Fixed speed);
+std::int16_t retailBallisticPitchFromVelocity(const Point3& velocity);
 
-std::array<std::int32_t, 3> vhShotVelocity(std::uint16_t heading, std::uint16_t pitch, std::int32_t speed);
-std::int32_t retailBallisticPitchFromVelocity(const std::array<std::int32_t, 3>& velocity);
-std::int32_t retailBallisticPitch(float dx, float dy, float dz, float speed, float gravityFactor, bool high,
-                                  std::int32_t gravity);
-std::int32_t vhBallisticPitch(std::int32_t dx, std::int32_t dy, std::int32_t dz, std::int32_t speed,
-                              float minBarrel, std::int32_t gravity);
-
-AimAngles vhAimAngles(const World& world, const Unit& unit, const Weapon& weapon, const Point3& from,
-                      const Point3& to, bool direct);
+// The pitch at which a shell comes down on its target, none when no arc reaches it. The first is for weapons
+// that have a launch kind, the second for those without.
+std::optional<std::int16_t> vhBallisticPitch(const World& world, const Point3& from, const Point3& to,
+                                             const Weapon& weapon);
+std::optional<std::int16_t> retailBallisticPitch(const World& world, const Point3& from, const Point3& to,
+                                                 const Weapon& weapon);
 
 Point3 pointAimPoint(const World& world, RetailGroundPoint point);
-Point3 vhLeadPoint(const World& world, const Unit& shooter, const Unit& target, const Weapon& weapon);
-Point3 retailLeadPoint(const World& world, const Unit& shooter, const Unit& target, const Weapon* weapon);
+
+// Where to aim at. Old hands lead a target that moves.
 Point3 vhTargetPoint(const World& world, const Unit& shooter, const WeaponTarget& target,
                      const Weapon& weapon);
+
+// What a gun's own script is asked for: the yaw counts from where the body points.
+struct AimAngles {
+    std::int16_t yaw = 0, pitch = 0;
+};
+// None for a weapon without a line to its target, be it straight or an arc. `direct`: straight in any case.
+std::optional<AimAngles> vhAimAngles(const World& world, const Unit& unit, const Weapon& weapon,
+                                     const Point3& from, const Point3& to, bool direct);
+
+// How a slot stands to a living target.
+struct WeaponAim {
+    Bam facing = 0;  // the heading at which the unit looks at it
+    std::int16_t pitch = 0;
+    bool noArc = false;
+};
+std::optional<WeaponAim> queryWeaponAim(const World& world, const Unit& shooter, const Unit& target,
+                                        int slot);
 
 }  // namespace combat
 }  // namespace vh::sim

@@ -23,8 +23,8 @@ bool fire(World& world, Unit& unit, const WeaponTarget& target, int slot, bool c
 
 // A slot that a unit script turns, aims and fires. False: it has no script, fire it yourself.
 bool tickScriptWeapon(World& world, Unit& unit, const WeaponTarget& target, int slot, bool automatic);
-void clearScriptWeaponTarget(World& world, Unit& unit, bool sideList);
-void initVhWeaponSlots(World& world, Unit& unit, std::uint16_t heading);
+void clearScriptWeaponTarget(World& world, Unit& unit);  // of the slots that follow orders
+void initVhWeaponSlots(const World& world, Unit& unit);  // once its script stands
 
 void tickSlotWeapons(World& world, Unit& unit);   // those that choose their own targets
 void tickPointWeapons(World& world, Unit& unit);  // those that aim at the ground

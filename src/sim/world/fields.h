@@ -160,7 +160,7 @@ void fields(auto& visit, Is<UnitDeath> auto& d) {
     visit(d.deathScriptEnd, d.corpseTick, d.corpseAllowed, d.corpseBlocks, d.corpseGone, d.corpseFeature);
 }
 
-static_assert(listed<Unit, 1216>);
+static_assert(listed<Unit, 1152>);
 void fields(auto& visit, Is<Unit> auto& u) {
     visit(u.id, u.owner, u.type, u.x, u.z, u.groundHeight, u.flightHeight, u.health, u.deathAge, u.carrierId);
     visit(u.heading, u.speed, u.maxSpeed, u.flightState, u.underConstruction, u.cloaked, u.activated,

@@ -165,7 +165,6 @@ struct UnitWeapons {
     bool firedThisTick = false;
     std::uint32_t firedMask = 0, shotMask = 0;
     RetailWeaponAnimations weaponAnims;
-    std::vector<RetailWeaponAnimation> sideAnims;
 };
 
 // A target that hills keep covering: after a few blocked shots the unit looks for another place.

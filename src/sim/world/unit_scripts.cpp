@@ -172,6 +172,21 @@ bool askCopy(const UnitScript& script, std::string_view function, std::array<std
     return cob::RetailVm(*script.file, copy, nobody).query(index, answer);
 }
 
+// Starts a thread of this kind and lets it run until it first waits.
+void startThread(World& world, Unit& unit, std::string_view function,
+                 const std::array<std::int32_t, 4>& arguments, std::uint16_t kind) {
+    UnitScript& script = scriptOf(world, unit);
+    if (!script) return;
+    const int started = script.machine.start(*script.file, script.file->scriptIndex(function), arguments);
+    if (started < 0) return;
+    script.machine.threads()[static_cast<std::size_t>(started)].kind = kind;
+    ScriptHost host(world, unit);
+    // Those that wait go on in the tick, not because something else has happened.
+    Vm(*script.file, script.machine, host).runThreads([](const cob::ScriptThread& thread) {
+        return thread.state == cob::ThreadState::Running;
+    });
+}
+
 }  // namespace
 
 UnitScript& scriptOf(World& world, const Unit& unit) {
@@ -206,16 +221,9 @@ void tickUnitScript(World& world, Unit& unit) {
     }
 }
 
-void notifyUnitScript(World& world, Unit& unit, std::string_view function, std::int32_t argument) {
-    UnitScript& script = scriptOf(world, unit);
-    if (!script ||
-        script.machine.start(*script.file, script.file->scriptIndex(function), {argument, 0, 0, 0}) < 0)
-        return;
-    ScriptHost host(world, unit);
-    // Those that wait go on in the tick, not because something else has happened.
-    Vm(*script.file, script.machine, host).runThreads([](const cob::ScriptThread& thread) {
-        return thread.state == cob::ThreadState::Running;
-    });
+void notifyUnitScript(World& world, Unit& unit, std::string_view function, std::int32_t first,
+                      std::int32_t second) {
+    startThread(world, unit, function, {first, second, 0, 0}, 0);
 }
 
 void switchScriptEdge(World& world, Unit& unit, bool on) {
@@ -263,19 +271,41 @@ std::array<std::int32_t, 4> queryLandingPads(const World& world, const Unit& pad
     return pieces;
 }
 
+std::string_view weaponFunction(WeaponCall call, const UnitType& type, int slot) {
+    constexpr std::string_view names[4][weaponSlots] = {
+        {"AimPrimary", "AimSecondary", "AimTertiary"},
+        {"FirePrimary", "FireSecondary", "FireTertiary"},
+        {"QueryPrimary", "QuerySecondary", "QueryTertiary"},
+        {"AimFromPrimary", "AimFromSecondary", "AimFromTertiary"},
+    };
+    return names[static_cast<int>(call)][type.scriptSlot(static_cast<std::size_t>(slot))];
+}
+
+void startAiming(World& world, Unit& unit, int slot, std::int32_t yaw, std::int32_t pitch) {
+    startThread(world, unit, weaponFunction(WeaponCall::Aim, *unit.type, slot), {yaw, pitch, 0, 0},
+                static_cast<std::uint16_t>(cob::kAimThread + slot));
+}
+
+bool isAiming(const World& world, const Unit& unit, int slot) {
+    return std::ranges::any_of(scriptOf(world, unit).machine.threads(), [&](const cob::ScriptThread& thread) {
+        return thread.state != cob::ThreadState::Free && thread.kind == cob::kAimThread + slot;
+    });
+}
+
 Point3 queryUnitScriptPoint(const World& world, std::int32_t id, bool sweetSpot, int slot) {
     const Unit* unit = world.unit(id);
-    if (!unit) return {};
+    if (!unit || !unit->type) return {};
     return unitPiecePoint(
         world, *unit,
-        queryUnitScript(world, *unit, sweetSpot ? "SweetSpot" : weaponFunction(WeaponCall::Query, slot)));
+        queryUnitScript(world, *unit,
+                        sweetSpot ? "SweetSpot" : weaponFunction(WeaponCall::Query, *unit->type, slot)));
 }
 
 Point3 aimFromPoint(const World& world, std::int32_t id, int slot) {
     const Unit* unit = world.unit(id);
-    if (!unit) return {};
-    return unitPiecePoint(world, *unit,
-                          queryUnitScript(world, *unit, weaponFunction(WeaponCall::AimFrom, slot)));
+    if (!unit || !unit->type) return {};
+    return unitPiecePoint(
+        world, *unit, queryUnitScript(world, *unit, weaponFunction(WeaponCall::AimFrom, *unit->type, slot)));
 }
 
 Point3 unitPiecePoint(const World& world, const Unit& unit, std::int32_t piece) {
@@ -349,16 +379,6 @@ RetailGetUnit scriptGetWords(const World& world, std::int32_t id) {
     if (unit->underConstruction) words.buildLeft = unit->site.buildStarted ? unit->site.buildLeft : 1.0f;
     words.heading = static_cast<Bam>(unit->heading + 0x8000);
     return words;
-}
-
-std::string_view weaponFunction(WeaponCall call, int slot) {
-    constexpr std::string_view names[4][weaponSlots] = {
-        {"AimPrimary", "AimSecondary", "AimTertiary"},
-        {"FirePrimary", "FireSecondary", "FireTertiary"},
-        {"QueryPrimary", "QuerySecondary", "QueryTertiary"},
-        {"AimFromPrimary", "AimFromSecondary", "AimFromTertiary"},
-    };
-    return names[static_cast<int>(call)][slot];
 }
 
 }  // namespace vh::sim

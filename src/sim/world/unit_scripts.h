@@ -24,7 +24,8 @@ void startUnitScript(World& world, Unit& unit, bool complete);
 void tickUnitScript(World& world, Unit& unit);
 
 // Starts a function of the script and lets it run until it first waits.
-void notifyUnitScript(World& world, Unit& unit, std::string_view function, std::int32_t argument = 0);
+void notifyUnitScript(World& world, Unit& unit, std::string_view function, std::int32_t first = 0,
+                      std::int32_t second = 0);
 void switchScriptEdge(World& world, Unit& unit, bool on);  // "Activate" and "Deactivate", on a change only
 void notifyMovement(World& world, Unit& unit);             // rate and turn, at the end of a unit's turn
 void notifyFlightOccupancy(World& world, Unit& unit);
@@ -33,6 +34,13 @@ void notifyFlightOccupancy(World& world, Unit& unit);
 std::int32_t queryUnitScript(const World& world, const Unit& unit,
                              std::string_view function);                            // -1 = no answer
 std::array<std::int32_t, 4> queryLandingPads(const World& world, const Unit& pad);  // pieces, -1 = none
+
+// Weapon slots in their scripts. Aiming goes on until the script has reported to the unit's aimFlags.
+enum class WeaponCall { Aim, Fire, Query, AimFrom };
+std::string_view weaponFunction(WeaponCall call, const UnitType& type, int slot);
+void startAiming(World& world, Unit& unit, int slot, std::int32_t yaw, std::int32_t pitch);
+bool isAiming(const World& world, const Unit& unit, int slot);
+// Where the shots of a slot come out, or the spot at which others aim.
 Point3 queryUnitScriptPoint(const World& world, std::int32_t id, bool sweetSpot, int slot);
 Point3 aimFromPoint(const World& world, std::int32_t id, int slot);
 
@@ -44,8 +52,5 @@ std::array<std::int32_t, 3> retailPieceOrigin(std::span<const RetailModelPiece> 
                                               Bam heading, Bam pitch, Bam roll);
 
 RetailGetUnit scriptGetWords(const World& world, std::int32_t id);
-
-enum class WeaponCall { Aim, Fire, Query, AimFrom };
-std::string_view weaponFunction(WeaponCall call, int slot);  // "AimPrimary" to "AimFromTertiary"
 
 }  // namespace vh::sim

@@ -53,10 +53,8 @@ void World::openTick() {
     output.attackedUnits.clear();
     output.scriptEmissions.clear();
     output.transportEffects.clear();
-    for (Unit& unit : roster.units) {
+    for (Unit& unit : roster.units)
         if (unit.weapons.weaponAnims.count != 0) unit.weapons.weaponAnims = {};
-        unit.weapons.sideAnims.clear();
-    }
 }
 
 void World::requireRunnable() const {

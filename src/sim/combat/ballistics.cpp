@@ -1,0 +1,78 @@
+#include "sim/combat/aiming.h"
+#include "sim/core/detmath.h"
+#include "sim/core/trig.h"
+#include "sim/types/weapon.h"
+#include "sim/world/world.h"
+
+#include <algorithm>
+#include <cmath>
+
+// How shots fly: courses, velocities, and the pitch that makes a shell come down where it should.
+namespace vh::sim::combat {
+namespace {
+
+constexpr double bamsPerRadian = 10430.378350470453;
+constexpr double steepest = 0.7853981633974475;  // an eighth of a turn: no gun is raised beyond it
+
+Fixed scaled(std::int32_t tableValue, Fixed length) {
+    return Fixed::fromRaw(saturate32((std::int64_t{length.raw()} * tableValue + 4096) >> 13));
+}
+
+double arcCosine(double cosine) { return detmath::atan(std::sqrt((1.0 - cosine) * (1.0 + cosine)) / cosine); }
+
+}  // namespace
+
+ShotCourse straightCourse(const Point3& from, const Point3& to) {
+    const std::int64_t dx = (from[0] - to[0]).raw(), dz = (from[2] - to[2]).raw();
+    const auto length = isqrt64(static_cast<std::uint64_t>(dx * dx) + static_cast<std::uint64_t>(dz * dz));
+    return {.heading = retailDirection(dx, dz),
+            .pitch = retailDirection(-(from[1] - to[1]).floorInt(), static_cast<std::int64_t>(length >> 16))};
+}
+
+Point3 vhShotVelocity(Bam heading, Bam pitch, Fixed speed) {
+    const Fixed level = scaled(cosTable(pitch), speed);
+    return {-scaled(sinTable(heading), level), scaled(sinTable(pitch), speed),
+            -scaled(cosTable(heading), level)};
+}
+
+std::int16_t retailBallisticPitchFromVelocity(const Point3& velocity) {
+    const double x = velocity[0].raw(), y = velocity[1].raw(), z = velocity[2].raw();
+    const double level = std::sqrt(x * x + z * z);
+    if (level == 0) return static_cast<std::int16_t>(y > 0 ? 0x4000 : y < 0 ? -0x4000 : 0);
+    return static_cast<std::int16_t>(toInt32(detmath::atan(y / level) * bamsPerRadian));
+}
+
+std::optional<std::int16_t> vhBallisticPitch(const World& world, const Point3& from, const Point3& to,
+                                             const Weapon& weapon) {
+    const double dx = (from[0] - to[0]).raw(), dy = (from[1] - to[1]).raw(), dz = (from[2] - to[2]).raw();
+    const double speed = weapon.weaponVelocity.raw(), gravity = world.rules.gravityPerTick;
+    const double levelSq = dx * dx + dz * dz, lengthSq = levelSq + dy * dy;
+
+    // Both arcs, as the squares of their level speeds.
+    const double power = gravity * dy + speed * speed;
+    const double root = levelSq * std::sqrt(power * power - gravity * gravity * lengthSq);
+    const double flat = (levelSq * power + root) / (2 * lengthSq);
+    const double high = (levelSq * power - root) / (2 * lengthSq);
+
+    for (const double levelSpeedSq : {flat, high}) {
+        if (!(levelSpeedSq > 0)) return {};
+        const double pitch = arcCosine(std::min(std::sqrt(levelSpeedSq) / speed, 1.0));
+        if (pitch > static_cast<double>(weapon.minBarrelAngle) && pitch <= steepest)
+            return static_cast<std::int16_t>(toInt32(pitch * bamsPerRadian));
+    }
+    return {};
+}
+
+std::optional<std::int16_t> retailBallisticPitch(const World& world, const Point3& from, const Point3& to,
+                                                 const Weapon& weapon) {
+    const double dx = (to[0] - from[0]).raw(), dy = (to[1] - from[1]).raw(), dz = (to[2] - from[2]).raw();
+    const double level = std::sqrt(dx * dx + dz * dz);
+    if (level == 0) return {};
+    const double speed = weapon.weaponVelocity.raw();
+    const double reach = speed * speed / (world.rules.gravityPerTick * level);
+    const double rest = reach * reach - 2 * dy * reach / level - 1;
+    if (!(rest >= 0)) return {};
+    return static_cast<std::int16_t>(toInt32(detmath::atan(reach - std::sqrt(rest)) * bamsPerRadian));
+}
+
+}  // namespace vh::sim::combat
