@@ -21,12 +21,14 @@ Point3 velocityOf(const Unit& unit) {
     return vhShotVelocity(static_cast<Bam>(unit.heading + 0x8000), 0, unit.speed);
 }
 
-// Where the target will be after four fifths of the flight: more would miss all who slow down.
+}  // namespace
+
 Point3 vhLeadPoint(const World& world, const Unit& shooter, const Unit& target, const Weapon& weapon) {
     Point3 point = queryUnitScriptPoint(world, target.id, true, 0);
     if (target.type->maxVelocity.raw() < 1 || weapon.weaponVelocity.raw() < 1) return point;
     const double dx = (shooter.x - point[0]).raw(), dy = (heightOf(shooter) - point[1]).raw(),
                  dz = (shooter.z - point[2]).raw();
+    // Four fifths of the flight: all of it would miss whoever slows down.
     const double flight = std::sqrt(dx * dx + dy * dy + dz * dz) / weapon.weaponVelocity.raw();
     const std::int64_t ticks = toInt32(flight * 0.8 * 65536);  // 16.16
     const Point3 velocity = velocityOf(target);
@@ -34,8 +36,6 @@ Point3 vhLeadPoint(const World& world, const Unit& shooter, const Unit& target, 
         point[axis] += Fixed::fromRaw(saturate32((velocity[axis].raw() * ticks) >> 16));
     return point;
 }
-
-}  // namespace
 
 Point3 pointAimPoint(const World& world, RetailGroundPoint point) {
     const Fixed x = Fixed::fromInt(point.x), z = Fixed::fromInt(point.z);

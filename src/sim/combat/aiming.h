@@ -37,7 +37,9 @@ std::optional<std::int16_t> retailBallisticPitch(const World& world, const Point
 
 Point3 pointAimPoint(const World& world, RetailGroundPoint point);
 
-// Where to aim at. Old hands lead a target that moves.
+// Where a moving target will be when the shot arrives.
+Point3 vhLeadPoint(const World& world, const Unit& shooter, const Unit& target, const Weapon& weapon);
+// Where to aim at. Only old hands lead.
 Point3 vhTargetPoint(const World& world, const Unit& shooter, const WeaponTarget& target,
                      const Weapon& weapon);
 

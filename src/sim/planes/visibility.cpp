@@ -94,6 +94,12 @@ void noteCloaked(World& world, const Unit& unit) {
     }
 }
 
+void breakCloak(const World& world, Unit& unit, std::uint32_t ticks) {
+    if (!unit.type->canCloak()) return;
+    unit.cloaked = false;
+    unit.sight.cloakBlockedUntil = std::max(unit.sight.cloakBlockedUntil, world.clock.tick + ticks);
+}
+
 namespace sight {
 
 void collectSonar(World& world) {

@@ -13,6 +13,7 @@ bool sonarContact(const World& world, int player, const Unit& unit);
 // What a player told the unit; whether it is cloaked is for the economy and its neighbours to say.
 void setCloak(World& world, std::int32_t id, bool on);
 void noteCloaked(World& world, const Unit& unit);  // transports on their way to it lose it
+void breakCloak(const World& world, Unit& unit, std::uint32_t ticks);  // it shoots or works, and is seen
 
 namespace sight {
 

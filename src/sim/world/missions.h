@@ -23,8 +23,8 @@ struct RetailMissionState {
 namespace mission_event {
 constexpr std::uint32_t timer = 0x1, scriptReady = 0x4, stepDone = 0x8, standbyWake = 0x20, arrived = 0x100,
                         pathFailed = 0x200, flightGoalReached = 0x400, goalReachable = 0x1000,
-                        goalUnreachable = 0x2000, weaponOutOfRange = 0x100000, hitNotes = 0x1E00000,
-                        cloaked = 0x20000000;
+                        goalUnreachable = 0x2000, weaponFired = 0x10000, commandWeaponFired = 0x40000,
+                        weaponOutOfRange = 0x100000, hitNotes = 0x1E00000, cloaked = 0x20000000;
 }
 
 // A point in the air, or a velocity.

@@ -1,6 +1,7 @@
 #include "sim/world/unit_scripts.h"
 
 #include "data/scripts/interpreter.h"
+#include "sim/combat/firing.h"
 #include "sim/core/rotation.h"
 #include "sim/planes/bodies.h"
 #include "sim/planes/footprint.h"
@@ -203,6 +204,7 @@ void startUnitScript(World& world, Unit& unit, bool complete) {
         script.file = unit.type->script.get();
         script.machine = cob::RetailScriptState(*script.file);
         notifyUnitScript(world, unit, "Create");
+        combat::initVhWeaponSlots(world, unit);
         // Runs with the next tick, like any waiting thread.
         script.machine.start(*script.file, script.file->scriptIndex("SetMaxReloadTime"),
                              {unit.type->maxReloadMs, 0, 0, 0});
@@ -326,7 +328,7 @@ std::array<std::int32_t, 3> retailPieceOrigin(std::span<const RetailModelPiece> 
                                               Bam heading, Bam pitch, Bam roll) {
     const auto own =
         std::find_if(model.begin(), model.end(), [&](const auto& m) { return m.script == piece; });
-    if (own == model.end()) return {};
+    if (piece < 0 || own == model.end()) return {};
     const auto stateOf = [&](const RetailModelPiece& link) -> const cob::RetailPiece* {
         const auto number = static_cast<std::size_t>(link.script);
         return link.script >= 0 && number < script.size() ? &script[number] : nullptr;

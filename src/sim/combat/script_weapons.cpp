@@ -1,0 +1,214 @@
+#include "sim/combat/firing.h"
+#include "sim/combat/ranges.h"
+#include "sim/combat/slots.h"
+#include "sim/core/trig.h"
+#include "sim/types/unit_type.h"
+#include "sim/world/unit_scripts.h"
+#include "sim/world/world.h"
+
+#include <algorithm>
+#include <cstdlib>
+
+// A gun with a script: the script turns it, which takes its time, and the shot waits for its word.
+namespace vh::sim::combat {
+namespace {
+
+// Bits of a slot's aimFlags.
+constexpr std::uint16_t asked = 1, aimed = 2;
+
+enum LaunchKind { Turret = 1, Upwards = 2, Straight = 3, Dropped = 4 };
+
+struct Spread {
+    std::int16_t heading = 0, pitch = 0;
+};
+
+std::int32_t apart(std::int32_t a, std::int32_t b) { return std::abs(static_cast<std::int16_t>(a - b)); }
+
+bool withinTolerance(const Weapon& weapon, AimAngles wanted, std::int32_t yaw, std::int32_t pitch) {
+    constexpr std::int32_t usual = 150;
+    const std::int32_t level = weapon.tolerance != 0 ? weapon.tolerance : usual;
+    const std::int32_t upright =
+        weapon.tolerance != 0 && weapon.pitchTolerance != 0 ? weapon.pitchTolerance : level;
+    return apart(wanted.yaw, yaw) <= level && apart(wanted.pitch, pitch) <= upright;
+}
+
+void note(Unit& unit, int slot, RetailWeaponAnimation::Kind kind, std::int32_t value1 = 0,
+          std::int32_t value2 = 0) {
+    unit.weapons.weaponAnims.add(
+        {.kind = kind,
+         .slot = static_cast<std::uint8_t>(unit.type->scriptSlot(static_cast<std::size_t>(slot))),
+         .value1 = static_cast<std::uint16_t>(value1),
+         .value2 = static_cast<std::uint16_t>(value2)});
+}
+
+// Tells the script where to turn the gun to.
+void askToAim(World& world, Unit& unit, const Weapon& weapon, int slot, const Point3& to) {
+    const auto index = static_cast<std::size_t>(slot);
+    UnitWeapons& slots = unit.weapons;
+    std::optional<AimAngles> aim = AimAngles{};
+    if (weapon.launchKind == Turret)
+        aim = vhAimAngles(world, unit, weapon, aimFromPoint(world, unit.id, slot), to, false);
+    else if (weapon.has(WeaponFlag::Stockpile) && slots.stockpile[index] == 0) return;
+    if (!aim) return;
+    slots.aimHeading[index] = aim->yaw;
+    slots.aimPitch[index] = aim->pitch;
+    slots.aimFlags[index] = asked;
+    note(unit, slot, RetailWeaponAnimation::Kind::Aim, aim->yaw, aim->pitch);
+    startAiming(world, unit, slot, aim->yaw, aim->pitch);
+}
+
+// Whether the gun points at its target now.
+bool isReady(const World& world, Unit& unit, const Weapon& weapon, int slot, const Point3& to) {
+    const auto index = static_cast<std::size_t>(slot);
+    UnitWeapons& slots = unit.weapons;
+    if (weapon.launchKind == Dropped) return true;
+    if (weapon.launchKind == Straight) {
+        const Point3 from = queryUnitScriptPoint(world, unit.id, false, slot);
+        const auto aim = vhAimAngles(world, unit, weapon, from, to, true);
+        if (!withinTolerance(weapon, *aim, 0, unit.motion.pitch)) return false;
+        slots.aimHeading[index] = aim->yaw;
+        slots.aimPitch[index] = aim->pitch;
+        return true;
+    }
+
+    std::uint16_t& flags = slots.aimFlags[index];
+    if ((flags & asked) == 0) return false;
+    if ((flags & aimed) == 0) {
+        // The script may have refused, or another part of it have ended the aiming: ask it again.
+        if (!isAiming(world, unit, slot)) flags = 0;
+        return false;
+    }
+    if (weapon.launchKind == Upwards) return true;
+    const auto aim = vhAimAngles(world, unit, weapon, aimFromPoint(world, unit.id, slot), to, false);
+    if (!aim) noteSlotOutOfRange(unit, slot);
+    if (aim && withinTolerance(weapon, *aim, slots.aimHeading[index], slots.aimPitch[index])) return true;
+    flags = 0;  // it has moved: aim anew
+    return false;
+}
+
+// The worse for wear, the wider; the more experienced, the closer.
+Spread spreadOf(World& world, const Unit& unit, const Weapon& weapon) {
+    const std::int32_t health = std::max(0, unit.health.floorInt()), most = std::max(1, unit.type->maxDamage);
+    std::int32_t width = weapon.accuracy + 2048 - health * 2048 / most;
+    if (unit.hits.kills > 11) width /= unit.hits.kills / 6;
+    if (width < 1) return {};
+    const std::int32_t heading = world.gameRand(width) - width / 2;
+    const std::int32_t pitch = world.gameRand(width) - width / 2;
+    return {static_cast<std::int16_t>(heading), static_cast<std::int16_t>(pitch)};
+}
+
+std::int32_t reloadTicks(const Unit& unit, const Weapon& weapon) {
+    const std::int32_t health = std::max(0, unit.health.floorInt()), most = std::max(1, unit.type->maxDamage);
+    const std::int32_t kills = unit.hits.kills;
+    const std::int32_t byExperience = weapon.reloadTicks * (kills < 30 ? 100 - kills / 5 * 6 : 70) / 100;
+    return byExperience * (120 - health * 20 / most) / 100;
+}
+
+bool shoot(World& world, Unit& unit, const WeaponTarget& target, const Point3& to, int slot, Spread spread) {
+    const auto index = static_cast<std::size_t>(slot);
+    const Weapon& weapon = unit.type->weapons[index];
+    ShotTweak tweak{.headingAdd = spread.heading, .pitchAdd = spread.pitch};
+    if (weapon.burst == 0) return fire(world, unit, target, slot, true, tweak);
+
+    // The first shot is the pattern of all others, but for bombs: they fall from where the unit is by then.
+    WeaponBurst burst;
+    tweak.out = &burst.shot;
+    if (!fire(world, unit, target, slot, true, tweak)) return false;
+    burst.unitId = unit.id;
+    burst.slot = slot;
+    burst.targetId = target.unit ? target.unit->id : 0;
+    burst.targetX = to[0];
+    burst.targetY = to[1];
+    burst.targetZ = to[2];
+    burst.shotsLeft = weapon.burst;
+    burst.interval = std::max<std::uint16_t>(weapon.burstRate, 1);
+    burst.nextTick = world.clock.tick + burst.interval;
+    burst.repeatsShot = !weapon.has(WeaponFlag::Dropped);
+    burst.launchPiece = queryUnitScript(world, unit, weaponFunction(WeaponCall::Query, *unit.type, slot));
+    world.combat.weaponBursts.push_back(burst);
+    return true;
+}
+
+// The script shows the shot, and the body sways under it.
+void recoil(World& world, Unit& unit, int slot, Bam heading) {
+    constexpr std::int32_t strength = 800;
+    const auto share = [](std::int32_t tableValue) { return -((tableValue * strength + 4096) >> 13); };
+    notifyUnitScript(world, unit, weaponFunction(WeaponCall::Fire, *unit.type, slot));
+    notifyUnitScript(world, unit, "RockUnit", share(cosTable(heading)), share(sinTable(heading)));
+}
+
+}  // namespace
+
+bool tickScriptWeapon(World& world, Unit& unit, const WeaponTarget& target, int slot, bool automatic) {
+    const auto index = static_cast<std::size_t>(slot);
+    if (slot >= weaponSlots || index >= unit.type->weapons.size() || !scriptOf(world, unit)) return false;
+    UnitWeapons& slots = unit.weapons;
+    if (!automatic && target.unit) slots.scriptTarget = target.unit->id;
+
+    const Weapon& weapon = unit.type->weapons[index];
+    const bool needsAim =
+        (weapon.launchKind == Turret || weapon.launchKind == Upwards) && (slots.aimFlags[index] & asked) == 0;
+    const bool reloads = slots.reloadLeft[index] > 0;
+    if (reloads && !needsAim) return true;
+
+    const Point3 to = vhTargetPoint(world, unit, target, weapon);
+    if (needsAim) askToAim(world, unit, weapon, slot, to);
+    if (reloads) return true;
+    if (!vhRangeGate(world, unit, to, weapon, true)) {
+        noteSlotOutOfRange(unit, slot);
+        return true;
+    }
+    if (weapon.launchKind == 0 || !isReady(world, unit, weapon, slot, to)) return true;
+
+    const Spread spread = spreadOf(world, unit, weapon);
+    if (!shoot(world, unit, target, to, slot, spread)) return true;
+    const auto heading = static_cast<Bam>(slots.aimHeading[index] + spread.heading);
+    if (weapon.launchKind != Dropped) recoil(world, unit, slot, heading);
+    slots.firedMask |= 1U << slot;
+    note(unit, slot, RetailWeaponAnimation::Kind::Fire, heading);
+    slots.aimFlags[index] = 0;
+    if (weapon.has(WeaponFlag::Stockpile)) --slots.stockpile[index];
+    else slots.reloadLeft[index] = reloadTicks(unit, weapon);
+    unit.pendingEvents |= target.unit || !weapon.has(WeaponFlag::CommandFire)
+                              ? mission_event::weaponFired
+                              : mission_event::commandWeaponFired;
+    return true;
+}
+
+void clearScriptWeaponTarget(World& world, Unit& unit) {
+    UnitWeapons& slots = unit.weapons;
+    slots.scriptTarget = 0;
+    if (!scriptOf(world, unit)) return;
+    const bool allAutomatic = slots.slotAuto == 7;
+    const auto count = std::min<std::size_t>(unit.type->weapons.size(), weaponSlots);
+    for (std::size_t slot = 0; slot < count; ++slot) {
+        if (!allAutomatic && (slots.slotAuto >> slot & 1) != 0) continue;
+        slots.slotTarget[slot] = 0;
+        slots.slotBusy[slot] = 0;
+        slots.aimFlags[slot] &= static_cast<std::uint16_t>(~asked);
+        const int number = unit.type->scriptSlot(slot);
+        note(unit, static_cast<int>(slot), RetailWeaponAnimation::Kind::TargetCleared);
+        notifyUnitScript(world, unit, "TargetCleared", number);
+    }
+}
+
+// How far the muzzles lie in front of the pivots of their guns.
+void initVhWeaponSlots(const World& world, Unit& unit) {
+    const UnitScript& script = scriptOf(world, unit);
+    const auto forward = [&](WeaponCall call, int slot) {
+        constexpr Bam ahead = 0x8000;
+        const std::int32_t piece = queryUnitScript(world, unit, weaponFunction(call, *unit.type, slot));
+        return std::int64_t{
+            retailPieceOrigin(unit.type->modelPieces, script.machine.pieces(), piece, ahead, 0, 0)[2]};
+    };
+    unit.weapons.barrelOffset = {};
+    const auto count = std::min<std::size_t>(unit.type->weapons.size(), weaponSlots);
+    for (std::size_t slot = 0; script && slot < count; ++slot) {
+        if (unit.type->weapons[slot].launchKind == 0) continue;
+        const int number = static_cast<int>(slot);
+        const std::int64_t length = forward(WeaponCall::Query, number) - forward(WeaponCall::AimFrom, number);
+        unit.weapons.barrelOffset[slot] = saturate32(length * 5 / 4);
+    }
+}
+
+}  // namespace vh::sim::combat
