@@ -13,13 +13,15 @@ namespace combat {
 
 void setSlotTarget(Unit& unit, int slot, std::int32_t targetId);
 void setSlotPoint(Unit& unit, int slot, RetailGroundPoint point);
+// The unit's script lowers the gun. A slot that aims at nothing is left alone.
 void dropSlotTarget(World& world, Unit& unit, int slot);
 void dropSlotPoint(World& world, Unit& unit, int slot);
 
+// A slot that changes hands forgets its target.
 void setSlotMode(World& world, Unit& unit, int slot, bool automatic);
 void setSlotsAuto(World& world, Unit& unit);
 void setSlotsManual(World& world, Unit& unit, std::uint8_t kind);  // UnitWeapons::slotManualKind
-void syncSlotMode(World& world, Unit& unit);
+void syncSlotMode(World& world, Unit& unit);                       // as its orders and its state demand
 
 void noteSlotOutOfRange(Unit& unit, int slot);
 

@@ -1,0 +1,129 @@
+#include "sim/combat/slots.h"
+
+#include "sim/orders/missions.h"
+#include "sim/types/unit_type.h"
+#include "sim/world/unit_scripts.h"
+#include "sim/world/units.h"
+#include "sim/world/world.h"
+
+namespace vh::sim::combat {
+namespace {
+
+enum ManualKind : std::uint8_t { automatic, ordered, working, disabled };
+
+constexpr std::uint8_t bitOf(int slot) { return static_cast<std::uint8_t>(1U << slot); }
+
+void setMode(World& world, Unit& unit, int slot, bool toAutomatic) {
+    std::uint8_t& mode = unit.weapons.slotAuto;
+    if (((mode & bitOf(slot)) != 0) == toAutomatic) return;
+    mode ^= bitOf(slot);
+    dropSlotTarget(world, unit, slot);
+}
+
+bool isWorking(const UnitWork& work) {
+    return work.buildTarget != 0 || work.repairTarget != 0 || work.reclaimTarget != 0 || work.workAnimOn;
+}
+
+// An interceptor aims at the ground under a missile, whatever its unit does. All other points come from
+// orders, and go with them.
+void dropStrayPoints(World& world, Unit& unit) {
+    const auto& weapons = unit.type->weapons;
+    for (int slot = 0; slot < weaponSlots; ++slot) {
+        const auto index = static_cast<std::size_t>(slot);
+        const bool intercepts = (unit.weapons.slotAuto & bitOf(slot)) != 0 && index < weapons.size() &&
+                                weapons[index].has(WeaponFlag::Interceptor);
+        if (!intercepts) dropSlotPoint(world, unit, slot);
+    }
+}
+
+}  // namespace
+
+void setSlotTarget(Unit& unit, int slot, std::int32_t targetId) {
+    unit.weapons.slotTarget[static_cast<std::size_t>(slot)] = targetId;
+    unit.weapons.slotPointMask &= static_cast<std::uint8_t>(~bitOf(slot));
+    unit.pendingEvents &= ~mission_event::aboutTarget;
+}
+
+void setSlotPoint(Unit& unit, int slot, RetailGroundPoint point) {
+    if (slot >= weaponSlots) return;
+    const auto index = static_cast<std::size_t>(slot);
+    unit.weapons.slotTarget[index] = 0;
+    unit.weapons.slotPoint[index] = point;
+    unit.weapons.slotPointMask |= bitOf(slot);
+    unit.pendingEvents &= ~mission_event::aboutTarget;
+}
+
+void dropSlotTarget(World& world, Unit& unit, int slot) {
+    if (slot >= weaponSlots) return;
+    const auto index = static_cast<std::size_t>(slot);
+    UnitWeapons& weapons = unit.weapons;
+    if (weapons.slotTarget[index] == 0 && (weapons.slotPointMask & bitOf(slot)) == 0) return;
+    weapons.slotTarget[index] = 0;
+    weapons.slotBusy[index] = 0;
+    weapons.slotPointMask &= static_cast<std::uint8_t>(~bitOf(slot));
+    weapons.aimFlags[index] &= static_cast<std::uint16_t>(~1U);
+
+    if (!scriptOf(world, unit)) return;
+    const int number = unit.type->scriptSlot(index);
+    weapons.weaponAnims.add(
+        {.kind = RetailWeaponAnimation::Kind::TargetCleared, .slot = static_cast<std::uint8_t>(number)});
+    notifyUnitScript(world, unit, "TargetCleared", number);
+}
+
+void dropSlotPoint(World& world, Unit& unit, int slot) {
+    if (slot < weaponSlots && (unit.weapons.slotPointMask & bitOf(slot)) != 0)
+        dropSlotTarget(world, unit, slot);
+}
+
+void setSlotMode(World& world, Unit& unit, int slot, bool toAutomatic) {
+    if (slot < weaponSlots) setMode(world, unit, slot, toAutomatic);
+}
+
+void setSlotsAuto(World& world, Unit& unit) {
+    unit.weapons.slotManualKind = automatic;
+    for (int slot = 0; slot < weaponSlots; ++slot) setMode(world, unit, slot, true);
+}
+
+void setSlotsManual(World& world, Unit& unit, std::uint8_t kind) {
+    unit.weapons.slotManualKind = kind;
+    for (int slot = 0; slot < weaponSlots; ++slot) setMode(world, unit, slot, false);
+}
+
+void syncSlotMode(World& world, Unit& unit) {
+    UnitWeapons& weapons = unit.weapons;
+    const bool isDisabled = unit.paralysisTicks > 0 || unit.carrierId != 0 || unit.underConstruction;
+
+    // The order that decides is the first one, but for a formation, which walks into its attack on a leg.
+    const Order* deciding = formationAttack(unit.orders);
+    bool suppresses = deciding && deciding->suppress;
+    if (!deciding && !unit.orders.empty()) {
+        deciding = &unit.orders.front();
+        suppresses = currentOrder(unit)->suppress;
+    }
+    const bool strikes = deciding && deciding->airSuppress != 0;
+    const bool hasPoints = weapons.slotPointMask != 0;
+    const bool isOrdered = strikes || (hasPoints && suppresses) ||
+                           (deciding && deciding->targetId != 0 && !deciding->guard && !deciding->load);
+    const bool isArranged = deciding && deciding->slotsArranged;
+
+    if (hasPoints && !strikes && !suppresses) dropStrayPoints(world, unit);
+    if (isDisabled) {
+        if (weapons.slotManualKind != disabled) setSlotsManual(world, unit, disabled);
+    } else if (isOrdered) {
+        if (weapons.slotManualKind != ordered || !isArranged) setSlotsManual(world, unit, ordered);
+    } else if (unit.work.abilityTarget != 0) {
+        if (weapons.slotManualKind != working) setSlotsManual(world, unit, working);
+    } else if (weapons.slotManualKind != automatic &&
+               (weapons.slotManualKind != working || !isWorking(unit.work))) {
+        setSlotsAuto(world, unit);
+    }
+}
+
+void noteSlotOutOfRange(Unit& unit, int slot) {
+    const auto index = static_cast<std::size_t>(slot);
+    if (slot >= weaponSlots || index >= unit.type->weapons.size()) return;
+    if (unit.type->weapons[index].launchKind != 0 && unit.weapons.reloadLeft[index] < 1)
+        unit.pendingEvents |= mission_event::weaponOutOfRange;
+}
+
+}  // namespace vh::sim::combat
