@@ -6,22 +6,30 @@
 #include <string>
 #include <vector>
 
-// What may be built, by whom and where, and the orders to do it.
+// What may be built, by whom and where, and the orders to do it. Points are map units.
 namespace vh::sim {
 
 class World;
 
 namespace build {
 
+// With `on` nothing but these types may be built.
 void setBuildRestrictions(World& world, std::vector<std::string> names, bool on);
 bool buildAllowed(const World& world, const UnitType* type);
+
 bool canProduce(const World& world, const Unit& factory, const UnitType& type, bool allowImmobile);
 bool canHelpBuild(const Unit& builder, const Unit& target);
-bool canPlaceProduction(World& world, std::int32_t factoryId, const UnitType& type, float x, float z);
+bool canPlaceProduction(const World& world, std::int32_t factoryId, const UnitType& type, float x, float z);
+
+// Whether a builder can drive near enough to a site; the client asks before it offers the place.
 bool buildSiteReachable(const World& world, std::int32_t builderId, const UnitType& type, float x, float z);
 
 void queueBuild(World& world, std::int32_t builderId, const UnitType* type, float x, float z, bool append);
-bool popBuildOrder(World& world, Unit& unit);
+Order makeBuildOrder(const World& world, const Unit& builder, const UnitType& type, Fixed x, Fixed z);
+void popBuildOrder(Unit& unit);  // if it is the front order
+
+// Gives up all that the unit builds, helps with, repairs or takes apart. A frame that nobody else has worked
+// on goes with it.
 void cancelBuilds(World& world, std::int32_t id);
 
 }  // namespace build

@@ -13,19 +13,26 @@ namespace build {
 
 void tickWork(World& world);   // construct, reclaim, repair
 void tickDecay(World& world);  // frames that were left alone
-void tickBuildOrder(World& world, Unit& unit);
+
+// Takes a builder to its site and lets it begin there. May spawn.
+void tickBuildOrder(World& world, std::int32_t id);
 void restartVanished(World& world);  // whose structure was lost while it grew
 
 void assist(World& world, std::int32_t id, std::int32_t targetId, bool append);
 void helpApproach(World& world, Unit& unit, const Unit& target, bool append);
 void prepareHelpApproach(World& world, Unit& unit);
 
-bool constructionWork(World& world, Unit& builder, Unit& target);  // true: it is finished
+bool constructionWork(World& world, Unit& builder, Unit& target);  // one tick; true: it is finished
+void noteSiteWork(const Unit& builder, Unit& target);              // keeps it from decaying
+void removeFrame(World& world, Unit& frame);                       // without wreck or blast
+
+// A step of a flyer round what it works on; `close` keeps it right above.
 void tickBuildHover(World& world, Unit& builder, const Unit& target, bool close);
-void followBuildPiece(World& world, Unit& unit);
-void noteSiteWork(const World& world, const Unit& builder, Unit& target);
-void joinBuilderGroup(World& world, const Unit& builder, Unit& built);
-void joinFactoryGroup(World& world, const Unit& factory, Unit& built);
+void followBuildPiece(World& world, Unit& unit);  // what a factory makes moves with its yard
+
+// What comes from a unit of a squad belongs to it.
+void joinBuilderGroup(const World& world, const Unit& builder, Unit& built);
+void joinFactoryGroup(const World& world, const Unit& factory, Unit& built);
 
 }  // namespace build
 }  // namespace vh::sim

@@ -1,37 +1,42 @@
 #pragma once
 
+#include "sim/core/cells.h"
 #include "sim/world/unit.h"
 
+#include <array>
 #include <cstdint>
-#include <vector>
+#include <optional>
+#include <span>
 
-// Asks units to make room for a building.
+// Asks idle units to make room: yieldsToSite() in planes/build_site.h tells which of them do.
 namespace vh::sim {
 
 class World;
 
-// In map units, without the right and lower edge.
-struct MapRect {
+// In map units.
+struct MapPoint {
+    std::int32_t x = 0, z = 0;
+};
+struct MapRect {  // without the right and lower edge
     std::int32_t x0 = 0, x1 = 0, z0 = 0, z1 = 0;
 };
 
 namespace build {
 
-bool yieldsToSite(const World& world, const Unit& unit, int player);
-
+// Where a unit may go that has to leave a rectangle.
 struct OutsideQuery {
     MapRect rect;
-    std::int32_t refX = 0, refZ = 0;                // the spot should be near it
-    bool avoid[4]{};                                // sides that are no use
-    const std::vector<MapRect>* claimed = nullptr;  // spots that others were sent to
+    MapPoint near;
+    std::array<bool, 4> avoid{};          // left, right, top, bottom: sides that are the last resort
+    std::span<const CellRect> claimed{};  // places that others were sent to
 };
-struct MapPoint {
-    std::int32_t x = 0, z = 0;
-};
-bool pointOutside(const World& world, const Unit& unit, const OutsideQuery& query, MapPoint& out);
+std::optional<MapPoint> pointOutside(const World& world, const Unit& unit, const OutsideQuery& query);
 
-void clearBuildSite(World& world, Unit& builder, const UnitType* type, Fixed x, Fixed z);
-void clearSiteExit(World& world, Unit& unit, const RetailRectGoal& goal);
+// The builder's idle friends leave the site of a building that is to stand at this point.
+void clearBuildSite(World& world, const Unit& builder, const UnitType* type, Fixed x, Fixed z);
+
+// The builder itself has to get off the site: the best cell round it is cleared of those who stand there.
+void clearSiteExit(World& world, const Unit& unit, const RetailRectGoal& goal);
 
 }  // namespace build
 }  // namespace vh::sim

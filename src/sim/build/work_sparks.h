@@ -2,14 +2,18 @@
 
 #include "sim/world/unit.h"
 
+// What can be seen of work: sparks fly between the worker and what it works on, and the worker moves.
 namespace vh::sim {
 
 class World;
 
 namespace build {
 
+// Each side of a tick of work asks for a spark; the client shows as many as were asked for.
 enum class SparkSide : bool { Worker, Work };
-void emitConstruction(World& world, Unit& unit, SparkSide side);
+void emitConstruction(Unit& unit, SparkSide side);
+
+// While it works, a unit's weapons choose no targets.
 void startWorkAnimation(World& world, Unit& unit, Fixed x, Fixed z);
 void stopWorkAnimation(World& world, Unit& unit);
 

@@ -18,8 +18,6 @@ namespace vh::sim {
 namespace units {
 namespace {
 
-constexpr std::int32_t retiredAge = 30000;
-
 Bam headingFromRadians(float radians) {
     const double turns = static_cast<double>(radians) * 10430.378350470453;
     return static_cast<Bam>(Fixed::fromDouble(turns).raw());

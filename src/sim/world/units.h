@@ -23,6 +23,8 @@ std::int32_t spawn(World& world, const UnitType* type, float x, float z, std::op
 bool mayOwnAnother(const World& world, int player);
 void takeEntitySlot(World& world, const Unit& unit);  // among those of its owner
 
+// A dying unit of this age has nothing left to show; one that is given it vanishes without having died.
+constexpr std::int32_t retiredAge = 30000;
 bool isRetired(const World& world, const Unit& unit);
 void compact(World& world);  // drops the records of retired units
 

@@ -1,0 +1,125 @@
+#include "sim/build/build_orders.h"
+
+#include "base/ascii.h"
+#include "sim/build/construction.h"
+#include "sim/build/site_approach.h"
+#include "sim/build/work_sparks.h"
+#include "sim/move/path_grid.h"
+#include "sim/move/paths.h"
+#include "sim/orders/entry.h"
+#include "sim/orders/missions.h"
+#include "sim/planes/build_site.h"
+#include "sim/planes/footprint.h"
+#include "sim/planes/placement.h"
+#include "sim/world/world.h"
+
+#include <algorithm>
+#include <utility>
+
+namespace vh::sim::build {
+
+void setBuildRestrictions(World& world, std::vector<std::string> names, bool on) {
+    world.rules.buildRestricted = on;
+    if (!on) names.clear();
+    for (std::string& name : names) name = lowered(name);
+    std::ranges::sort(names);
+    names.erase(std::ranges::unique(names).begin(), names.end());
+    world.rules.buildRestrictions = std::move(names);
+}
+
+bool buildAllowed(const World& world, const UnitType* type) {
+    return type && (!world.rules.buildRestricted ||
+                    std::ranges::binary_search(world.rules.buildRestrictions, type->name));
+}
+
+bool canProduce(const World& world, const Unit& factory, const UnitType& type, bool allowImmobile) {
+    return factory.alive() && factory.type && factory.type->builder &&
+           (allowImmobile || !isStructure(type)) && buildAllowed(world, &type) &&
+           std::ranges::find(factory.type->buildOptions, type.name) != factory.type->buildOptions.end();
+}
+
+bool canHelpBuild(const Unit& builder, const Unit& target) {
+    return builder.id != target.id && builder.owner == target.owner && builder.alive() && builder.type &&
+           builder.type->builder && !isStructure(*builder.type) && target.alive() && target.type &&
+           target.underConstruction && target.health > Fixed();
+}
+
+bool canPlaceProduction(const World& world, std::int32_t factoryId, const UnitType& type, float x, float z) {
+    const Unit* const factory = world.unit(factoryId);
+    if (!factory || !factory->type || isStructure(type)) return false;
+    // Only a script opens a yard for what is made in it.
+    if (!factory->type->script) return placementCheck(world, &type, x, z, {.asBody = true});
+    const CellRect body = footprintOf(type, Fixed::fromFloat(x), Fixed::fromFloat(z));
+    return mobilePlacement(world, type, 0, {body.x, body.z});
+}
+
+// ---------------------------------------------------------------------------------------------------------
+
+namespace {
+
+// A metal extractor may be ordered where a lesser one of the player stands that the builder takes down first.
+bool replacesExtractor(const World& world, const Unit& builder, const UnitType& type, float x, float z) {
+    if (type.extractsMetal <= 0 || !yardTerrainFits(world.terrain, &type, x, z)) return false;
+    const CellRect site = footprintOf(type, Fixed::fromFloat(x), Fixed::fromFloat(z));
+    return std::ranges::any_of(builder.orders, [&](const Order& order) {
+        const Unit* const old = world.unit(order.workTarget);
+        return old && old->alive() && old->type && old->owner == builder.owner &&
+               old->type->extractsMetal > 0 && old->type->extractsMetal < type.extractsMetal &&
+               overlap(site, footprintOf(*old->type, old->x, old->z));
+    });
+}
+
+}  // namespace
+
+Order makeBuildOrder(const World& world, const Unit& builder, const UnitType& type, Fixed x, Fixed z) {
+    constexpr std::uint32_t buildMission = 0x80508;
+    const CellRect site = footprintOf(type, x, z);
+    Order order;
+    aimAtBorder(order, *builder.type, site);
+    order.buildType = &type;
+    order.siteX = footprintCentre(site.x, type.footprintX);
+    order.siteZ = footprintCentre(site.z, type.footprintZ);
+    order.base = true;
+    order.issueTick = world.clock.tick;
+    order.missionFlags = buildMission;
+    return order;
+}
+
+void queueBuild(World& world, std::int32_t builderId, const UnitType* type, float x, float z, bool append) {
+    Unit* const builder = world.unit(builderId);
+    if (!buildAllowed(world, type) || !builder || !builder->alive() || !builder->type ||
+        !builder->type->builder || isStructure(*builder->type) || builder->underConstruction)
+        return;
+    if (!canPlaceOrder(world, type, x, z, builder->owner, builder->id) &&
+        !(append && replacesExtractor(world, *builder, *type, x, z)))
+        return;
+    if (!append) {
+        cancelPath(world, *builder);
+        cancelBuilds(world, builderId);
+        builder->orders.clear();
+    }
+    if (builder->orders.size() < orders::longestQueue(world))
+        builder->orders.push_back(
+            makeBuildOrder(world, *builder, *type, Fixed::fromFloat(x), Fixed::fromFloat(z)));
+}
+
+void popBuildOrder(Unit& unit) {
+    if (!unit.orders.empty() && unit.orders.front().buildType) unit.orders.erase(unit.orders.begin());
+}
+
+void cancelBuilds(World& world, std::int32_t id) {
+    Unit* const unit = world.unit(id);
+    if (!unit) return;
+    stopWorkAnimation(world, *unit);
+    const bool flies = unit->type && unit->type->canFly;
+    std::erase_if(unit->orders, [&](const Order& order) {
+        return order.buildType || order.reclaimArea || order.reclaimTarget != 0 || order.repairTarget != 0 ||
+               (!flies && order.helpTarget != 0);
+    });
+    unit->work.reclaimTarget = unit->work.repairTarget = 0;
+    if (Unit* const frame = world.unit(std::exchange(unit->work.buildTarget, 0));
+        frame && frame->alive() && frame->underConstruction && !frame->site.helped)
+        removeFrame(world, *frame);
+}
+
+}  // namespace vh::sim::build

@@ -1,0 +1,52 @@
+#include "sim/build/site_approach.h"
+
+#include "sim/core/trig.h"
+#include "sim/move/path_grid.h"
+#include "sim/move/paths.h"
+#include "sim/orders/queue.h"
+#include "sim/types/unit_type.h"
+#include "sim/world/world.h"
+
+namespace vh::sim::build {
+namespace {
+
+std::int64_t halfDiagonal(const UnitType& type) {
+    const std::int64_t x = type.footprintX, z = type.footprintZ;
+    return static_cast<std::int64_t>(isqrt64(static_cast<std::uint64_t>(64 * (x * x + z * z))));
+}
+
+}  // namespace
+
+void aimAtBorder(Order& order, const UnitType& walker, const CellRect& work) {
+    const RetailRectGoal border{work.x - walker.footprintX, work.x + work.width, work.z - walker.footprintZ,
+                                work.z + work.height};
+    order.rectGoal.emplace(border);
+    order.x = footprintCentre((border.x0 + border.x1) / 2, walker.footprintX);
+    order.z = footprintCentre(border.z1, walker.footprintZ);
+}
+
+void startApproach(World& world, Unit& unit, Order& order) {
+    using namespace mission_event;
+    order.segmentX = Fixed::fromInt(unit.x.floorInt());
+    order.segmentZ = Fixed::fromInt(unit.z.floorInt());
+    order.segmentStarted = true;
+    order.reached = order.halted = false;
+    order.pathSerial = ++world.clock.orderSerial;
+    constexpr std::uint32_t wayOver = arrived | pathFailed | flightGoalReached;
+    order.missionA.waitMask |= wayOver;
+    order.missionA.pending &= ~(wayOver | goalReachable | goalUnreachable);
+    allowSearch(world, unit);
+    cancelPath(world, unit);
+    requestPath(world, unit, order.x, order.z);
+}
+
+bool withinBuildDistance(const Placed& builder, const Placed& work) {
+    const std::int64_t dx = std::int64_t{work.x.raw()} - builder.x.raw(),
+                       dz = std::int64_t{work.z.raw()} - builder.z.raw();
+    const auto apart =
+        static_cast<std::int64_t>(isqrt64(static_cast<std::uint64_t>(dx * dx + dz * dz)) >> 16);
+    return apart - halfDiagonal(builder.type) - halfDiagonal(work.type) <=
+           static_cast<std::uint16_t>(builder.type.buildDistance);
+}
+
+}  // namespace vh::sim::build

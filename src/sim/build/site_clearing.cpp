@@ -1,0 +1,172 @@
+#include "sim/build/site_clearing.h"
+
+#include "sim/move/path_grid.h"
+#include "sim/move/paths.h"
+#include "sim/orders/entry.h"
+#include "sim/orders/guard.h"
+#include "sim/planes/bodies.h"
+#include "sim/planes/build_site.h"
+#include "sim/planes/footprint.h"
+#include "sim/planes/nav_classes.h"
+#include "sim/planes/placement.h"
+#include "sim/planes/spatial.h"
+#include "sim/world/units.h"
+#include "sim/world/world.h"
+
+#include <algorithm>
+#include <utility>
+#include <vector>
+
+namespace vh::sim::build {
+namespace {
+
+CellRect bodyAt(const Unit& unit, MapPoint point) {
+    return footprintOf(*unit.type, Fixed::fromInt(point.x), Fixed::fromInt(point.z));
+}
+
+// Whether all units but one that stand on the cells pass the test.
+template <class Test>
+bool allBodiesOn(const World& world, const CellRect& cells, std::int32_t except, Test&& test) {
+    const SearchBodyRect bodies(world, cells, except);
+    for (std::int32_t z = cells.z; z < cells.z + cells.height; ++z)
+        for (std::int32_t x = cells.x; x < cells.x + cells.width; ++x) {
+            const Unit* const body = bodies.at({x, z});
+            if (body && !test(*body)) return false;
+        }
+    return true;
+}
+
+bool canDriveTo(const World& world, const Unit& unit, MapPoint to) {
+    if (unit.type->canFly) return true;
+    return passable(world.terrain, unit.type, {to.x / 16, to.z / 16}) &&
+           pathExists(world.terrain, unit.type, static_cast<float>(to.x), static_cast<float>(to.z),
+                      unit.x.toFloat(), unit.z.toFloat());
+}
+
+// Whether the body stands on a cell that the building takes, not only on one that its yard map leaves out.
+bool standsOnSite(const UnitType& type, const CellRect& site, const CellRect& body) {
+    return overlap(site, body) && !everyYardCell(type, site, [&](char, Cell cell) {
+               return !overlap(body, {cell.x, cell.z, 1, 1});
+           });
+}
+
+std::vector<std::int32_t> idleOnSite(const World& world, const Unit& builder, const UnitType& type,
+                                     const CellRect& site, Fixed x, Fixed z) {
+    constexpr std::int32_t widestBody = 64 * 8;  // from its middle
+    const std::int32_t reach = 8 * std::max(site.width, site.height) + widestBody;
+    std::vector<std::int32_t> ids;
+    spatial::forUnitsNear(world, x, z, reach, [&](std::size_t position) {
+        const Unit& unit = world.roster.units[position];
+        if (unit.id != builder.id && yieldsToSite(unit, builder.owner) &&
+            (!unit.type->canFly || unit.flightState == 1) &&
+            standsOnSite(type, site, footprintOf(*unit.type, unit.x, unit.z)))
+            ids.push_back(unit.id);
+        return true;
+    });
+    std::ranges::sort(ids);
+    return ids;
+}
+
+// A guard comes back to its ward afterwards.
+void stepAside(World& world, Unit& unit, MapPoint to) {
+    std::vector<Order> later;
+    if (!unit.orders.empty()) {
+        orders::guardStandAside(world, unit);
+        later = std::exchange(unit.orders, {});
+        cancelPath(world, unit);
+        unit.lastSearchTick = 0;
+    }
+    orders::order(world, unit.id, static_cast<float>(to.x), static_cast<float>(to.z), false);
+    unit.orders.insert(unit.orders.end(), std::make_move_iterator(later.begin()),
+                       std::make_move_iterator(later.end()));
+}
+
+}  // namespace
+
+std::optional<MapPoint> pointOutside(const World& world, const Unit& unit, const OutsideQuery& query) {
+    constexpr std::int64_t lastResort = std::int64_t{1} << 40;
+    const std::int32_t wide = unit.type->footprintX, high = unit.type->footprintZ;
+    const std::int32_t margin = std::max(8 * std::max(wide, high), 16) + 8;
+    const std::int32_t x = unit.x.floorInt(), z = unit.z.floorInt();
+    const MapPoint sides[] = {{query.rect.x0 - margin - 8 * wide, z},
+                              {query.rect.x1 + margin + 8 * wide, z},
+                              {x, query.rect.z0 - margin - 8 * high},
+                              {x, query.rect.z1 + margin + 8 * high}};
+
+    const auto onMap = [](std::int32_t at, std::int32_t cells) { return at > 15 && at < 16 * (cells - 1); };
+    std::optional<MapPoint> best;
+    std::int64_t leastCost = 0;
+    for (std::size_t side = 0; side < 4; ++side)
+        for (const std::int32_t step : {0, 1, -1, 2, -2, 3, -3, 4, -4}) {
+            MapPoint spot = sides[side];
+            (side < 2 ? spot.z : spot.x) += 16 * step * (side < 2 ? high : wide);
+            if (!onMap(spot.x, world.terrain.mapWidth) || !onMap(spot.z, world.terrain.mapHeight)) continue;
+
+            const std::int64_t dx = spot.x - query.near.x, dz = spot.z - query.near.z;
+            const std::int64_t cost = dx * dx + dz * dz + (query.avoid[side] ? lastResort : 0);
+            if (best && cost >= leastCost) continue;
+            const CellRect body = bodyAt(unit, spot);
+            const bool taken = std::ranges::any_of(
+                query.claimed, [&](const CellRect& other) { return overlap(body, other); });
+            const bool free = !taken && allBodiesOn(world, body, unit.id, [](const Unit&) { return false; });
+            if (!free || !canDriveTo(world, unit, spot)) continue;
+            best = spot;
+            leastCost = cost;
+        }
+    return best;
+}
+
+void clearBuildSite(World& world, const Unit& builder, const UnitType* type, Fixed x, Fixed z) {
+    if (!type) return;
+    const CellRect site = footprintOf(*type, x, z);
+    const MapRect ground{16 * site.x, 16 * (site.x + site.width), 16 * site.z, 16 * (site.z + site.height)};
+    const std::int32_t builderX = builder.x.floorInt(), builderZ = builder.z.floorInt();
+    std::vector<CellRect> claimed;
+    for (const std::int32_t id : idleOnSite(world, builder, *type, site, x, z)) {
+        Unit& unit = *world.unit(id);
+        const Order* const order = currentOrder(unit);
+        const Unit* const ward = order ? world.unit(order->targetId) : nullptr;
+        const Unit& near = ward ? *ward : unit;
+        const auto spot = pointOutside(world, unit,
+                                       {.rect = ground,
+                                        .near = {near.x.floorInt(), near.z.floorInt()},
+                                        .avoid = {builderX < ground.x0, builderX >= ground.x1,
+                                                  builderZ < ground.z0, builderZ >= ground.z1},
+                                        .claimed = claimed});
+        if (!spot) continue;
+        claimed.push_back(bodyAt(unit, *spot));
+        stepAside(world, unit, *spot);
+    }
+}
+
+void clearSiteExit(World& world, const Unit& unit, const RetailRectGoal& goal) {
+    const UnitType& type = *unit.type;
+    const CellRect now = footprintOf(type, unit.x, unit.z);
+    std::optional<Cell> best;
+    std::int64_t nearest = 0;
+    const auto consider = [&](Cell first) {
+        const std::int64_t dx = first.x - now.x, dz = first.z - now.z, away = dx * dx + dz * dz;
+        if (best && away >= nearest) return;
+        const Cell middle{first.x + type.footprintX / 2, first.z + type.footprintZ / 2};
+        if (!passable(world.terrain, &type, middle) ||
+            !allBodiesOn(world, {first.x, first.z, type.footprintX, type.footprintZ}, unit.id,
+                         [&](const Unit& other) { return yieldsToSite(other, unit.owner); }))
+            return;
+        best = first;
+        nearest = away;
+    };
+    consider({(goal.x0 + goal.x1) / 2, goal.z1});  // where its way is to end
+    for (std::int32_t x = goal.x0; x <= goal.x1; ++x) {
+        consider({x, goal.z0});
+        consider({x, goal.z1});
+    }
+    for (std::int32_t z = goal.z0 + 1; z < goal.z1; ++z) {
+        consider({goal.x0, z});
+        consider({goal.x1, z});
+    }
+    if (best)
+        clearBuildSite(world, unit, &type, footprintCentre(best->x, type.footprintX),
+                       footprintCentre(best->z, type.footprintZ));
+}
+
+}  // namespace vh::sim::build
