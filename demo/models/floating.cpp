@@ -87,6 +87,7 @@ void slipstone(Hover& h, const Style& s) {
 constexpr Design<Hover> hovers[] = {{"hov", {skater, slipstone}}};
 
 // The arm that lifts cargo aboard.
+constexpr std::int32_t boomLength = 30, boomReach = 130;  // map units; the second beyond the first
 struct Boom {
     Piece& root;
     Piece& arm = addPiece(root, "boom2", {});
@@ -180,7 +181,7 @@ void scow(Ship& ship, const Style& s) {
     addSolid(boom.root, Up, box(4, 4), {{0}, {30, 1}}, s.frame);
     boom.arm.offset = {0, 26, 0};
     addSolid(boom.arm, Ahead, box(3, 3), {{-7}, {32, 0.7}}, s.trim);
-    boom.hook.offset = {0, -16, -31};
+    boom.hook.offset = {0, -16, -boomLength};
     addSolid(boom.hook, Up, box(1, 1), {{4}, {16}}, s.dark);
     addSolid(boom.hook, Up, box(5, 5), {{0}, {4, 1}}, s.trim);
 }
@@ -196,48 +197,64 @@ void raft(Ship& ship, const Style& s) {
     Boom boom{addPiece(ship.base, "boom1", {0, 9, 15})};
     addSolid(boom.root, Up, box(11, 10), {{0}, {14, 1}}, s.cloth);
     boom.arm.offset = {0, 14, 0};
-    addSolid(boom.arm, Ahead, box(7, 5), {{-8}, {26, 1}}, s.trim);
-    boom.hook.offset = {0, -9, -24};
+    addSolid(boom.arm, Ahead, box(7, 5), {{-8}, {32, 1}}, s.trim);
+    boom.hook.offset = {0, -9, -boomLength};
     addSolid(boom.hook, Up, box(8, 8), {{0}, {5, 1}}, s.dark);
 }
 
 constexpr Design<Ship> ships[] = {{"shp", {grebe, lighter}}, {"sub", {eel, sump}}, {"bar", {scow, raft}}};
 
-// The game starts Pickup when the cargo lies alongside, and waits while the unit says that it is busy.
+// The game starts Pickup and Drop before it knows whether the place is within reach. The boom turns there,
+// its arm slides out, and the unit is busy until it is back.
 void addLoading(Script& script) {
-    const PieceId boom = script.piece("boom1"), hook = script.piece("hook");
-    const auto swingTo = [&](const Value& place) {
-        script.turn(boom, Axis::Y, script.get(Fact::HeadingTo, place), degrees(70));
+    const PieceId boom = script.piece("boom1"), arm = script.piece("boom2"), hook = script.piece("hook");
+    const Variable beyond = script.shared();  // map units past the end of the arm
+    const auto fromBoom = [&](const Value& place) {
+        return place - script.get(Fact::PlaceOfPiece, static_cast<std::int32_t>(boom));
+    };
+    const auto slideTo = [&](const Value& reach) {
+        script.move(arm, Axis::Z, reach, length(40));
+        script.waitForMove(arm, Axis::Z);
+    };
+    const auto turnTo = [&](const Value& heading) {
+        script.turn(boom, Axis::Y, heading, degrees(70));
         script.waitForTurn(boom, Axis::Y);
     };
-    const auto swingBack = [&] {
-        script.turn(boom, Axis::Y, 0, degrees(70));
-        script.waitForTurn(boom, Axis::Y);
-        script.set(Fact::Busy, 0);
+    using Step = std::function<void()>;
+    const auto reachFor = [&](const Value& place, const Step& before, const Step& there, const Step& after) {
+        script.call("BoomCalc", {place});
+        script.when(beyond < boomReach, [&] {
+            script.set(Fact::Busy, 1);
+            before();
+            turnTo(script.get(Fact::HeadingTo, fromBoom(place)) + degrees(180));
+            slideTo(beyond * 65536);
+            there();
+            slideTo(0);
+            turnTo(0);
+            after();
+            script.set(Fact::Busy, 0);
+        });
+    };
+    const auto nothing = [] {};
+    const auto hang = [&](Variable cargo) {
+        return [&script, cargo, hook] { script.attach(cargo, static_cast<std::int32_t>(hook)); };
     };
     script.function("TransportPickup", [&] {
         const Variable cargo = script.local();
-        script.set(Fact::Busy, 1);
-        swingTo(script.get(Fact::PlaceOfUnit, cargo));
-        script.attach(cargo, static_cast<std::int32_t>(hook));
-        swingBack();
-        script.attach(cargo, -1);
+        const auto stow = [&] { script.attach(cargo, -1); };
+        reachFor(script.get(Fact::PlaceOfUnit, cargo), nothing, hang(cargo), stow);
     });
     script.function("TransportDrop", [&] {
         const Variable cargo = script.local(), place = script.local();
-        script.set(Fact::Busy, 1);
-        script.attach(cargo, static_cast<std::int32_t>(hook));
-        swingTo(place);
-        script.drop(cargo);
-        swingBack();
+        reachFor(
+            place, hang(cargo), [&] { script.drop(cargo); }, nothing);
     });
     // The game reads the reach out of this function without running it: what is taken off the distance, and
     // what the rest has to be less than.
-    const Variable distance = script.shared();
     script.function("BoomCalc", [&] {
         const Variable place = script.local(), answer = script.local();
-        script.set(distance, script.get(Fact::DistanceTo, place) - 30);
-        script.set(answer, distance < 70);
+        script.set(beyond, script.get(Fact::DistanceTo, fromBoom(place)) / 65536 - boomLength);
+        script.set(answer, beyond < boomReach);
     });
 }
 

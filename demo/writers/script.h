@@ -56,9 +56,10 @@ enum class Fact : std::int32_t {
     Health = 4,  // percent
     ReadyToBuild = 5,
     Busy = 6,
-    PlaceOfUnit = 9,   // x and z in one number
-    HeadingTo = 12,    // a place, seen from the unit's front
-    DistanceTo = 13,   // a place
+    PlaceOfPiece = 7,  // x and z in one number
+    PlaceOfUnit = 9,
+    HeadingTo = 12,    // the difference of two places, against the unit's back
+    DistanceTo = 13,   // the difference of two places
     LeftToBuild = 17,  // percent; 0 = finished
     YardOpen = 18,
     ClearTheYard = 19,

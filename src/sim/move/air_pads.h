@@ -1,32 +1,30 @@
 #pragma once
 
-#include "sim/world/unit.h"
-
 #include <cstdint>
 
-// Aircraft that land on pads for repair.
+// Aircraft that land on pads, to be repaired.
 namespace vh::sim {
 
 class World;
+struct Unit;
 
 namespace pads {
 
-bool onAirPad(const World& world, const Unit& unit);
-bool airPadDamaged(const Unit& unit);
-bool padPieceFree(const World& world, const Unit& pad, int piece);
-void attachToPad(World& world, Unit& pad, Unit& unit, int piece);
-void detachFromPad(World& world, Unit& unit);
-
-std::int32_t airPadPick(World& world, Unit& unit);    // 0: none
-std::int32_t airPadDetour(World& world, Unit& unit);  // the same, only for a damaged one
-
+// The orders. False: it cannot, or there is no pad.
 bool landOnAirBase(World& world, std::int32_t id, std::int32_t baseId, bool append);
 bool airRepairNow(World& world, std::int32_t id);
-void pushAirPadLanding(World& world, Unit& unit, std::int32_t padId);
 
-void tickAutoAirRepair(World& world, Unit& unit);
-void tickAirPad(World& world, Unit& unit);
-void refreshCaches(World& world);
+std::int32_t airPadPick(World& world, const Unit& flyer);    // one of the player's pads in reach, or 0
+std::int32_t airPadDetour(World& world, const Unit& flyer);  // the same, but only for a damaged flyer
+void pushAirPadLanding(World& world, Unit& flyer, std::int32_t padId);  // before all that it has to do
+
+// The passes of a unit's turn.
+bool isOnPadTrip(const Unit& flyer);
+void tickAirPad(World& world, Unit& flyer);
+void tickAutoAirRepair(World& world, Unit& flyer);
+void tickOnPad(World& world, Unit& unit, Unit& pad);
+
+void refreshCaches(World& world);  // once a tick
 
 }  // namespace pads
 }  // namespace vh::sim

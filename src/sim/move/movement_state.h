@@ -66,11 +66,6 @@ struct TopSpeedUsed {
     std::uint32_t tick = 0;
 };
 
-struct PadCache {
-    std::uint32_t refreshedAt = 0;
-    std::vector<std::int32_t> padIds;
-};
-
 // The units over each block of 128 map units, in order of their ids. Rebuilt every tick: with thousands of
 // bodies on the move that costs less than keeping it current.
 struct UnitGrid {
@@ -101,7 +96,7 @@ struct Movement {
     ConvoyTable convoys;
     std::optional<OrderContext> orderContext;  // while a command is carried out
 
-    std::array<PadCache, 10> padCaches;
+    std::array<std::vector<std::int32_t>, 10> airPads;  // of each player, as of the last full second
 
     std::map<std::int32_t, RirozoFormationSlot> rirozoFormationSlots;  // by unit id
     std::map<std::tuple<std::int32_t, std::int32_t, std::int32_t, std::int32_t>, std::int32_t>

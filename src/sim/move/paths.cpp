@@ -35,7 +35,7 @@ PathGoal goalOf(const Unit& unit, const Order* mission, Cell point) {
 
 bool requestPath(World& world, Unit& unit, Fixed x, Fixed z) {
     if (!world.terrain.navClassesReady || !unit.type || unit.type->canFly ||
-        unit.type->maxVelocity <= Fixed())
+        unit.type->maxVelocity <= Fixed() || unit.carrierId != 0)
         return false;
     const UnitType& type = *unit.type;
     const NavGrid& grid = navFor(world.terrain, &type);

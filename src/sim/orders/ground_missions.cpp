@@ -33,7 +33,7 @@ class GroundMission {
         // Whatever a script or a mod makes of its orders, a unit takes so many steps a tick and no more.
         for (int budget = 100; unit.alive() && !unit.underConstruction && unit.carrierId == 0; --budget) {
             Order* const mission = groundMissionOrder(unit, true);
-            if (!mission) break;
+            if (!mission || mission->groundDrop) break;  // a transport drives for its boom
             const auto [runs, events] = takeEvents(unit, mission->missionA, world.clock.tick);
             if (!runs) break;
             if (budget == 0) {

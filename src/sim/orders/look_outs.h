@@ -2,7 +2,7 @@
 
 #include <cstdint>
 
-// Builders on patrol look for work.
+// Builders on patrol look out for work. What they find goes in front of the patrol, which waits for it.
 namespace vh::sim {
 
 class World;
@@ -10,8 +10,10 @@ struct Unit;
 
 namespace orders {
 
-std::int32_t groundPatrolLook(World& world, Unit& unit);
-std::int32_t flyingPatrolLook(World& world, Unit& unit);
+enum PatrolFind : std::int32_t { ReclaimJob = -3, NothingToDo = 2, HelpJob = 3, RepairJob = 6 };
+
+PatrolFind groundPatrolLook(World& world, Unit& unit);
+PatrolFind flyingPatrolLook(World& world, Unit& unit);
 
 }  // namespace orders
 }  // namespace vh::sim

@@ -2,8 +2,11 @@
 
 #include "platform/float_state.h"
 #include "sim/economy/sharing.h"
+#include "sim/move/air_pads.h"
 #include "sim/move/group_spots.h"
+#include "sim/move/transports.h"
 #include "sim/orders/entry.h"
+#include "sim/orders/guard.h"
 #include "sim/orders/stances.h"
 #include "sim/planes/visibility.h"
 #include "sim/types/type_registry.h"
@@ -86,6 +89,18 @@ constexpr UnitCommand unitCommands[] = {
      [](World& w, const Command& c) { units::setSquad(w, c.unit, c.param); }},
     {Cmd::AutoRepair, OrderKind::None, repaired,
      [](World& w, const Command& c) { setAutoRepair(w, c.unit, c.param != 0); }},
+    {Cmd::Load, OrderKind::Load, 0,
+     [](World& w, const Command& c) { transports::loadInto(w, c.unit, c.param, isQueued(c)); }},
+    {Cmd::Unload, OrderKind::Unload, 0,
+     [](World& w, const Command& c) { transports::unloadAt(w, c.unit, c.x, c.z, isQueued(c)); }},
+    {Cmd::Guard, OrderKind::Guard, 0,
+     [](World& w, const Command& c) { orders::guard(w, c.unit, c.param, isQueued(c)); }},
+    {Cmd::LandAtAirBase, OrderKind::None, 0,
+     [](World& w, const Command& c) {
+         pads::landOnAirBase(w, c.unit, c.param, (c.flags & net::queueModeMask) != 0);
+     }},
+    {Cmd::AirRepairNow, OrderKind::None, 0,
+     [](World& w, const Command& c) { pads::airRepairNow(w, c.unit); }},
 };
 
 const UnitCommand* unitCommand(Cmd type) {
@@ -119,18 +134,22 @@ void applyToUnit(World& world, const UnitCommand& verb, const Command& command) 
     if (verb.gives == OrderKind::None || (mode != net::queueFront && !takesBack))
         return verb.apply(world, command);
 
+    // A unit that is to be loaded gets no order itself: its transport does.
+    const bool isLoad = verb.gives == OrderKind::Load;
+    const Unit* const taker = isLoad ? ownUnit(world, command.player, command.param) : unit;
+    if (!taker) return;
     // What cannot go anywhere keeps such orders for the units that it makes.
-    const bool rally = unit->factory.repeatType || unit->type->maxVelocity <= Fixed();
+    const bool rally = taker->factory.repeatType || taker->type->maxVelocity <= Fixed();
     const orders::QueuedMatch match{verb.gives, Fixed::fromFloat(command.x), Fixed::fromFloat(command.z),
-                                    command.param, command.unitType};
-    if (takesBack && orders::removeQueuedMatch(world, unit->id, rally, match)) return;
+                                    isLoad ? command.unit : command.param, command.unitType};
+    if (takesBack && orders::removeQueuedMatch(world, taker->id, rally, match)) return;
     if (mode != net::queueFront) return verb.apply(world, command);
 
     Command plain = command;
-    const bool isFirst = (rally ? unit->standing.rallyOrders : unit->orders).empty();
+    const bool isFirst = (rally ? taker->standing.rallyOrders : taker->orders).empty();
     plain.flags = isFirst ? net::queueReplace : net::queueAppend;
     if (isFirst) return verb.apply(world, plain);
-    orders::insertOrderFront(world, unit->id, rally, [&] { verb.apply(world, plain); });
+    orders::insertOrderFront(world, taker->id, rally, [&] { verb.apply(world, plain); });
 }
 
 // ---------------------------------------------------------------------------------------------------------

@@ -107,6 +107,8 @@ std::uint64_t World::stateHash() const {
     fold(terrain.searchPlanes.size(), terrain.activeSearchPlane);
     for (const SearchGradePlane& plane : terrain.searchPlanes)
         fold(plane.type, plane.countedBefore, plane.excludedUnit, plane.checksum);
+    for (const std::vector<std::int32_t>& pads : movement.airPads)
+        if (!pads.empty()) fold(pads);
     if (!movement.convoys.empty()) fold(movement.convoys.checksum());
     return fold.digest.value();
 }

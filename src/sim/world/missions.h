@@ -21,10 +21,11 @@ struct RetailMissionState {
 
 // Event bits, in a mission's `pending` or in the unit's `pendingEvents`.
 namespace mission_event {
-constexpr std::uint32_t timer = 0x1, scriptReady = 0x4, stepDone = 0x8, standbyWake = 0x20, arrived = 0x100,
-                        pathFailed = 0x200, flightGoalReached = 0x400, goalReachable = 0x1000,
-                        goalUnreachable = 0x2000, weaponFired = 0x10000, commandWeaponFired = 0x40000,
-                        weaponOutOfRange = 0x100000, hitNotes = 0x1E00000, cloaked = 0x20000000;
+constexpr std::uint32_t timer = 0x1, scriptReady = 0x4, targetGone = 0x8, wardHit = 0x10, standbyWake = 0x20,
+                        arrived = 0x100, pathFailed = 0x200, flightGoalReached = 0x400,
+                        goalReachable = 0x1000, goalUnreachable = 0x2000, weaponFired = 0x10000,
+                        commandWeaponFired = 0x40000, weaponOutOfRange = 0x100000, hitNotes = 0x1E00000,
+                        cloaked = 0x20000000;
 constexpr std::uint32_t aboutTarget = 0x1F70000;  // what a weapon slot's next target makes untrue
 }  // namespace mission_event
 

@@ -3,6 +3,7 @@
 #include "data/scripts/interpreter.h"
 #include "sim/combat/firing.h"
 #include "sim/core/rotation.h"
+#include "sim/move/transports.h"
 #include "sim/planes/bodies.h"
 #include "sim/planes/footprint.h"
 #include "sim/planes/placement.h"
@@ -106,6 +107,11 @@ class ScriptHost : public cob::QuietHost {
                                              .sound = sound,
                                              .flags = flags});
     }
+
+    void attach(std::int32_t cargo, std::int32_t piece) {
+        transports::scriptAttach(world, unit, cargo, piece);
+    }
+    void drop(std::int32_t cargo) { transports::scriptDrop(world, unit, cargo); }
 
     void aimed(int slot) { unit.weapons.aimFlags[static_cast<std::size_t>(slot)] |= 2; }
 

@@ -2,6 +2,7 @@
 
 #include "sim/move/navigation.h"
 #include "sim/move/steering.h"
+#include "sim/move/transports.h"
 #include "sim/orders/ground_missions.h"
 #include "sim/planes/surface_height.h"
 #include "sim/types/unit_type.h"
@@ -32,12 +33,13 @@ bool rests(const World& world, const Unit& unit) {
 
 void driveOn(World& world, Unit& unit) {
     if (rests(world, unit)) return;
-    if (unit.paralysisTicks > 0) {
+    if (unit.paralysisTicks > 0 || world.clock.tick < unit.transport.weaponsOnlyUntil) {
         unit.speed = Fixed();
         return;
     }
     ground::updateGroundTerrainFlags(world, unit);
     orders::tickGroundMission(world, unit);
+    if (transports::hasCargoOrder(unit) && transports::tickTransport(world, unit)) return;
     ground::tickNavigationMovement(world, unit, unit.maxSpeed);
 }
 
@@ -47,6 +49,7 @@ void takeTurn(World& world, Unit& unit) {
     tickUnitScript(world, unit);
     if (!unit.alive() || !unit.type) return;
     countDown(unit);
+    if (unit.carrierId != 0) return transports::tickCarried(world, unit);
 
     const UnitType& type = *unit.type;
     const bool drives = !type.canFly && type.maxVelocity > Fixed() && unit.carrierId == 0;

@@ -1,0 +1,147 @@
+#include "sim/combat/death.h"
+#include "sim/combat/firing.h"
+#include "sim/combat/slots.h"
+#include "sim/move/air_grid.h"
+#include "sim/move/air_pads.h"
+#include "sim/move/paths.h"
+#include "sim/move/transports.h"
+#include "sim/planes/bodies.h"
+#include "sim/planes/surface_height.h"
+#include "sim/types/unit_type.h"
+#include "sim/world/unit_scripts.h"
+#include "sim/world/world.h"
+
+#include <algorithm>
+#include <array>
+
+// What it is like to be carried.
+namespace vh::sim::transports {
+namespace {
+
+// A unit on board keeps only the orders that wait for something, and what a mission script has planned for
+// it.
+void dropOwnOrders(const World& world, Unit& cargo) {
+    const auto outlastsTheTrip = [&](const Order& o) {
+        if (o.waitTicks > 0 || o.waitAttack) return true;
+        const std::vector<ScriptedOrder>& scripted = world.scripts.scriptedOrders;
+        if (o.scriptedIndex == 0 || o.scriptedIndex > scripted.size()) return false;
+        const ScriptedOrder::Kind kind = scripted[o.scriptedIndex - 1U].kind;
+        return kind != ScriptedOrder::Kind::SelfDestruct && kind != ScriptedOrder::Kind::Stockpile;
+    };
+    std::erase_if(cargo.orders, [&](const Order& o) { return !outlastsTheTrip(o); });
+}
+
+void leaveTheGround(World& world, Unit& cargo, const Unit& transport) {
+    cancelPath(world, cargo);
+    if (cargo.weapons.scriptTarget != 0) combat::clearScriptWeaponTarget(world, cargo);
+    groundRemove(world, cargo);
+    cargo.carrierId = transport.id;
+    cargo.speed = Fixed();
+    cargo.x = transport.x;
+    cargo.z = transport.z;
+}
+
+// Lies as its carrier lies. The piece that holds it may turn it further.
+void lean(const World& world, Unit& cargo, const Unit& carrier) {
+    std::array<std::int32_t, 3> turn{};
+    if (const UnitScript& script = scriptOf(world, carrier); script && cargo.carrierPiece >= 0) {
+        const auto pieces = script.machine.pieces();
+        const auto held = static_cast<std::size_t>(cargo.carrierPiece);
+        if (held < pieces.size()) turn = pieces[held].angle;
+    }
+    cargo.heading = static_cast<Bam>(carrier.heading + turn[1]);
+    cargo.motion.pitch = static_cast<std::int16_t>(carrier.motion.pitch + turn[0]);
+    cargo.motion.roll = static_cast<std::int16_t>(carrier.motion.roll + turn[2]);
+}
+
+}  // namespace
+
+bool isCarriedBy(const Unit* cargo, const Unit& carrier) {
+    return cargo && cargo->alive() && cargo->carrierId == carrier.id;
+}
+
+Unit* newestCargo(World& world, const Unit& carrier) {
+    for (const std::int32_t id : carrier.transport.attached)
+        if (Unit* const cargo = world.unit(id); isCarriedBy(cargo, carrier)) return cargo;
+    return nullptr;
+}
+
+// One unit carries another, but never a third through it.
+bool canAttachCargo(const World& world, const Unit& transport, const Unit& cargo) {
+    const auto isOnBoard = [&](std::int32_t id) { return isCarriedBy(world.unit(id), cargo); };
+    return &transport != &cargo && transport.alive() && cargo.alive() && transport.carrierId == 0 &&
+           (cargo.carrierId == 0 || cargo.carrierId == transport.id) &&
+           std::ranges::none_of(cargo.transport.attached, isOnBoard);
+}
+
+void attachCargo(World& world, Unit& transport, Unit& cargo, std::int32_t piece) {
+    cargo.carrierPiece = static_cast<std::int8_t>(piece);
+    if (cargo.carrierId == transport.id) return;
+    leaveTheGround(world, cargo, transport);
+    std::vector<std::int32_t>& attached = transport.transport.attached;
+    attached.insert(attached.begin(), cargo.id);
+    cargo.missions.standbyActive = false;
+    if (transport.type->isAirBase) return;
+    cargo.transport.weaponsOnlyUntil = 0;
+    dropOwnOrders(world, cargo);
+    combat::setSlotsAuto(world, cargo);
+}
+
+bool embarkInto(World& world, std::int32_t cargoId, std::int32_t transportId) {
+    Unit* const cargo = world.unit(cargoId);
+    Unit* const transport = world.unit(transportId);
+    const auto isFree = [](const Unit* unit) {
+        return unit && unit->alive() && unit->type && unit->carrierId == 0;
+    };
+    if (cargo == transport || !isFree(cargo) || !isFree(transport) || !cargo->transport.attached.empty() ||
+        cargo->type->maxVelocity <= Fixed() || !transport->type->canLoad)
+        return false;
+    dropOwnOrders(world, *cargo);
+    leaveTheGround(world, *cargo, *transport);
+    transport->transport.attached.push_back(cargoId);
+    return true;
+}
+
+void releaseCargo(World& world, Unit& transport, Unit& cargo, Fixed x, Fixed z) {
+    std::erase(transport.transport.attached, cargo.id);
+    cargo.carrierId = 0;
+    cargo.carrierPiece = -1;
+    cargo.x = x;
+    cargo.z = z;
+    settleOnSurface(world, cargo);
+    groundStamp(world, cargo);
+}
+
+Point3 cargoAttachPoint(const World& world, const Unit& transport, const Unit& cargo) {
+    return unitPiecePoint(world, transport, cargo.carrierPiece);
+}
+
+void tickCarried(World& world, Unit& unit) {
+    Unit* const carrier = world.unit(unit.carrierId);
+    if (!carrier || !carrier->alive()) {
+        constexpr std::uint8_t lostWithCarrier = 8;
+        constexpr std::int32_t withoutRemains = 6;
+        unit.death.deathCause = lostWithCarrier;
+        unit.health = Fixed();
+        return combat::sweepDeath(world, unit, withoutRemains);
+    }
+    if (carrier->type->isAirBase) return pads::tickOnPad(world, unit, *carrier);
+
+    const Point3 place = cargoAttachPoint(world, *carrier, unit);
+    unit.x = place[0];
+    unit.z = place[2];
+    (unit.type->canFly ? unit.flightHeight : unit.groundHeight) = place[1];
+    if (unit.type->floater) {  // a ship behind a barge stays on the water
+        const std::int32_t afloat = (world.terrain.seaLevel & 0xFF) - (unit.type->waterline & 0xFF);
+        unit.groundHeight = std::max(unit.groundHeight, Fixed::fromInt(afloat));
+    }
+    lean(world, unit, *carrier);
+    air::stampAirOccupant(world, unit);
+
+    // It takes orders again a moment after it has been set down.
+    constexpr std::uint32_t dazedTicks = 10;
+    std::uint32_t& dazedUntil = unit.transport.weaponsOnlyUntil;
+    if (world.clock.tick >= dazedUntil) dazedUntil = world.clock.tick + dazedTicks;
+}
+
+}  // namespace vh::sim::transports
