@@ -7,7 +7,6 @@ class World;
 namespace economy {
 
 void vhEconomyTick(World& world);  // settles the accounts that are due
-void vhShare(World& world);        // what allies give each other
 
 }  // namespace economy
 }  // namespace vh::sim

@@ -1,4 +1,6 @@
 #include "platform/float_state.h"
+#include "sim/economy/settlement.h"
+#include "sim/economy/sharing.h"
 #include "sim/move/paths.h"
 #include "sim/planes/spatial.h"
 #include "sim/planes/views.h"
@@ -26,6 +28,8 @@ void World::tick() {
     units::spawnArrivals(*this);
     units::startOfTick(*this);
 
+    economy::vhEconomyTick(*this);
+
     spatial::rebuildUnitGrid(*this);
     units::takeTurns(*this);  // in order of their ids
 
@@ -36,6 +40,7 @@ void World::tick() {
     spatial::rebuildUnitGrid(*this);
 
     if (weather.windEnabled) weather::tickWind(*this);
+    if (clock.tick % 60 == 0) economy::vhShare(*this);
     sight::updateNavigationExploration(*this);
     outcome::update(*this);
     units::compact(*this);

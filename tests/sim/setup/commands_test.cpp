@@ -236,7 +236,7 @@ TEST(Commands, ConcernSeats) {
     EXPECT_TRUE(scripts.benchMark);
 
     player.economy.energyStorage = 1000;
-    Command share = set(Cmd::ResourceSharing, 0, 1, 3);
+    Command share = set(Cmd::ResourceSharing, 0, 0, 3);
     for (const auto& [wanted, kept] : {std::pair{400.0f, 400.0f},
                                        {2000.0f, 1000.0f},
                                        {-5.0f, 0.0f},
