@@ -41,19 +41,6 @@ void leaveTheGround(World& world, Unit& cargo, const Unit& transport) {
     cargo.z = transport.z;
 }
 
-// Lies as its carrier lies. The piece that holds it may turn it further.
-void lean(const World& world, Unit& cargo, const Unit& carrier) {
-    std::array<std::int32_t, 3> turn{};
-    if (const UnitScript& script = scriptOf(world, carrier); script && cargo.carrierPiece >= 0) {
-        const auto pieces = script.machine.pieces();
-        const auto held = static_cast<std::size_t>(cargo.carrierPiece);
-        if (held < pieces.size()) turn = pieces[held].angle;
-    }
-    cargo.heading = static_cast<Bam>(carrier.heading + turn[1]);
-    cargo.motion.pitch = static_cast<std::int16_t>(carrier.motion.pitch + turn[0]);
-    cargo.motion.roll = static_cast<std::int16_t>(carrier.motion.roll + turn[2]);
-}
-
 }  // namespace
 
 bool isCarriedBy(const Unit* cargo, const Unit& carrier) {
@@ -116,6 +103,18 @@ Point3 cargoAttachPoint(const World& world, const Unit& transport, const Unit& c
     return unitPiecePoint(world, transport, cargo.carrierPiece);
 }
 
+void carriedOrientation(const World& world, Unit& cargo, const Unit& carrier, std::int32_t piece) {
+    std::array<std::int32_t, 3> turn{};
+    if (const UnitScript& script = scriptOf(world, carrier); script && piece >= 0) {
+        const auto pieces = script.machine.pieces();
+        const auto held = static_cast<std::size_t>(piece);
+        if (held < pieces.size()) turn = pieces[held].angle;
+    }
+    cargo.heading = static_cast<Bam>(carrier.heading + turn[1]);
+    cargo.motion.pitch = static_cast<std::int16_t>(carrier.motion.pitch + turn[0]);
+    cargo.motion.roll = static_cast<std::int16_t>(carrier.motion.roll + turn[2]);
+}
+
 void tickCarried(World& world, Unit& unit) {
     Unit* const carrier = world.unit(unit.carrierId);
     if (!carrier || !carrier->alive()) {
@@ -135,7 +134,7 @@ void tickCarried(World& world, Unit& unit) {
         const std::int32_t afloat = (world.terrain.seaLevel & 0xFF) - (unit.type->waterline & 0xFF);
         unit.groundHeight = std::max(unit.groundHeight, Fixed::fromInt(afloat));
     }
-    lean(world, unit, *carrier);
+    carriedOrientation(world, unit, *carrier, unit.carrierPiece);
     air::stampAirOccupant(world, unit);
 
     // It takes orders again a moment after it has been set down.

@@ -35,6 +35,8 @@ bool embarkInto(World& world, std::int32_t cargoId,
 void releaseCargo(World& world, Unit& transport, Unit& cargo, Fixed x, Fixed z);
 
 Point3 cargoAttachPoint(const World& world, const Unit& transport, const Unit& cargo);
+// Lies as its carrier lies. The piece that holds it may turn it further.
+void carriedOrientation(const World& world, Unit& cargo, const Unit& carrier, std::int32_t piece);
 void tickCarried(World& world, Unit& unit);  // goes where its carrier goes
 
 }  // namespace transports
