@@ -71,7 +71,7 @@ std::vector<std::int32_t> idleOnSite(const World& world, const Unit& builder, co
 void stepAside(World& world, Unit& unit, MapPoint to) {
     std::vector<Order> later;
     if (!unit.orders.empty()) {
-        orders::guardStandAside(world, unit);
+        orders::guardStandAside(unit);
         later = std::exchange(unit.orders, {});
         cancelPath(world, unit);
         unit.lastSearchTick = 0;
