@@ -14,12 +14,11 @@ struct CorpseFootprint {
     std::int32_t damage = 0;  // taken so far
 };
 
-// A wreck that goes down in water, or fades into the ground.
+// The wreck of what died over water, on its way down. Where the water is deepest it fades before it is there.
 struct CorpseSink {
-    Fixed x, y, z, vx, vy, vz;
+    Fixed height, speed;  // upwards, a tick
     bool sinking = false;
     float fade = 1.0f, fadeStep = 0;
-    std::int32_t delay = 0, linger = 0;
     bool settled = false;
 };
 

@@ -13,9 +13,11 @@ class World;
 
 namespace corpses {
 
+// A wreck has no feature record: it lies on the map by its cells, and belongs to the record of its unit.
+std::int32_t corpseTypeOf(const World& world, const UnitType& type);  // -1: it leaves none
 bool placeCorpse(World& world, Unit& unit, std::int32_t featureType);
-void updateCorpseWindow(World& world, Unit& unit);
-bool waterGrave(const World& world, const Unit& unit);
+void updateCorpseWindow(const World& world, Unit& unit);  // until when it lies there
+void fadeCorpse(World& world, Unit& unit);                // somebody has taken what it was worth
 void retireCorpse(World& world, Unit& unit);
 void forgetCorpseAt(World& world, Cell cell);  // its feature is gone
 void tickSinks(World& world);

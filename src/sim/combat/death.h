@@ -8,14 +8,20 @@ namespace vh::sim {
 
 class World;
 
+// Why a unit died, as its script hears it. Weapons write a kind of their own, mostly 1.
+namespace death_cause {
+constexpr std::uint8_t selfDestruct = 5, carrierLost = 8, becameFeature = 9, givenUp = 11, script = 13,
+                       reclaimed = 16;
+}
+
 namespace combat {
 
 void destroy(World& world, std::int32_t id);  // starts the countdown, or stops it
-bool tickSelfDestruct(World& world, Unit& unit);
+void tickSelfDestruct(World& world, Unit& unit);
 
+// The unit is dead from here on. Its script may still play how it dies; then it explodes and leaves a wreck.
 void sweepDeath(World& world, Unit& unit, std::int32_t kind);  // -1: as its cause says
-void ageDead(World& world, Unit& unit);                        // one tick of a dying unit
-void killPassengers(World& world, Unit& carrier, std::int32_t kind);
+void ageDead(World& world, Unit& unit);                        // one tick of a dead unit
 
 }  // namespace combat
 }  // namespace vh::sim

@@ -38,6 +38,9 @@ constexpr std::int32_t firstCell(Fixed centre, std::int32_t size) {
     return static_cast<std::int32_t>((std::int64_t{centre.raw()} - (std::int64_t{size} - 1) * (1 << 19)) >>
                                      20);
 }
+constexpr Fixed centreOf(std::int32_t firstCell, std::int32_t size) {
+    return Fixed::fromInt((2 * firstCell + size) * 8);
+}
 constexpr CellRect footprintAt(Fixed x, Fixed z, std::int32_t sizeX, std::int32_t sizeZ) {
     return {firstCell(x, sizeX), firstCell(z, sizeZ), sizeX, sizeZ};
 }

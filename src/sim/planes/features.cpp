@@ -1,5 +1,6 @@
 #include "sim/planes/features.h"
 
+#include "sim/combat/corpses.h"
 #include "sim/planes/blocking.h"
 #include "sim/planes/search_grades.h"
 #include "sim/world/world.h"
@@ -121,18 +122,22 @@ RetailMapFeatureType mapTypeOf(const Terrain& terrain, const Feature& made) {
     return type;
 }
 
-std::optional<std::uint16_t> numberOf(Terrain& terrain, const RetailMapFeatureType& type) {
-    const auto same = std::ranges::find(terrain.mapFeatureTypes, type);
-    const auto number = static_cast<std::size_t>(same - terrain.mapFeatureTypes.begin());
-    if (same != terrain.mapFeatureTypes.end()) return static_cast<std::uint16_t>(number);
-    if (number >= mostTypes) return std::nullopt;
-    terrain.mapFeatureTypes.push_back(type);
-    return static_cast<std::uint16_t>(number);
-}
+// A battle leaves thousands of wrecks, of a few types.
+std::optional<std::uint16_t> numberOf(Terrain& terrain, const Feature& made) {
+    std::vector<RetailMapFeatureType>& types = terrain.mapFeatureTypes;
+    const RetailMapFeatureType wanted = mapTypeOf(terrain, made);
+    std::uint16_t* const last =
+        made.type >= 0 ? &terrain.featTypes[static_cast<std::size_t>(made.type)].mapNumber : nullptr;
+    if (last && *last < types.size() && types[*last] == wanted) return *last;
 
-// The watchers on the drawing side only ask whether the number has changed.
-void noteChange(Terrain& terrain) {
-    std::atomic_ref(terrain.featureChanges).fetch_add(1, std::memory_order_relaxed);
+    const auto same = std::ranges::find(types, wanted);
+    const auto number = static_cast<std::uint16_t>(same - types.begin());
+    if (same == types.end()) {
+        if (types.size() >= mostTypes) return std::nullopt;
+        types.push_back(wanted);
+    }
+    if (last) *last = number;
+    return number;
 }
 
 CellRect cellsOf(const Feature& f) { return footprintAt(f.x, f.z, f.footprintX, f.footprintZ); }
@@ -143,45 +148,22 @@ auto* recordOf(auto& terrain, std::int32_t id) {
                                                : &terrain.features[static_cast<std::size_t>(found->second)];
 }
 
-bool takeCells(World& world, const Feature& made) {
-    Terrain& terrain = world.terrain;
-    if (terrain.mapFeatureCells.empty()) return true;
-    const std::optional<std::uint16_t> number = numberOf(terrain, mapTypeOf(terrain, made));
-    const CellRect cells = cellsOf(made);
-    if (!number || !fits(terrain, cells)) return false;
-    const bool free = clearFor(terrain, cells, [&](Cell anchor, const RetailMapFeatureType& old) {
-        const CellRect rect = cellsOf(old, anchor);
-        ++terrain.blockingRevision;
-        if (old.blocking) blockCells(world, rect, false);
-        refreshSearchPlanes(world, rect);
-        if (Feature* record = recordOf(terrain, static_cast<std::int32_t>(indexOf(terrain, anchor))))
-            record->alive = false;
-        noteChange(terrain);
-    });
-    if (!free) return false;
-    write(terrain, cells, *number);
-    ++terrain.blockingRevision;
-    refreshSearchPlanes(world, cells);
-    return true;
-}
-
 void freeCells(World& world, const Feature& gone) {
-    Terrain& terrain = world.terrain;
     const CellRect cells = cellsOf(gone);
     if (gone.blocking) blockCells(world, cells, false);
-    const Cell anchor{cells.x, cells.z};
-    if (terrain.mapFeatureCells.empty() || !holds(terrain, anchor) || anchorAt(terrain, anchor) != anchor)
-        return;
-    erase(terrain, anchor);
-    ++terrain.blockingRevision;
-    refreshSearchPlanes(world, cells);
+    leaveCells(world, {cells.x, cells.z});
 }
 
-void keep(Terrain& terrain, Feature&& made) {
+void keep(World& world, Feature&& made) {
+    Terrain& terrain = world.terrain;
     made.alive = true;
     terrain.featureIndex[made.id] = static_cast<std::int32_t>(terrain.features.size());
     terrain.features.push_back(std::move(made));
-    noteChange(terrain);
+    noteChange(world);
+}
+
+std::size_t positionOf(const Terrain& terrain, const Feature& f) {
+    return static_cast<std::size_t>(&f - terrain.features.data());
 }
 
 }  // namespace
@@ -264,17 +246,56 @@ int setMapPlacementFeatures(World& world, const std::vector<std::uint16_t>& cell
     return placed;
 }
 
-void addMapFeature(World& world, Feature made) { keep(world.terrain, std::move(made)); }
+// The watchers on the drawing side only ask whether the number has changed.
+void noteChange(World& world) {
+    std::atomic_ref(world.terrain.featureChanges).fetch_add(1, std::memory_order_relaxed);
+}
+
+bool takeCells(World& world, const Feature& made) {
+    Terrain& terrain = world.terrain;
+    if (terrain.mapFeatureCells.empty()) return true;
+    const std::optional<std::uint16_t> number = numberOf(terrain, made);
+    const CellRect cells = cellsOf(made);
+    if (!number || !fits(terrain, cells)) return false;
+    const bool free = clearFor(terrain, cells, [&](Cell anchor, const RetailMapFeatureType& old) {
+        const CellRect rect = cellsOf(old, anchor);
+        ++terrain.blockingRevision;
+        if (old.blocking) blockCells(world, rect, false);
+        refreshSearchPlanes(world, rect);
+        corpses::forgetCorpseAt(world, anchor);
+        if (Feature* record = recordOf(terrain, static_cast<std::int32_t>(indexOf(terrain, anchor))))
+            record->alive = false;
+        noteChange(world);
+    });
+    if (!free) return false;
+    write(terrain, cells, *number);
+    ++terrain.blockingRevision;
+    refreshSearchPlanes(world, cells);
+    return true;
+}
+
+void leaveCells(World& world, Cell anchor) {
+    Terrain& terrain = world.terrain;
+    if (terrain.mapFeatureCells.empty() || !holds(terrain, anchor) || anchorAt(terrain, anchor) != anchor)
+        return;
+    const CellRect cells = cellsOf(*typeAt(terrain, anchor), anchor);
+    corpses::forgetCorpseAt(world, anchor);
+    erase(terrain, anchor);
+    ++terrain.blockingRevision;
+    refreshSearchPlanes(world, cells);
+}
+
+void addMapFeature(World& world, Feature made) { keep(world, std::move(made)); }
 
 bool addFeature(World& world, Feature made) {
     if (!takeCells(world, made)) return false;
     if (made.blocking) blockCells(world, cellsOf(made), true);
-    keep(world.terrain, std::move(made));
+    keep(world, std::move(made));
     return true;
 }
 
 void swapFeature(World& world, Feature& f, std::int32_t newType) {
-    noteChange(world.terrain);
+    noteChange(world);
     freeCells(world, f);
     f.fadeTicks = 0;
     f.burning = false;
@@ -289,8 +310,8 @@ void swapFeature(World& world, Feature& f, std::int32_t newType) {
     const CellRect before = cellsOf(f);
     f.footprintX = type.footprintX;
     f.footprintZ = type.footprintZ;
-    f.x = Fixed::fromInt((2 * before.x + f.footprintX) * 8);
-    f.z = Fixed::fromInt((2 * before.z + f.footprintZ) * 8);
+    f.x = centreOf(before.x, f.footprintX);
+    f.z = centreOf(before.z, f.footprintZ);
     f.blocking = type.blocking;
     f.alive = takeCells(world, f);
     if (!f.alive) {
@@ -305,9 +326,17 @@ void destroyFeature(World& world, Feature& f) {
     const FeatType& type = world.terrain.featTypes[static_cast<std::size_t>(f.type)];
     if (type.dieTicks == 0) return swapFeature(world, f, type.deadType);
     f.dieTicks = type.dieTicks;
-    noteChange(world.terrain);
+    world.terrain.dyingFeatures.add(positionOf(world.terrain, f));
+    noteChange(world);
 }
 
+void fadeFeature(World& world, Feature& f, std::uint8_t ticks) {
+    f.fadeTicks = ticks;
+    world.terrain.fadingFeatures.add(positionOf(world.terrain, f));
+    noteChange(world);
+}
+
+Feature* feature(World& world, std::int32_t id) { return recordOf(world.terrain, id); }
 const Feature* feature(const World& world, std::int32_t id) { return recordOf(world.terrain, id); }
 
 std::optional<Cell> anchorAt(const Terrain& terrain, Cell cell) {

@@ -40,9 +40,16 @@ bool addFeature(World& world, Feature feature);
 
 // Turns a feature into what remains of it, or removes it (-1).
 void swapFeature(World& world, Feature& feature, std::int32_t newType);
-void destroyFeature(World& world, Feature& feature);  // at once, or at the end of its dying
+void destroyFeature(World& world, Feature& feature);                   // it breaks, which may take its time
+void fadeFeature(World& world, Feature& feature, std::uint8_t ticks);  // and then it is gone
 
+Feature* feature(World& world, std::int32_t id);
 const Feature* feature(const World& world, std::int32_t id);
+
+// The cells alone, for what has no record of its own. What they block is the caller's affair.
+bool takeCells(World& world, const Feature& made);
+void leaveCells(World& world, Cell anchor);
+void noteChange(World& world);  // for those who draw
 
 // Null where nothing stands.
 const RetailMapFeatureType* typeAt(const Terrain& terrain, Cell cell);

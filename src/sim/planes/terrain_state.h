@@ -5,6 +5,7 @@
 #include "sim/planes/nav_grid.h"
 
 #include <atomic>
+#include <bit>
 #include <cstdint>
 #include <map>
 #include <string>
@@ -63,6 +64,7 @@ struct FeatType {
     bool natural = false;
     bool clearable = true;                 // neither it nor what it burns or breaks into stands for ever
     const UnitType* raisedUnit = nullptr;  // that a resurrection makes of it
+    std::uint16_t mapNumber = 0;           // where it was last found among the map's feature types
 };
 
 struct Feature {
@@ -79,6 +81,30 @@ struct Feature {
     std::uint64_t ignitionSerial = 0;
     std::int32_t damage = 0;  // taken so far
     std::int32_t spreadTicks = 0, burnTicks = 0, dieTicks = 0;
+};
+
+// Positions of features to which something happens: a map has thousands, and most only stand there.
+class FeatureMarks {
+  public:
+    void add(std::size_t position) {
+        if (position / 64 >= words.size()) words.resize(position / 64 + 1);
+        words[position / 64] |= bit(position);
+    }
+    // Calls visit(position) in ascending order, also for those that are marked meanwhile further on. It
+    // returns whether the feature stays marked.
+    template <class Visit>
+    void visitEach(Visit&& visit) {
+        for (std::size_t word = 0; word < words.size(); ++word)
+            for (std::uint64_t left = words[word]; left != 0;) {
+                const std::size_t position = word * 64 + static_cast<std::size_t>(std::countr_zero(left));
+                if (!visit(position)) words[word] &= ~bit(position);
+                left = words[word] & ~(bit(position) | (bit(position) - 1));
+            }
+    }
+
+  private:
+    static std::uint64_t bit(std::size_t position) { return std::uint64_t{1} << position % 64; }
+    std::vector<std::uint64_t> words;
 };
 
 // The types that share one set of limits, and their grid. It stays empty until somebody asks for it: most
@@ -133,7 +159,9 @@ struct TerrainPlanes {
 
     std::vector<Feature> features;
     std::unordered_map<std::int32_t, std::int32_t> featureIndex;  // id to position
-    std::uint32_t featureChanges = 0;                             // for those who draw; read with atomic_ref
+    FeatureMarks burningFeatures, dyingFeatures, fadingFeatures;
+    std::uint64_t ignitions = 0;       // so far, in the order in which they burn
+    std::uint32_t featureChanges = 0;  // for those who draw; read with atomic_ref
 };
 
 // Its grids look at planes beside them, so wherever a terrain goes they are pointed to the new place.

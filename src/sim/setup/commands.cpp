@@ -1,6 +1,7 @@
 #include "sim/setup/commands.h"
 
 #include "platform/float_state.h"
+#include "sim/combat/death.h"
 #include "sim/economy/sharing.h"
 #include "sim/move/air_pads.h"
 #include "sim/move/group_spots.h"
@@ -77,6 +78,8 @@ constexpr UnitCommand unitCommands[] = {
      }},
     {Cmd::Stop, OrderKind::None, producing | repaired,
      [](World& w, const Command& c) { orders::stop(w, c.unit); }},
+    {Cmd::SelfDestruct, OrderKind::None, repaired,
+     [](World& w, const Command& c) { combat::destroy(w, c.unit); }},
     {Cmd::Stance, OrderKind::None, producing | repaired,
      [](World& w, const Command& c) { orders::setStance(w, c.unit, c.param); }},
     {Cmd::StandingOrder, OrderKind::None, repaired,

@@ -144,8 +144,7 @@ MapFeatureReport registerMapFeatures(World& world, const tnt::Map& map, const hp
             if (type.indestructible)
                 stampFeatureMetal(world.economy, cells, toInt32(static_cast<double>(type.metal)),
                                   terrain.mapWidth, terrain.mapHeight);
-            const Fixed centreX = Fixed::fromInt((2 * x + type.footprintX) * 8);
-            const Fixed centreZ = Fixed::fromInt((2 * z + type.footprintZ) * 8);
+            const Fixed centreX = centreOf(x, type.footprintX), centreZ = centreOf(z, type.footprintZ);
             if (def.metalDeposit) deposits.emplace_back(centreX.toFloat(), centreZ.toFloat());
             if (type.blocking) closed.push_back(cells);
             if (def.metalDeposit || !changes(type)) continue;

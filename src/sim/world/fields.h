@@ -211,7 +211,7 @@ void fields(auto& visit, Is<DeathBlast> auto& b) {
 
 void fields(auto& visit, Is<CorpseFootprint> auto& c) { visit(c.cellX, c.cellZ, c.featureType, c.damage); }
 void fields(auto& visit, Is<CorpseSink> auto& s) {
-    visit(s.x, s.y, s.z, s.vx, s.vy, s.vz, s.sinking, s.fade, s.fadeStep, s.delay, s.linger, s.settled);
+    visit(s.height, s.speed, s.sinking, s.fade, s.fadeStep, s.settled);
 }
 
 void fields(auto& visit, Is<Feature> auto& f) {

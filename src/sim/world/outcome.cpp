@@ -2,11 +2,32 @@
 
 #include "sim/world/world.h"
 
+#include <limits>
+#include <utility>
+
 namespace vh::sim {
 
 void uncount(World& world, Unit& unit) {
     if (std::exchange(unit.death.uncounted, true)) return;
     --world.roster.players[static_cast<std::size_t>(unit.owner)].stats.unitCount;
+}
+
+void countVhDeath(World& world, Unit& unit) {
+    uncount(world, unit);
+    const auto statsOf = [&](int player) -> PlayerStats& {
+        return world.roster.players[static_cast<std::size_t>(player)].stats;
+    };
+    ++statsOf(unit.owner).losses;
+
+    const std::int32_t killer = unit.hits.lastAttackerOwner;
+    Unit* const attacker = world.unit(unit.hits.lastAttackerId);
+    const bool isStillThere = attacker && attacker->type && attacker->owner == killer &&
+                              (attacker->alive() || attacker->death.deathBegun);
+    if (!isStillThere) unit.hits.lastAttackerId = 0;
+    if (!world.isPlayer(killer) || world.allied(killer, unit.owner)) return;
+    ++statsOf(killer).kills;
+    constexpr std::uint16_t most = std::numeric_limits<std::uint16_t>::max();
+    if (isStillThere && attacker->hits.kills < most) ++attacker->hits.kills;
 }
 
 namespace outcome {

@@ -272,8 +272,7 @@ struct alignas(64) Unit {
     Fixed groundHeight;
     Fixed flightHeight;
     Fixed health;
-    std::int32_t deathAge =
-        -1;  // negative while alive; from 30000 on the record goes when no corpse needs it
+    std::int32_t deathAge = -1;    // ticks since it died; negative while alive
     std::int32_t carrierId = 0;    // transport or air pad that holds it
     std::int32_t heading = 0;      // 0 to 65535
     Fixed speed;                   // a tick; for a flyer the length of its velocity

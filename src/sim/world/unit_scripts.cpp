@@ -47,6 +47,10 @@ struct Surroundings {
     }
 };
 
+void endThreads(UnitScript& script) {
+    for (int slot = 0; slot < cob::kThreadSlots; ++slot) script.machine.finish(slot);
+}
+
 class ScriptHost : public cob::QuietHost {
   public:
     ScriptHost(World& at, Unit& self) : world(at), unit(self), script(scriptOf(at, self)) {}
@@ -73,6 +77,10 @@ class ScriptHost : public cob::QuietHost {
                 return;
             case 20:
                 script.armored = on;
+                return;
+            case 26:
+            case 31:
+                if (script.dead) endThreads(script);  // it has died enough
                 return;
             default:
                 return;
@@ -232,6 +240,21 @@ void tickUnitScript(World& world, Unit& unit) {
 void notifyUnitScript(World& world, Unit& unit, std::string_view function, std::int32_t first,
                       std::int32_t second) {
     startThread(world, unit, function, {first, second, 0, 0}, 0);
+}
+
+std::int32_t startDeathScript(World& world, Unit& unit) {
+    UnitScript& script = scriptOf(world, unit);
+    if (!script) return 0;
+    script.dead = true;
+    endThreads(script);  // many smoke or turn for ever
+    const std::int32_t cause = unit.death.deathCause;
+    std::array<std::int32_t, 4> words{unit.death.wreckSeverity, 0, cause, 0};
+    ScriptHost host(world, unit);
+    Vm(*script.file, script.machine, host).query(script.file->scriptIndex("Killed"), words);
+    if (script.file->scriptIndex("Dying") < 0) endThreads(script);
+    notifyUnitScript(world, unit, "Dying", cause);
+    if (script.machine.liveMask == 0) script = {};
+    return words[1] & 15;
 }
 
 void switchScriptEdge(World& world, Unit& unit, bool on) {

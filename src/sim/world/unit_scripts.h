@@ -30,6 +30,10 @@ void switchScriptEdge(World& world, Unit& unit, bool on);  // "Activate" and "De
 void notifyMovement(World& world, Unit& unit);             // rate and turn, at the end of a unit's turn
 void notifyFlightOccupancy(World& world, Unit& unit);
 
+// The unit dies. Answers what it leaves: 0 nothing, 1 its wreck, 2 what remains when that is broken, and so
+// on. The script goes on as long as it plays the death; without one, the unit has no script any more.
+std::int32_t startDeathScript(World& world, Unit& unit);
+
 // Functions that answer with a piece. They run on a copy, so that anybody may ask at any time.
 std::int32_t queryUnitScript(const World& world, const Unit& unit,
                              std::string_view function);                            // -1 = no answer

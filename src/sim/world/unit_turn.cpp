@@ -1,5 +1,6 @@
 #include "sim/world/unit_turn.h"
 
+#include "sim/combat/death.h"
 #include "sim/move/navigation.h"
 #include "sim/move/steering.h"
 #include "sim/move/transports.h"
@@ -47,7 +48,10 @@ void takeTurn(World& world, Unit& unit) {
     const Fixed x = unit.x, z = unit.z;
     const std::int32_t heading = unit.heading;
     tickUnitScript(world, unit);
-    if (!unit.alive() || !unit.type) return;
+    if (!unit.alive()) return combat::ageDead(world, unit);
+    if (!unit.type) return;
+    combat::tickSelfDestruct(world, unit);
+    if (unit.health <= Fixed()) return combat::sweepDeath(world, unit, -1);
     countDown(unit);
     if (unit.carrierId != 0) return transports::tickCarried(world, unit);
 

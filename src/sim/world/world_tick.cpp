@@ -1,4 +1,5 @@
 #include "platform/float_state.h"
+#include "sim/combat/corpses.h"
 #include "sim/economy/settlement.h"
 #include "sim/economy/sharing.h"
 #include "sim/move/paths.h"
@@ -28,6 +29,7 @@ void World::tick() {
     units::spawnArrivals(*this);
     units::startOfTick(*this);
 
+    corpses::tickFeatures(*this);
     economy::vhEconomyTick(*this);
 
     spatial::rebuildUnitGrid(*this);
@@ -43,6 +45,7 @@ void World::tick() {
     if (clock.tick % 60 == 0) economy::vhShare(*this);
     sight::updateNavigationExploration(*this);
     outcome::update(*this);
+    corpses::tickSinks(*this);
     units::compact(*this);
     runtime.tickOpen = false;
 }

@@ -1,0 +1,209 @@
+#include "sim/combat/death.h"
+
+#include "sim/build/production.h"
+#include "sim/build/reclaim.h"
+#include "sim/combat/corpses.h"
+#include "sim/combat/hits.h"
+#include "sim/move/air_grid.h"
+#include "sim/move/paths.h"
+#include "sim/move/transports.h"
+#include "sim/planes/blocking.h"
+#include "sim/planes/bodies.h"
+#include "sim/types/unit_type.h"
+#include "sim/world/outcome.h"
+#include "sim/world/unit_scripts.h"
+#include "sim/world/units.h"
+#include "sim/world/world.h"
+
+#include <algorithm>
+#include <iterator>
+#include <utility>
+
+namespace vh::sim::combat {
+namespace {
+
+constexpr std::int32_t longestScript = 1800;  // ticks; a script that never ends must not keep the dead
+
+bool diedWithSuicide(const Unit& unit) {
+    return unit.death.deathCause == death_cause::carrierLost &&
+           unit.hits.lastDamageKind == damage_kind::selfDestruct;
+}
+
+// How it goes.
+enum Kind : std::int32_t {
+    ByCause = -1,
+    Vanished = 0,
+    Killed = 1,
+    SelfDestruct = 3,
+    Dissolved = 4,
+    Reclaimed = 5,
+    BecameFeature = 7,
+    GivenUp = 9
+};
+
+std::int32_t kindOf(const Unit& unit) {
+    constexpr Kind kinds[] = {Vanished,  Killed,   Killed, Killed,        Killed,   SelfDestruct,
+                              Dissolved, Vanished, Killed, BecameFeature, Vanished, GivenUp,
+                              Vanished,  Killed,   Killed, Killed,        Reclaimed};
+    if (diedWithSuicide(unit)) return SelfDestruct;
+    return unit.death.deathCause < std::size(kinds) ? kinds[unit.death.deathCause] : Vanished;
+}
+
+// In percent, for the script: the more damage was to spare, the less remains. 0 leaves nothing, not even an
+// explosion.
+std::uint8_t severityOf(const Unit& unit, std::int32_t kind) {
+    const bool goesQuietly = kind == Vanished || kind == Dissolved || kind == Reclaimed ||
+                             kind == BecameFeature || kind == GivenUp;
+    const std::int32_t most = unit.type->maxDamage, spare = unit.death.overkill.floorInt();
+    if (goesQuietly || most == 0 || spare < 0) return 0;
+    return static_cast<std::uint8_t>(std::clamp((spare * 100 / most + unit.death.wreckBonus) / 2, 1, 100));
+}
+
+void leaveCarrier(World& world, Unit& unit) {
+    if (unit.carrierId == 0) return;
+    if (Unit* const carrier = world.unit(unit.carrierId)) {
+        const Point3 at = transports::cargoAttachPoint(world, *carrier, unit);
+        return transports::releaseCargo(world, *carrier, unit, at[0], at[2]);
+    }
+    unit.carrierId = 0;
+    unit.carrierPiece = -1;
+}
+
+// They die with it, each in its own turn.
+void killPassengers(World& world, Unit& carrier, std::int32_t kind) {
+    const bool suicide = kind == SelfDestruct;
+    for (const std::int32_t id : std::vector(carrier.transport.attached)) {
+        Unit* const passenger = world.unit(id);
+        if (!passenger || !passenger->alive() || passenger->carrierId != carrier.id) continue;
+        Unit* const attacker = world.unit(carrier.hits.lastAttackerId);
+        vhDamageRecord(world, attacker, *passenger, fatalDamage,
+                       suicide ? damage_kind::selfDestruct : damage_kind::carrierLost);
+        if (!attacker && carrier.hits.lastAttackerOwner >= 0)
+            passenger->hits.lastAttackerOwner = carrier.hits.lastAttackerOwner;
+        passenger->death.deathCause = death_cause::carrierLost;
+        const Point3 at = transports::cargoAttachPoint(world, carrier, *passenger);
+        transports::releaseCargo(world, carrier, *passenger, at[0], at[2]);
+        if (carrier.type->canFly) passenger->groundHeight = at[1];
+    }
+}
+
+// The wreck itself, or what remains when that is broken, and so on.
+std::int32_t remainsOf(const World& world, const UnitType& type, std::int32_t choice) {
+    std::int32_t feature = choice == 0 ? -1 : corpses::corpseTypeOf(world, type);
+    for (; choice > 1 && feature >= 0; --choice)
+        feature = world.terrain.featTypes[static_cast<std::size_t>(feature)].deadType;
+    return feature;
+}
+
+void beginUnitDeath(World& world, Unit& unit) {
+    UnitDeath& death = unit.death;
+    const std::int32_t choice = death.wreckSeverity != 0 ? startDeathScript(world, unit) : 0;
+    if (death.wreckSeverity == 0) scriptOf(world, unit) = {};
+    const bool becomesFeature = death.deathCause == death_cause::becameFeature;
+    death.corpseFeature =
+        unit.underConstruction ? -1 : remainsOf(world, *unit.type, becomesFeature ? 1 : choice);
+    death.corpseAllowed = death.corpseFeature >= 0;
+    death.deathScriptEnd = scriptOf(world, unit) ? neverTick : 0;
+    corpses::updateCorpseWindow(world, unit);
+    death.deathBegun = true;
+}
+
+void retireDeath(World& world, Unit& unit) {
+    unit.death.deathBegun = false;
+    if (unit.death.wreckSeverity == 0 || unit.underConstruction) return;
+    const bool suicide = unit.death.deathCause == death_cause::selfDestruct || diedWithSuicide(unit);
+    const Weapon* const weapon = suicide ? unit.type->selfDestructWeapon : unit.type->deathWeapon;
+    if (weapon)
+        world.combat.deathBlasts.push_back({.weapon = weapon,
+                                            .x = unit.x,
+                                            .y = heightOf(unit),
+                                            .z = unit.z,
+                                            .owner = unit.owner,
+                                            .sourceUnit = unit.id});
+}
+
+// The script has played to its end.
+void endDeath(World& world, Unit& unit) {
+    retireDeath(world, unit);
+    const UnitDeath& death = unit.death;
+    if (death.corpseAllowed && !corpses::placeCorpse(world, unit, death.corpseFeature))
+        corpses::retireCorpse(world, unit);
+}
+
+void commanderSweep(World& world, int player) {
+    for (Unit& unit : world.roster.units)
+        if (unit.owner == player && unit.alive() && unit.type && unit.health > Fixed())
+            selfDestructHit(world, unit);
+}
+
+}  // namespace
+
+void destroy(World& world, std::int32_t id) {
+    Unit* const unit = world.unit(id);
+    if (!unit || !unit->alive() || !unit->type) return;
+    std::int32_t& timer = unit->hits.selfDestructTimer;
+    timer = timer == -1 ? saturate32(std::int64_t{unit->type->selfDestructCountdown} * 30) : -1;
+}
+
+// Below -1 it waits out a moment that chance has chosen: an army that is blown up does not go off as one.
+void tickSelfDestruct(World& world, Unit& unit) {
+    std::int32_t& timer = unit.hits.selfDestructTimer;
+    if (timer == -1) return;
+    if (timer > 0) {
+        --timer;
+        return;
+    }
+    if (timer < -3) {
+        ++timer;
+        return;
+    }
+    if (timer == 0 && unit.type->selfDestructCountdown > 0) {
+        const std::int32_t delay = world.gameRand(15);
+        if (delay > 0) {
+            timer = -delay - 2;
+            return;
+        }
+    }
+    timer = -1;
+    selfDestructHit(world, unit);
+}
+
+void sweepDeath(World& world, Unit& unit, std::int32_t kind) {
+    if (kind == ByCause) kind = kindOf(unit);
+    const UnitType& type = *unit.type;
+    leaveCarrier(world, unit);
+    cancelPath(world, unit);
+    if (unit.factory.childId != 0) build::killProductionOutput(world, unit, false);
+    countVhDeath(world, unit);
+    if (kind == Reclaimed) build::creditReclaimDeath(world, unit);
+    killPassengers(world, unit, kind);
+
+    unit.death.wreckSeverity = severityOf(unit, kind);
+    beginUnitDeath(world, unit);
+
+    if (type.maxVelocity <= Fixed()) blockFoot(world, type, unit.x.toFloat(), unit.z.toFloat(), false);
+    if (type.canFly) air::retireAirOccupant(world, unit);
+    groundRemove(world, unit);
+    unit.deathAge = 0;
+    unit.orders.clear();
+    unit.speed = Fixed();
+    if (unit.death.deathScriptEnd == 0) endDeath(world, unit);
+
+    if (type.commander && !world.rules.commanderDeathContinues) commanderSweep(world, unit.owner);
+}
+
+void ageDead(World& world, Unit& unit) {
+    UnitDeath& death = unit.death;
+    if (unit.deathAge < neverTick) ++unit.deathAge;
+    if (death.deathBegun) {
+        UnitScript& script = scriptOf(world, unit);
+        if (script.machine.liveMask != 0 && unit.deathAge < longestScript) return;
+        script = {};
+        death.deathScriptEnd = unit.deathAge;
+        corpses::updateCorpseWindow(world, unit);
+        endDeath(world, unit);
+    }
+    if (unit.deathAge >= death.corpseTick) corpses::retireCorpse(world, unit);
+}
+
+}  // namespace vh::sim::combat
