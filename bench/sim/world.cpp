@@ -1,9 +1,16 @@
 #include "demo/installation.h"
+#include "sim/combat/death.h"
+#include "sim/combat/hits.h"
+#include "sim/economy/settlement.h"
+#include "sim/economy/stores.h"
+#include "sim/orders/entry.h"
+#include "sim/planes/features.h"
 #include "sim/planes/nav_classes.h"
 #include "sim/planes/terrain.h"
 #include "tests/support/flat_world.h"
 
 #include <benchmark/benchmark.h>
+#include <chrono>
 #include <fstream>
 #include <random>
 #include <unistd.h>
@@ -54,6 +61,44 @@ void idleTick(benchmark::State& state) {
     for (auto _ : state) match.world.tick();
 }
 BENCHMARK(idleTick)->Unit(benchmark::kMicrosecond);
+
+// The accounts of ten players fall due on the same tick.
+void settle(benchmark::State& state) {
+    Match match(10);
+    for (int player = 0; player < 10; ++player) sim::setStartResources(match.world, player, 1000, 1000);
+    for (auto _ : state) {
+        match.world.clock.tick += 30;
+        sim::economy::vhEconomyTick(match.world);
+    }
+}
+BENCHMARK(settle)->Unit(benchmark::kMicrosecond);
+
+// 2,000 tanks die at once and leave their wrecks; what their explosions do is measured with the shots.
+void lose(benchmark::State& state) {
+    Match match(10);
+    sim::World& world = match.world;
+    sim::features::setMapPlacementFeatures(
+        world, std::vector<std::uint16_t>(std::size_t{1024} * 1024, sim::cell_code::empty), {}, {}, {});
+    sim::FeatType wreck;
+    wreck.name = "wreck";
+    wreck.footprintX = wreck.footprintZ = 2;
+    wreck.blocking = true;
+    world.terrain.featTypes = {wreck};
+    world.terrain.corpseTypes["tank"] = 0;
+    sim::orders::order(world, 1, 8000, 8000, false);  // whose search makes a plane that has to follow
+    match.run(30);
+    for (auto _ : state) {
+        sim::World dying(world);
+        for (int id = 1000; id < 3000; ++id)
+            sim::combat::vhDamageRecord(dying, nullptr, *dying.unit(id), 600, 1);
+        const auto begin = std::chrono::steady_clock::now();
+        for (int id = 1000; id < 3000; ++id) sim::combat::sweepDeath(dying, *dying.unit(id), -1);
+        const std::chrono::duration<double> time = std::chrono::steady_clock::now() - begin;
+        state.SetIterationTime(time.count());
+        state.counters["wrecks"] = static_cast<double>(dying.combat.corpses.size());
+    }
+}
+BENCHMARK(lose)->Unit(benchmark::kMillisecond)->UseManualTime();
 
 void digest(benchmark::State& state) {
     const Match match(10);
