@@ -2,8 +2,8 @@
 
 #include "base/ascii.h"
 #include "sim/build/construction.h"
-#include "sim/build/site_approach.h"
 #include "sim/build/work_sparks.h"
+#include "sim/build/workers.h"
 #include "sim/move/path_grid.h"
 #include "sim/move/paths.h"
 #include "sim/orders/entry.h"
@@ -69,8 +69,6 @@ bool replacesExtractor(const World& world, const Unit& builder, const UnitType& 
     });
 }
 
-}  // namespace
-
 Order makeBuildOrder(const World& world, const Unit& builder, const UnitType& type, Fixed x, Fixed z) {
     constexpr std::uint32_t buildMission = 0x80508;
     const CellRect site = footprintOf(type, x, z);
@@ -84,6 +82,8 @@ Order makeBuildOrder(const World& world, const Unit& builder, const UnitType& ty
     order.missionFlags = buildMission;
     return order;
 }
+
+}  // namespace
 
 void queueBuild(World& world, std::int32_t builderId, const UnitType* type, float x, float z, bool append) {
     Unit* const builder = world.unit(builderId);
@@ -104,7 +104,12 @@ void queueBuild(World& world, std::int32_t builderId, const UnitType* type, floa
 }
 
 void popBuildOrder(Unit& unit) {
-    if (!unit.orders.empty() && unit.orders.front().buildType) unit.orders.erase(unit.orders.begin());
+    if (standsAtSite(unit)) unit.orders.erase(unit.orders.begin());
+}
+
+void leaveSiteForNow(const Unit& builder, Order& order) {
+    aimAtBorder(order, *builder.type, footprintOf(*order.buildType, order.siteX, order.siteZ));
+    order.buildResume = builder.work.buildTarget;
 }
 
 void cancelBuilds(World& world, std::int32_t id) {

@@ -25,8 +25,8 @@ bool canPlaceProduction(const World& world, std::int32_t factoryId, const UnitTy
 bool buildSiteReachable(const World& world, std::int32_t builderId, const UnitType& type, float x, float z);
 
 void queueBuild(World& world, std::int32_t builderId, const UnitType* type, float x, float z, bool append);
-Order makeBuildOrder(const World& world, const Unit& builder, const UnitType& type, Fixed x, Fixed z);
-void popBuildOrder(Unit& unit);  // if it is the front order
+void leaveSiteForNow(const Unit& builder, Order& order);  // something else comes first
+void popBuildOrder(Unit& unit);  // the front order, if it is one whose site has been reached
 
 // Gives up all that the unit builds, helps with, repairs or takes apart. A frame that nobody else has worked
 // on goes with it.

@@ -14,9 +14,9 @@ namespace build {
 void tickWork(World& world);   // construct, reclaim, repair
 void tickDecay(World& world);  // frames that were left alone
 
-// Takes a builder to its site and lets it begin there. May spawn.
+// In a builder's turn: takes it to the work that its current order names. May spawn what it begins to build.
+void tickBuilder(World& world, std::int32_t id);
 void tickBuildOrder(World& world, std::int32_t id);
-void restartVanished(World& world);  // whose structure was lost while it grew
 
 void assist(World& world, std::int32_t id, std::int32_t targetId, bool append);
 void helpApproach(World& world, Unit& unit, const Unit& target, bool append);

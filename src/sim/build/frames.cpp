@@ -10,6 +10,7 @@
 #include "sim/world/world.h"
 
 #include <algorithm>
+#include <utility>
 
 namespace vh::sim::build {
 namespace {
@@ -30,10 +31,12 @@ void decay(World& world, Unit& frame) {
     const auto most = static_cast<float>(type.maxDamage);
     const std::int32_t points = toInt32(before * most) - toInt32(left * most);
     frame.health = std::max(Fixed(), Fixed::fromInt(frame.health.floorInt() + points));
-    const PlayerEconomy& economy = world.roster.players[static_cast<std::size_t>(frame.owner)].economy;
+    PlayerEconomy& economy = world.roster.players[static_cast<std::size_t>(frame.owner)].economy;
     frame.account.metalMade += (left - before) * type.buildCostMetal * economy.incomeMultiplier;
     if (frame.health > Fixed() && left < 1.0f) return;
 
+    // The accounts of the dead are closed, so the last of the metal goes straight into the store.
+    economy.metal += std::exchange(frame.account.metalMade, 0.0f);
     constexpr std::uint8_t decayed = 11;
     frame.health = frame.death.overkill = Fixed();
     frame.death.deathCause = decayed;

@@ -1,5 +1,5 @@
 #include "sim/build/build_orders.h"
-#include "sim/build/site_approach.h"
+#include "sim/build/workers.h"
 #include "sim/move/path_grid.h"
 #include "sim/planes/footprint.h"
 #include "sim/planes/nav_classes.h"

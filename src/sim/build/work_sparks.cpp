@@ -14,8 +14,6 @@
 namespace vh::sim::build {
 namespace {
 
-constexpr std::uint8_t workingSlots = 2;
-
 // Round a unit that moves, but within the walls of a building.
 Fixed radiusOf(const UnitType& type) {
     const double x = type.footprintX * 8.0 * 65536.0, z = type.footprintZ * 8.0 * 65536.0;
@@ -60,6 +58,8 @@ void startWorkAnimation(World& world, Unit& unit, Fixed x, Fixed z) {
 }
 
 void stopWorkAnimation(World& world, Unit& unit) {
+    unit.work.hoverWorkTarget = 0;
+    unit.work.hoverGoal.reset();
     if (std::exchange(unit.work.workAnimOn, false)) notifyUnitScript(world, unit, "StopBuilding");
 }
 

@@ -81,11 +81,11 @@ void askForRoute(World& world, Unit& unit, const Order& current) {
 
 void tickNavigationMovement(World& world, Unit& unit, Fixed topSpeed) {
     if (unit.type->maxVelocity <= Fixed()) return;
-    if (unit.orders.empty()) return brakeGround(world, unit);
+    if (unit.orders.empty() || standsAtSite(unit)) return brakeGround(world, unit);
 
     Order& aim = currentOf(unit);
     if (Order* const mission = navigationMissionOrder(unit)) {
-        if (!mission->rectGoal && mission->pathSerial != 0 && groundMissionAccepts(unit, *mission))
+        if (mission->pathSerial != 0 && groundMissionAccepts(unit, *mission))
             finishRoute(world, unit, *mission);
     } else if (isPlainWay(aim)) {
         const std::int64_t dx = (aim.x - unit.x).raw(), dz = (aim.z - unit.z).raw();

@@ -1,6 +1,5 @@
 #include "sim/move/world_path_host.h"
 
-#include "sim/move/path_goal.h"
 #include "sim/move/paths.h"
 #include "sim/orders/missions.h"
 #include "sim/orders/queue.h"
@@ -30,10 +29,7 @@ void stayHere(Unit& unit) {
     if (!unit.orders.empty()) unit.orders[currentIndex(unit)].halted = true;
     Order* const mission = navigationMissionOrder(unit);
     if (!mission) return;
-    const CellRect body = bodyOf(unit);
-    const bool arrived = mission->rectGoal ? hasArrived(*mission->rectGoal, {body.x, body.z})
-                                           : groundMissionAccepts(unit, *mission);
-    if (!arrived) pathMission(*mission).pending |= mission_event::pathFailed;
+    if (!groundMissionAccepts(unit, *mission)) pathMission(*mission).pending |= mission_event::pathFailed;
 }
 
 std::vector<Order> legsOf(Unit& unit, const PathRoute& route, Fixed targetX, Fixed targetZ) {

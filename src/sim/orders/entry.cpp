@@ -1,5 +1,6 @@
 #include "sim/orders/entry.h"
 
+#include "sim/build/build_orders.h"
 #include "sim/move/paths.h"
 #include "sim/orders/missions.h"
 #include "sim/types/unit_type.h"
@@ -308,8 +309,12 @@ void insertOrderFront(World& world, std::int32_t id, bool rally, const std::func
         std::make_move_iterator(unit->orders.begin() +
                                 static_cast<std::ptrdiff_t>(firstToResume(unit->orders))),
         std::make_move_iterator(unit->orders.end()));
-    if (!resumed.empty()) beginAgain(world, resumed.front());
+    if (!resumed.empty()) {
+        if (resumed.front().buildType) build::leaveSiteForNow(*unit, resumed.front());
+        beginAgain(world, resumed.front());
+    }
     clearQueue(world, *unit);
+    if (!isFactory(*unit)) build::cancelBuilds(world, id);
     apply();
     unit->orders.insert(unit->orders.end(), std::make_move_iterator(resumed.begin()),
                         std::make_move_iterator(resumed.end()));
@@ -324,6 +329,10 @@ bool removeQueuedMatch(World& world, std::int32_t id, bool rally, const QueuedMa
     const bool isCurrent = !rally && static_cast<std::size_t>(found - list.begin()) == currentIndex(*unit);
     if (isCurrent) {
         dropLeg(world, *unit);
+        if (unit->factory.repeatType) return true;
+        std::vector<Order> later = std::exchange(unit->orders, {});
+        build::cancelBuilds(world, id);
+        unit->orders = std::move(later);
     } else {
         list.erase(found);
     }

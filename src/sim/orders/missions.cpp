@@ -1,6 +1,6 @@
 #include "sim/orders/missions.h"
 
-#include "sim/move/path_grid.h"
+#include "sim/move/path_goal.h"
 #include "sim/orders/queue.h"
 #include "sim/planes/footprint.h"
 #include "sim/world/world.h"
@@ -97,6 +97,7 @@ bool groundMissionAccepts(const Unit& unit, const Order& order) {
         return true;
 
     const Cell here = cellOf(unit, unit.x, unit.z);
+    if (order.rectGoal) return hasArrived(*order.rectGoal, here);
     if (const auto& ring = order.ringGoal)
         return isAtRing(here, {ring->centreX, ring->centreZ}, ring->outerCellsSq, ring->innerRadius);
     if (const auto& area = order.goalArea) {

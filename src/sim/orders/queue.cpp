@@ -48,6 +48,10 @@ bool movementQueued(const Unit& unit) {
            !next.waitAttack;
 }
 
+bool standsAtSite(const Unit& unit) {
+    return !unit.orders.empty() && unit.orders.front().buildType && !unit.orders.front().rectGoal;
+}
+
 void markFightLeg(Order& order) {
     order.fight = true;
     if (order.patrol) return;

@@ -39,6 +39,7 @@ GroundPoint orderPoint(const Order& order);  // where the player put it
 std::size_t currentIndex(const Unit& unit);
 
 bool movementQueued(const Unit& unit);  // a plain move follows the front order
+bool standsAtSite(const Unit& unit);    // a builder that has come to where it builds
 void markFightLeg(Order& order);        // makes an attack-move of a move
 
 // The current order becomes a route: its legs in front, the last of them in its place and with its state.

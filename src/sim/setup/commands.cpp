@@ -1,6 +1,9 @@
 #include "sim/setup/commands.h"
 
 #include "platform/float_state.h"
+#include "sim/build/build_orders.h"
+#include "sim/build/construction.h"
+#include "sim/build/repair.h"
 #include "sim/combat/death.h"
 #include "sim/economy/sharing.h"
 #include "sim/move/air_pads.h"
@@ -76,6 +79,12 @@ constexpr UnitCommand unitCommands[] = {
      [](World& w, const Command& c) {
          isQueued(c) ? orders::queuePatrol(w, c.unit, c.x, c.z) : orders::patrol(w, c.unit, c.x, c.z);
      }},
+    {Cmd::Build, OrderKind::Build, 0,
+     [](World& w, const Command& c) { build::queueBuild(w, c.unit, c.unitType, c.x, c.z, isQueued(c)); }},
+    {Cmd::Assist, OrderKind::Assist, producing,
+     [](World& w, const Command& c) { build::assist(w, c.unit, c.param, isQueued(c)); }},
+    {Cmd::Repair, OrderKind::Repair, 0,
+     [](World& w, const Command& c) { build::repair(w, c.unit, c.param, isQueued(c)); }},
     {Cmd::Stop, OrderKind::None, producing | repaired,
      [](World& w, const Command& c) { orders::stop(w, c.unit); }},
     {Cmd::SelfDestruct, OrderKind::None, repaired,
@@ -128,14 +137,58 @@ std::uint8_t busyWith(const Unit& unit) {
     return busy;
 }
 
+// An order that comes to nothing must not cost the unit those that it has.
+bool isPossible(const World& world, const Unit& unit, const Command& command) {
+    const Unit* const target = world.unit(command.param);
+    switch (command.type) {
+        case Cmd::Build:
+            return command.unitType && build::canProduce(world, unit, *command.unitType, true);
+        case Cmd::Assist:
+            return target && !unit.underConstruction && build::canHelpBuild(unit, *target);
+        default:
+            return true;
+    }
+}
+
+// Whether the unit gives up what it builds for the command. A guard first goes on with it, and a new order to
+// build ends the old ones itself.
+bool endsWork(const Unit& unit, const Command& command) {
+    const bool produces = (busyWith(unit) & producing) != 0;
+    switch (command.type) {
+        case Cmd::Stop:
+            return true;
+        case Cmd::Patrol:
+            return !produces;
+        case Cmd::Move:
+        case Cmd::Attack:
+        case Cmd::AttackMove:
+        case Cmd::Assist:
+        case Cmd::Reclaim:
+        case Cmd::Repair:
+        case Cmd::ReclaimArea:
+        case Cmd::Resurrect:
+        case Cmd::Suppress:
+        case Cmd::DGun:
+        case Cmd::ReclaimUnit:
+        case Cmd::LandAtAirBase:
+        case Cmd::Capture:
+            return !produces && !isQueued(command);
+        default:
+            return false;
+    }
+}
+
 void applyToUnit(World& world, const UnitCommand& verb, const Command& command) {
     Unit* const unit = ownUnit(world, command.player, command.unit);
-    if (!unit || (busyWith(*unit) & ~verb.obeyedWhile) != 0) return;
+    if (!unit || (busyWith(*unit) & ~verb.obeyedWhile) != 0 || !isPossible(world, *unit, command)) return;
+    const auto apply = [&](const Command& c) {
+        if (endsWork(*unit, c)) build::cancelBuilds(world, unit->id);
+        verb.apply(world, c);
+    };
 
     const int mode = command.flags & net::queueModeMask;
     const bool takesBack = mode != net::queueReplace && (command.flags & net::queueRemove) != 0;
-    if (verb.gives == OrderKind::None || (mode != net::queueFront && !takesBack))
-        return verb.apply(world, command);
+    if (verb.gives == OrderKind::None || (mode != net::queueFront && !takesBack)) return apply(command);
 
     // A unit that is to be loaded gets no order itself: its transport does.
     const bool isLoad = verb.gives == OrderKind::Load;
@@ -146,13 +199,13 @@ void applyToUnit(World& world, const UnitCommand& verb, const Command& command) 
     const orders::QueuedMatch match{verb.gives, Fixed::fromFloat(command.x), Fixed::fromFloat(command.z),
                                     isLoad ? command.unit : command.param, command.unitType};
     if (takesBack && orders::removeQueuedMatch(world, taker->id, rally, match)) return;
-    if (mode != net::queueFront) return verb.apply(world, command);
+    if (mode != net::queueFront) return apply(command);
 
     Command plain = command;
     const bool isFirst = (rally ? taker->standing.rallyOrders : taker->orders).empty();
     plain.flags = isFirst ? net::queueReplace : net::queueAppend;
-    if (isFirst) return verb.apply(world, plain);
-    orders::insertOrderFront(world, taker->id, rally, [&] { verb.apply(world, plain); });
+    if (isFirst) return apply(plain);
+    orders::insertOrderFront(world, taker->id, rally, [&] { apply(plain); });
 }
 
 // ---------------------------------------------------------------------------------------------------------

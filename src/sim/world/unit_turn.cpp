@@ -1,5 +1,6 @@
 #include "sim/world/unit_turn.h"
 
+#include "sim/build/construction.h"
 #include "sim/combat/death.h"
 #include "sim/move/navigation.h"
 #include "sim/move/steering.h"
@@ -67,7 +68,12 @@ void takeTurn(World& world, Unit& unit) {
 
 void takeTurns(World& world) {
     const std::size_t present = world.roster.units.size();
-    for (std::size_t i = 0; i < present; ++i) takeTurn(world, world.roster.units[i]);
+    for (std::size_t i = 0; i < present; ++i) {
+        takeTurn(world, world.roster.units[i]);
+        // Last, because it may spawn, and so move every unit in memory.
+        const Unit& unit = world.roster.units[i];
+        if (unit.type && unit.type->builder) build::tickBuilder(world, unit.id);
+    }
 }
 
 }  // namespace vh::sim::units

@@ -1,4 +1,5 @@
 #include "platform/float_state.h"
+#include "sim/build/construction.h"
 #include "sim/combat/corpses.h"
 #include "sim/economy/settlement.h"
 #include "sim/economy/sharing.h"
@@ -31,6 +32,8 @@ void World::tick() {
 
     corpses::tickFeatures(*this);
     economy::vhEconomyTick(*this);
+    build::tickWork(*this);
+    build::tickDecay(*this);
 
     spatial::rebuildUnitGrid(*this);
     units::takeTurns(*this);  // in order of their ids

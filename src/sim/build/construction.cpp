@@ -1,0 +1,136 @@
+#include "sim/build/construction.h"
+
+#include "sim/build/build_orders.h"
+#include "sim/build/help.h"
+#include "sim/build/production.h"
+#include "sim/build/repair.h"
+#include "sim/build/work_sparks.h"
+#include "sim/build/workers.h"
+#include "sim/combat/slots.h"
+#include "sim/economy/payments.h"
+#include "sim/orders/queue.h"
+#include "sim/planes/placement.h"
+#include "sim/world/units.h"
+#include "sim/world/world.h"
+
+#include <algorithm>
+
+namespace vh::sim::build {
+
+bool constructionWork(World& world, Unit& builder, Unit& target) {
+    noteSiteWork(builder, target);
+    Unit* const factory = target.site.yardHostId != 0 ? productionOwnerOf(world, target) : nullptr;
+    if (factory) {
+        const ProductionStep step = vhProductionWork(world, builder, *factory, target);
+        if (step != ProductionStep::Stalled) emitConstruction(builder, SparkSide::Worker);
+        if (step == ProductionStep::Done) finishProduction(world, *factory, target);
+        return step == ProductionStep::Done;
+    }
+    if (economy::econBuildFraction(world, builder, target) < 0) return false;
+    emitConstruction(builder, SparkSide::Worker);
+    emitConstruction(target, SparkSide::Work);
+    if (target.site.buildLeft > 0) return false;
+
+    target.underConstruction = false;
+    target.health = Fixed::fromInt(target.type->maxDamage);
+    units::activateBuilt(world, target.id, true);
+    joinBuilderGroup(world, builder, target);
+    if (target.type->isFeature) finishAsFeature(world, target.id);
+    return true;
+}
+
+namespace {
+
+bool isInReach(const Unit& builder, const Unit& target) {
+    const UnitType& type = *builder.type;
+    const float dx = (target.x - builder.x).toFloat(), dz = (target.z - builder.z).toFloat();
+    const float awaySq = dx * dx + dz * dz;
+    const auto distance = static_cast<float>(type.buildDistance);
+    if (type.canFly) return builder.work.hoverWorkTarget == target.id || awaySq < distance * distance;
+    const auto half = static_cast<float>(8 * std::max(target.type->footprintX, target.type->footprintZ));
+    const float near = half + std::max(distance, 40.0f);
+    return awaySq <= near * near || withinBuildDistance(placed(builder), placed(target));
+}
+
+// A builder that comes no nearer for a while gives up.
+bool stillComes(Unit& builder, const Unit& target) {
+    constexpr std::int32_t patience = 240, progressSq = 400;  // ticks, map units
+    const auto awaySq = static_cast<std::int32_t>(
+        std::min<std::int64_t>(distanceSq(builder.x, builder.z, target.x, target.z), neverTick));
+    if (builder.work.workBestDistance - progressSq > awaySq) {
+        builder.work.workStallTicks = 0;
+        builder.work.workBestDistance = awaySq;
+        return true;
+    }
+    return ++builder.work.workStallTicks <= patience;
+}
+
+// Whether its orders let the builder go on with the work.
+bool isMeantToWork(const Unit& builder) {
+    const Order* const order = currentOrder(builder);
+    return !order || order->buildType || order->guard || builder.type->canFly;
+}
+
+void tickConstruction(World& world, Unit& builder) {
+    Unit* const target = world.unit(builder.work.buildTarget);
+    if (!target || !target->alive() || !target->underConstruction) {
+        const bool helped = groundHelpLeg(builder, builder.work.buildTarget) != nullptr;
+        leaveWork(world, builder);
+        if (helped) leaveFactoryYard(world, builder.id);
+        return;
+    }
+    if (!target->site.helped) noteSiteWork(builder, *target);
+    const bool flies = builder.type->canFly;
+    if (flies && !builder.orders.empty() && builder.orders.front().padLanding != 0) return;
+    if (Order* const leg = groundHelpLeg(builder, target->id))
+        return tickGroundHelp(world, builder, *target, *leg);
+    if (!isMeantToWork(builder)) return leaveWork(world, builder);
+    if (!isInReach(builder, *target)) {
+        if (stillComes(builder, *target)) return;
+        if (!target->site.helped) removeFrame(world, *target);
+        return leaveWork(world, builder);
+    }
+
+    builder.work.workStallTicks = 0;
+    builder.work.workBestDistance = neverTick;
+    builder.work.workedThisTick = true;
+    if (flies) {
+        combat::setSlotsManual(world, builder, workingSlots);
+        tickBuildHover(world, builder, *target, false);
+    } else {
+        builder.speed = Fixed();
+        startWorkAnimation(world, builder, target->x, target->z);
+        revealWorker(world, builder, constructionReveals);
+        if (!readyToWork(world, builder)) return;
+    }
+    target->site.helped = true;
+    if (constructionWork(world, builder, *target)) leaveWork(world, builder);
+}
+
+}  // namespace
+
+void tickBuilder(World& world, std::int32_t id) {
+    Unit& unit = *world.unit(id);
+    if (unit.orders.empty() || !unit.alive() || unit.underConstruction || unit.carrierId != 0 ||
+        unit.paralysisTicks > 0)
+        return;
+    prepareHelpApproach(world, unit);
+    prepareRepairApproach(world, unit);
+    tickBuildOrder(world, id);
+}
+
+void tickWork(World& world) {
+    for (Unit& unit : world.roster.units) {
+        const UnitWork& work = unit.work;
+        if ((work.buildTarget == 0 && work.repairTarget == 0) || !unit.alive() || !unit.type ||
+            unit.underConstruction || unit.carrierId != 0 || unit.paralysisTicks > 0)
+            continue;
+        if (work.buildTarget != 0) {
+            tickConstruction(world, unit);
+        } else {
+            tickRepair(world, unit);
+        }
+    }
+}
+
+}  // namespace vh::sim::build

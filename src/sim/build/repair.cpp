@@ -1,0 +1,206 @@
+#include "sim/build/repair.h"
+
+#include "sim/build/flying_builders.h"
+#include "sim/build/work_sparks.h"
+#include "sim/build/workers.h"
+#include "sim/core/trig.h"
+#include "sim/economy/payments.h"
+#include "sim/move/paths.h"
+#include "sim/orders/entry.h"
+#include "sim/orders/missions.h"
+#include "sim/planes/footprint.h"
+#include "sim/planes/placement.h"
+#include "sim/world/units.h"
+#include "sim/world/world.h"
+
+#include <algorithm>
+#include <cstdlib>
+#include <utility>
+
+namespace vh::sim::build {
+namespace {
+
+using namespace mission_event;
+
+enum Stage : std::uint8_t { Waiting, LookingAgain, OnItsWay, Working = 4 };
+constexpr int mostRetries = 10;
+
+bool isRepairer(const Unit& unit) {
+    return unit.alive() && unit.type && unit.type->builder && unit.type->mobile && !isStructure(*unit.type);
+}
+
+bool isDamagedFriend(const World& world, const Unit& builder, const Unit& target) {
+    return target.alive() && target.type && !target.underConstruction &&
+           world.allied(target.owner, builder.owner) &&
+           target.health < Fixed::fromInt(target.type->maxDamage);
+}
+
+bool canBeRepaired(const World& world, const Unit& builder, const Unit& target) {
+    return isDamagedFriend(world, builder, target) && target.carrierId == 0 && target.health > Fixed();
+}
+
+Order& currentOf(Unit& unit) { return unit.orders[currentIndex(unit)]; }
+
+void wakeLater(World& world, RetailMissionState& mission, std::uint32_t also) {
+    const std::int32_t chance = world.gameRand(15);
+    mission.waitMask = timer | also;
+    mission.wakeTick = world.clock.tick + 7 + static_cast<std::uint32_t>(chance);
+}
+
+void wakeNext(const World& world, RetailMissionState& mission) {
+    mission.waitMask = timer;
+    mission.wakeTick = world.clock.tick + 1;
+}
+
+// A builder on patrol repairs only what lies near the place from which it saw it.
+bool hasStrayed(const World& world, const Unit& builder, const Order& order) {
+    if (!order.lookLeg) return false;
+    const UnitType& type = *builder.type;
+    const std::int32_t sight = (world.rules.doubleSight ? 2 : 1) * type.sightDistance;
+    std::int32_t leash = sight;
+    if (type.canFly && builder.standing.moveOrder != 0)
+        leash = builder.standing.moveOrder == 1 ? type.maneuverLeashLength : 0;
+    if (leash <= 0) return false;
+    const std::int64_t dx = builder.x.floorInt() - order.moveGoalX.floorInt(),
+                       dz = builder.z.floorInt() - order.moveGoalZ.floorInt();
+    return dx * dx + dz * dz >= std::int64_t{leash} * leash;
+}
+
+// ---------------------------------------------------------------------------------------------------------
+
+void approach(World& world, Unit& builder, Order& order, const Unit& target) {
+    order.siteX = target.x;
+    order.siteZ = target.z;
+    aimAtBorder(order, *builder.type, footprintOf(*target.type, target.x, target.z));
+    order.missionA.stage = OnItsWay;
+    wakeLater(world, order.missionA, 0);
+    startApproach(world, builder, order);
+}
+
+void face(Unit& builder, const Unit& target) {
+    const Bam wanted = coarseDirection((target.x - builder.x).raw(), (target.z - builder.z).raw());
+    const std::int32_t most = builder.type->turnInPlaceRate;
+    builder.motion.turnDelta = static_cast<std::int16_t>(wanted - builder.heading);
+    builder.heading = static_cast<Bam>(builder.heading + std::clamp(builder.motion.turnDelta, -most, most));
+}
+
+void repairNow(World& world, Unit& builder, Unit& target) {
+    builder.speed = Fixed();
+    face(builder, target);
+    startWorkAnimation(world, builder, target.x, target.z);
+    revealWorker(world, builder, repairReveals);
+    if (economy::payRepair(world, builder, target)) endRepair(world, builder);
+}
+
+// What moves is followed for a while, and what cannot be reached is not tried for ever.
+void comeNearer(World& world, Unit& builder, Unit& target, Order& order) {
+    const auto [runs, events] = takeEvents(builder, order.missionA, world.clock.tick);
+    if (!runs) return;
+    if (hasStrayed(world, builder, order)) return endRepair(world, builder);
+    if (order.missionA.stage == LookingAgain) return approach(world, builder, order, target);
+
+    const bool inReach = withinBuildDistance(placed(builder), placed(target));
+    if (isMoving(target) || (!inReach && (events & pathFailed))) {
+        if (++order.approachRetries > mostRetries) return endRepair(world, builder);
+        order.missionA.stage = LookingAgain;
+        if (!inReach) return wakeNext(world, order.missionA);
+        order.approachRetries = static_cast<std::uint8_t>(order.approachRetries + 2);
+        return wakeLater(world, order.missionA, 0);
+    }
+    constexpr std::uint32_t wayOver = arrived | pathFailed | flightGoalReached;
+    if (events & wayOver) {
+        if (!inReach) return approach(world, builder, order, target);
+        stayForWork(world, builder).missionA.stage = Working;
+        return repairNow(world, builder, target);
+    }
+    if (footprintOf(*target.type, target.x, target.z) == footprintOf(*target.type, order.siteX, order.siteZ))
+        return wakeLater(world, order.missionA, wayOver);
+    approach(world, builder, order, target);
+}
+
+void tickGroundRepair(World& world, Unit& builder, Unit& target) {
+    const bool isOrdered = !builder.orders.empty() && currentOf(builder).repairTarget == target.id;
+    if (!isOrdered) {
+        // Something else came first; the order begins again when its turn comes.
+        stopWorkAnimation(world, builder);
+        builder.work.repairTarget = 0;
+        const auto later = std::ranges::find(builder.orders, target.id, &Order::repairTarget);
+        if (later == builder.orders.end()) return;
+        later->rectGoal.reset();
+        later->missionA = {};
+        later->pathSerial = 0;
+        later->reached = later->halted = later->segmentStarted = false;
+        return;
+    }
+    Order& order = currentOf(builder);
+    if (order.missionA.stage == Waiting) return;
+    if (order.missionA.stage < Working) return comeNearer(world, builder, target, order);
+    if (hasStrayed(world, builder, order)) return endRepair(world, builder);
+    if (!isMoving(target)) return repairNow(world, builder, target);
+
+    stopWorkAnimation(world, builder);
+    order.missionA.stage = LookingAgain;
+    wakeNext(world, order.missionA);
+    order.approachRetries = static_cast<std::uint8_t>(std::min(order.approachRetries + 3, 255));
+}
+
+}  // namespace
+
+void repair(World& world, std::int32_t builderId, std::int32_t targetId, bool append) {
+    Unit* const builder = world.unit(builderId);
+    const Unit* const target = world.unit(targetId);
+    if (!builder || !isRepairer(*builder) || !target || target == builder ||
+        !isDamagedFriend(world, *builder, *target) || (builder->type->canFly && isUnderWater(world, *target)))
+        return;
+    if (!append) {
+        cancelPath(world, *builder);
+        builder->orders.clear();
+    }
+    if (builder->orders.size() >= orders::longestQueue(world)) return;
+    Order& order = builder->orders.emplace_back();
+    order.x = target->x;
+    order.z = target->z;
+    order.repairTarget = targetId;
+    order.base = true;
+    order.issueTick = world.clock.tick;
+}
+
+bool canRepairUnit(const World& world, const Unit& builder, const Unit& target) {
+    return builder.id != target.id && isRepairer(builder) && canBeRepaired(world, builder, target) &&
+           !(builder.type->canFly && isUnderWater(world, target));
+}
+
+void prepareRepairApproach(World& world, Unit& unit) {
+    if (unit.orders.empty()) return;
+    Order& order = currentOf(unit);
+    if (unit.work.repairTarget == 0)
+        unit.work.repairTarget =
+            unit.type->canFly && !order.lookLeg ? unit.orders.front().repairTarget : order.repairTarget;
+    const Unit* const target = world.unit(unit.work.repairTarget);
+    if (!target || !target->type || order.repairTarget != target->id || order.missionA.stage != Waiting ||
+        unit.type->canFly)
+        return;
+    order.approachRetries = 0;
+    approach(world, unit, order, *target);
+}
+
+void endRepair(World& world, Unit& builder) {
+    const std::int32_t target = std::exchange(builder.work.repairTarget, 0);
+    stopWorkAnimation(world, builder);
+    if (!builder.orders.empty() && currentOf(builder).repairTarget == target) dropLeg(world, builder);
+}
+
+bool isUnderWater(const World& world, const Unit& unit) {
+    return heightOf(unit).floorInt() + unit.type->modelTopUnits() < world.terrain.seaLevel;
+}
+
+void tickRepair(World& world, Unit& unit) {
+    Unit* const target = world.unit(unit.work.repairTarget);
+    if (unit.type->canFly && !unit.orders.empty() && unit.orders.front().padLanding != 0) return;
+    if (!target || !canBeRepaired(world, unit, *target)) return endRepair(world, unit);
+    if (!unit.type->canFly) return tickGroundRepair(world, unit, *target);
+    if (!unit.orders.empty() && hasStrayed(world, unit, currentOf(unit))) return endRepair(world, unit);
+    tickFlyingRepair(world, unit, *target);
+}
+
+}  // namespace vh::sim::build

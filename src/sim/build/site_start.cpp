@@ -1,0 +1,134 @@
+#include "sim/build/build_orders.h"
+#include "sim/build/construction.h"
+#include "sim/build/flying_builders.h"
+#include "sim/build/site_clearing.h"
+#include "sim/build/work_sparks.h"
+#include "sim/build/workers.h"
+#include "sim/orders/ground_missions.h"
+#include "sim/orders/missions.h"
+#include "sim/orders/queue.h"
+#include "sim/planes/blocking.h"
+#include "sim/planes/build_site.h"
+#include "sim/planes/footprint.h"
+#include "sim/planes/placement.h"
+#include "sim/world/units.h"
+#include "sim/world/world.h"
+
+#include <utility>
+#include <vector>
+
+namespace vh::sim::build {
+namespace {
+
+// A builder that was called away comes back to its old site, if it still grows. True: the order has given way
+// to one to help there, or is done.
+bool resumeBuild(World& world, Unit& builder) {
+    const std::size_t current = currentIndex(builder);
+    Order& order = builder.orders[current];
+    const std::int32_t resumed = std::exchange(order.buildResume, 0);
+    const std::int32_t id = resumed < 0 ? -resumed : resumed;
+    const Unit* const site = world.unit(id);
+    if (!site || !site->alive() || site->type != order.buildType || site->owner != builder.owner)
+        return false;
+    const auto place = builder.orders.begin() + static_cast<std::ptrdiff_t>(current);
+    if (!site->underConstruction || resumed < 0) {
+        builder.orders.erase(place);
+        return true;
+    }
+    if (!canHelpBuild(builder, *site)) return false;
+    order.buildResume = -id;  // tells the second look that the help is over
+    std::vector<Order> later(std::make_move_iterator(place), std::make_move_iterator(builder.orders.end()));
+    builder.orders.erase(place, builder.orders.end());
+    assist(world, builder.id, id, true);
+    builder.orders.insert(builder.orders.end(), std::make_move_iterator(later.begin()),
+                          std::make_move_iterator(later.end()));
+    return true;
+}
+
+void setOut(World& world, Unit& builder, Order& order) {
+    if (builder.type->canFly) flyToWork(world, builder, order, order.siteX, order.siteZ);
+    order.missionA.stage = 1;
+    startApproach(world, builder, order);
+}
+
+// Whether the builder is where its current building can begin. One that it cannot reach it gives up, and
+// looks at its next order at once.
+bool reachesSite(World& world, Unit& builder) {
+    while (!builder.orders.empty()) {
+        const Order& front = builder.orders.front();
+        if (front.waitTicks > 0 || front.waitAttack || front.scriptedIndex != 0) return false;
+        Order& order = builder.orders[currentIndex(builder)];
+        if (!order.buildType) return false;
+        if (order.missionA.stage == 0) {
+            if (order.buildResume != 0 && resumeBuild(world, builder)) return false;
+            setOut(world, builder, order);
+        }
+        const std::uint32_t events = takeEvents(builder, order.missionA, world.clock.tick).events;
+        if (events == 0) return false;
+        if ((events & mission_event::pathFailed) == 0 ||
+            withinBuildDistance(placed(builder), {*order.buildType, order.siteX, order.siteZ}))
+            return true;
+        say(world, builder, WorkNotice::SiteOutOfReach);
+        dropLeg(world, builder);
+        orders::tickGroundMission(world, builder);
+    }
+    return false;
+}
+
+// The units in the way are asked to leave, every ten ticks for ten seconds.
+void waitForRoom(World& world, Unit& builder, Order& order) {
+    constexpr std::uint8_t mostTries = 30, betweenStepsAside = 5;
+    constexpr std::uint32_t betweenTries = 10;
+    if (++order.siteRetries > mostTries) return popBuildOrder(builder);
+    order.siteNextTick = world.clock.tick + betweenTries;
+    order.flightGoal.reset();
+    clearBuildSite(world, builder, order.buildType, order.siteX, order.siteZ);
+
+    // It may stand there itself.
+    const CellRect site = footprintOf(*order.buildType, order.siteX, order.siteZ);
+    if (builder.type->canFly || order.siteRetries % betweenStepsAside != 1 ||
+        !overlap(site, footprintOf(*builder.type, builder.x, builder.z)))
+        return;
+    aimAtBorder(order, *builder.type, site);
+    order.missionA.stage = 0;
+    if (!isStructure(*order.buildType)) clearSiteExit(world, builder, *order.rectGoal);
+}
+
+void begin(World& world, std::int32_t id) {
+    Unit& builder = *world.unit(id);
+    Order& order = builder.orders.front();
+    const UnitType& type = *order.buildType;
+    const Fixed siteX = order.siteX, siteZ = order.siteZ;
+    const float x = siteX.toFloat(), z = siteZ.toFloat();
+    if (!buildAllowed(world, &type) || !units::mayOwnAnother(world, builder.owner))
+        return popBuildOrder(builder);
+    if (!placementCheck(world, &type, x, z)) {
+        const bool onlyUnitsInTheWay = placementCheck(world, &type, x, z, {.structuresOnly = true});
+        return onlyUnitsInTheWay ? waitForRoom(world, builder, order) : popBuildOrder(builder);
+    }
+    order.siteRetries = 0;
+    const std::int32_t frame = units::spawn(world, &type, x, z, {}, builder.owner, false);
+    if (isStructure(type)) blockFoot(world, type, x, z, true);
+
+    Unit& worker = *world.unit(id);
+    worker.work.buildTarget = frame;
+    worker.work.workStallTicks = 0;
+    worker.work.workBestDistance = neverTick;
+    if (!worker.type->canFly) startWorkAnimation(world, worker, siteX, siteZ);
+}
+
+}  // namespace
+
+void tickBuildOrder(World& world, std::int32_t id) {
+    Unit& builder = *world.unit(id);
+    if (builder.work.buildTarget != 0) return;
+    if (standsAtSite(builder)) {
+        if (world.clock.tick < builder.orders.front().siteNextTick) return;
+    } else {
+        if (!reachesSite(world, builder)) return;
+        stayForWork(world, builder).rectGoal.reset();
+    }
+    begin(world, id);
+}
+
+}  // namespace vh::sim::build

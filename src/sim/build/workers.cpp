@@ -1,0 +1,84 @@
+#include "sim/build/workers.h"
+
+#include "sim/core/trig.h"
+#include "sim/move/path_grid.h"
+#include "sim/move/paths.h"
+#include "sim/orders/queue.h"
+#include "sim/types/unit_type.h"
+#include "sim/world/unit_scripts.h"
+#include "sim/world/world.h"
+
+#include <algorithm>
+#include <utility>
+
+namespace vh::sim::build {
+void aimAtBorder(Order& order, const UnitType& walker, const CellRect& work) {
+    const RetailRectGoal border{work.x - walker.footprintX, work.x + work.width, work.z - walker.footprintZ,
+                                work.z + work.height};
+    order.rectGoal.emplace(border);
+    order.x = footprintCentre((border.x0 + border.x1) / 2, walker.footprintX);
+    order.z = footprintCentre(border.z1, walker.footprintZ);
+}
+
+void startApproach(World& world, Unit& unit, Order& order) {
+    using namespace mission_event;
+    order.segmentX = Fixed::fromInt(unit.x.floorInt());
+    order.segmentZ = Fixed::fromInt(unit.z.floorInt());
+    order.segmentStarted = true;
+    order.reached = order.halted = false;
+    order.pathSerial = ++world.clock.orderSerial;
+    constexpr std::uint32_t wayOver = arrived | pathFailed | flightGoalReached;
+    order.missionA.waitMask |= wayOver;
+    order.missionA.pending &= ~(wayOver | goalReachable | goalUnreachable);
+    allowSearch(world, unit);
+    cancelPath(world, unit);
+    requestPath(world, unit, order.x, order.z);
+}
+
+Order& stayForWork(World& world, Unit& builder) {
+    cancelPath(world, builder);
+    builder.orders.erase(builder.orders.begin(),
+                         builder.orders.begin() + static_cast<std::ptrdiff_t>(currentIndex(builder)));
+    Order& order = builder.orders.front();
+    order.pathSerial = 0;
+    order.halted = true;
+    return order;
+}
+
+std::int32_t halfDiagonal(const UnitType& type) {
+    const std::int64_t x = type.footprintX, z = type.footprintZ;
+    return static_cast<std::int32_t>(isqrt64(static_cast<std::uint64_t>(64 * (x * x + z * z))));
+}
+
+bool withinBuildDistance(const Placed& builder, const Placed& work) {
+    const std::int64_t dx = std::int64_t{work.x.raw()} - builder.x.raw(),
+                       dz = std::int64_t{work.z.raw()} - builder.z.raw();
+    const auto apart =
+        static_cast<std::int32_t>(isqrt64(static_cast<std::uint64_t>(dx * dx + dz * dz)) >> 16);
+    return apart - halfDiagonal(builder.type) - halfDiagonal(work.type) <=
+           static_cast<std::uint16_t>(builder.type.buildDistance);
+}
+
+bool readyToWork(const World& world, const Unit& worker) {
+    const UnitScript& script = scriptOf(world, worker);
+    return !script || script.inBuildStance;
+}
+
+void revealWorker(const World& world, Unit& worker, std::uint32_t ticks) {
+    if (!worker.type->canCloak()) return;
+    worker.cloaked = false;
+    worker.sight.cloakBlockedUntil = std::max(worker.sight.cloakBlockedUntil, world.clock.tick + ticks);
+}
+
+void say(World& world, const Unit& worker, WorkNotice notice) {
+    constexpr std::uint8_t trouble = 7, success = 8;
+    constexpr std::pair<std::uint8_t, const char*> speech[] = {
+        {trouble, "I can't reach the construction site"},
+        {trouble, "I can't get there"},
+        {success, "Building complete"},
+    };
+    const auto [kind, text] = speech[static_cast<std::size_t>(notice)];
+    world.output.speech.push_back({worker.id, kind, text});
+}
+
+}  // namespace vh::sim::build

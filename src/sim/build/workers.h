@@ -1,0 +1,47 @@
+#pragma once
+
+#include "sim/core/cells.h"
+#include "sim/world/unit.h"
+
+#include <cstdint>
+
+// What builders have in common, whatever they work on.
+namespace vh::sim {
+
+class World;
+
+namespace build {
+
+// The way to the edge of the work: the order ends anywhere on the border of the cells, and is looked for from
+// the middle of the far side.
+void aimAtBorder(Order& order, const UnitType& walker, const CellRect& work);
+
+// Asks for the way to the order's goal. Its mission hears how that goes.
+void startApproach(World& world, Unit& unit, Order& order);
+
+// A builder that has arrived stands still, and the legs that led it here are done.
+Order& stayForWork(World& world, Unit& builder);
+
+// Something of this type that stands, or could stand, at a point.
+struct Placed {
+    const UnitType& type;
+    Fixed x, z;
+};
+inline Placed placed(const Unit& unit) { return {*unit.type, unit.x, unit.z}; }
+
+// Both count as round, so that it does not matter from which side a builder comes.
+std::int32_t halfDiagonal(const UnitType& type);  // map units
+bool withinBuildDistance(const Placed& builder, const Placed& work);
+
+inline bool isMoving(const Unit& unit) { return unit.speed != Fixed(); }
+bool readyToWork(const World& world, const Unit& worker);  // its script has unfolded the tools
+
+// Work cannot be done under a cloak, which comes back some time after.
+constexpr std::uint32_t constructionReveals = 300, repairReveals = 150;  // ticks
+void revealWorker(const World& world, Unit& worker, std::uint32_t ticks);
+
+enum class WorkNotice { SiteOutOfReach, NoWay, Complete };
+void say(World& world, const Unit& worker, WorkNotice notice);
+
+}  // namespace build
+}  // namespace vh::sim
