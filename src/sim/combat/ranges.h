@@ -3,38 +3,34 @@
 #include "sim/world/tick_output.h"
 #include "sim/world/unit.h"
 
-#include <cstdint>
-
-// Whether a weapon can hit from where its unit stands, or from another place.
+// Whether a weapon can hit from where its unit stands, or from another place. Nothing here changes anything.
 namespace vh::sim {
 
 class World;
 struct Weapon;
 
-struct CombatReach {
-    int slot = -1;
-    const Weapon* weapon = nullptr;
-    bool ballistic = false;
-    float reach = 0, bodyAllowance = 0;
-    bool inReach = false;
-};
-
 namespace combat {
 
+// Flies in an arc that it cannot leave: it passes over what stands in the way, and not every arc arrives.
+bool fliesInArc(const Weapon& weapon);
 bool ballisticInRange(const World& world, const Point3& from, const Unit& target, const Weapon& weapon);
-bool ballisticInRange(const World& world, const Unit& shooter, const Unit& target, const Weapon& weapon);
+
 bool slotInRange(const World& world, const Unit& shooter, const Unit& target, int slot);
-bool vhRangeGate(const World& world, const Unit& shooter, const Point3& point, const Weapon& weapon,
-                 bool checkRange);
+bool vhWeaponReach(const World& world, const Unit& shooter, const Unit& target, int slot);  // water counts
+bool vhRangeGate(const World& world, const Unit& shooter, const Point3& point, const Weapon& weapon);
 bool slotReachesPoint(const World& world, const Unit& shooter, const Point3& point, int slot);
-bool vhWeaponReach(const World& world, const Unit& shooter, const Unit& target, int slot);
-CombatReach combatReach(const World& world, const Unit& shooter, const Unit& target, float distance);
-bool combatLineOfSight(const World& world, const Unit& shooter, const Unit& target);
+
+// Buildings and wrecks that stand between a place and a target.
+bool combatLineOfSight(const World& world, const UnitType& type, Fixed x, Fixed z, const Unit& target);
+// What has stopped the last shots from here will stop the next.
+bool shotBlockedHere(const Unit& shooter, const Unit& target);
 bool slotClearShot(const World& world, const Unit& shooter, const Unit& target, int slot);
-bool shotBlockedHere(const World& world, const Unit& shooter, const Unit& target);
-bool vhShellLands(const World& world, const Point3& from, const Unit& target, const Weapon& weapon);
-bool shotChordClear(const World& world, const Unit& shooter, Fixed x, Fixed z, const Unit& target, int slot);
+
+bool isSubmerged(const World& world, const Unit& unit);
+bool swimsTo(const World& world, const Unit& target);  // a torpedo
 bool aimPointSubmerged(const World& world, const Weapon& weapon, const Unit& target);
+
+// Players may ask their silos not to hit their own.
 bool safeNukeRule(const World& world, const Unit& shooter, const Weapon& weapon);
 bool nukeTargetSafe(const World& world, const Unit& shooter, const Unit& target, const Weapon& weapon);
 

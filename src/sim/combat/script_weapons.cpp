@@ -154,7 +154,7 @@ bool tickScriptWeapon(World& world, Unit& unit, const WeaponTarget& target, int 
     const Point3 to = vhTargetPoint(world, unit, target, weapon);
     if (needsAim) askToAim(world, unit, weapon, slot, to);
     if (reloads) return true;
-    if (!vhRangeGate(world, unit, to, weapon, true)) {
+    if (!vhRangeGate(world, unit, to, weapon)) {
         noteSlotOutOfRange(unit, slot);
         return true;
     }

@@ -122,17 +122,13 @@ void collectSonar(World& world) {
     }
 }
 
-void refreshVisibleLists(World& world) {
+void refreshVisibleLists(World& world, int number) {
     constexpr std::uint32_t interval = 7;
-    const auto count = static_cast<int>(world.roster.players.size());
-    for (int number = 0; number < count; ++number) {
-        if (world.roster.playerLimit >= 0 && number == specialPlayer) continue;
-        Player& player = world.roster.players[static_cast<std::size_t>(number)];
-        if (world.clock.tick - player.listsTick < interval) continue;
-        rebuildVisibleLists(world, number);
-        player.listsTick = world.clock.tick;
-        if (player.present) world.gameRand(30);  // nobody wants the number, but the generator has to move on
-    }
+    Player& player = world.roster.players[static_cast<std::size_t>(number)];
+    if (world.clock.tick - player.listsTick < interval) return;
+    rebuildVisibleLists(world, number);
+    player.listsTick = world.clock.tick;
+    if (player.present) world.gameRand(30);  // nobody wants the number, but the generator has to move on
 }
 
 void rebuildVisibleLists(World& world, int number) {

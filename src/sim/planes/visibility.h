@@ -18,7 +18,7 @@ void breakCloak(const World& world, Unit& unit, std::uint32_t ticks);  // it sho
 namespace sight {
 
 void collectSonar(World& world);
-void refreshVisibleLists(World& world);  // of each player, every few ticks
+void refreshVisibleLists(World& world, int player);  // every few ticks
 void rebuildVisibleLists(World& world, int player);
 void tickCloakProximity(World& world);  // enemies close by see through a cloak
 

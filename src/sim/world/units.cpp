@@ -249,12 +249,14 @@ Fixed heightOf(const Unit& unit) {
     return unit.type && unit.type->canFly ? unit.flightHeight : unit.groundHeight;
 }
 
+Fixed terrainFactor(const Unit& unit) {
+    if (unit.motion.terrainFlags & TerrainFlag::OnRoad) return unit.type->roadMultiplier;
+    if (unit.motion.terrainFlags & TerrainFlag::BelowSea) return unit.type->waterMultiplier;
+    return Fixed::fromInt(1);
+}
+
 std::int64_t topSpeedHere(const Unit& unit) {
-    const std::int64_t top = unit.maxSpeed.raw();
-    if (unit.motion.terrainFlags & TerrainFlag::OnRoad) return (top * unit.type->roadMultiplier.raw()) >> 16;
-    if (unit.motion.terrainFlags & TerrainFlag::BelowSea)
-        return (top * unit.type->waterMultiplier.raw()) >> 16;
-    return top;
+    return std::int64_t{unit.maxSpeed.raw()} * terrainFactor(unit).raw() >> 16;
 }
 
 const Order* currentOrder(const Unit& unit) {

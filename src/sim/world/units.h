@@ -46,7 +46,8 @@ void setAiGroup(World& world, int player, std::int32_t id, int group, bool on);
 // What several fields say together.
 bool isOn(const World& world, const Unit& unit);
 Fixed heightOf(const Unit& unit);
-std::int64_t topSpeedHere(const Unit& unit);  // raw; on the road or in the water that it drives through
+Fixed terrainFactor(const Unit& unit);        // on the road or in the water that it drives through
+std::int64_t topSpeedHere(const Unit& unit);  // raw, with that factor
 bool movedAside(const Unit& unit);            // the World itself moves it out of the way
 const Order* currentOrder(const Unit& unit);
 

@@ -1,6 +1,7 @@
 #include "platform/float_state.h"
 #include "sim/build/construction.h"
 #include "sim/combat/corpses.h"
+#include "sim/combat/targets.h"
 #include "sim/economy/settlement.h"
 #include "sim/economy/sharing.h"
 #include "sim/move/paths.h"
@@ -16,6 +17,20 @@
 #include <stdexcept>
 
 namespace vh::sim {
+namespace {
+
+// Whom each player's units fire at, then whom he sees from now on.
+void sweepAndLook(World& world) {
+    combat::listOwnedUnits(world);
+    const int count = static_cast<int>(world.roster.players.size());
+    for (int player = 0; player < count; ++player) {
+        if (player == specialPlayer && world.roster.playerLimit >= 0) continue;
+        combat::tickFireSweep(world, player);
+        sight::refreshVisibleLists(world, player);
+    }
+}
+
+}  // namespace
 
 // The order of a tick. This function calls and never computes: conditions on the match stand here, conditions
 // on one unit in the pass. An exception that leaves it ends the match; the World is then good for nothing.
@@ -41,7 +56,7 @@ void World::tick() {
     sight::tickCloakProximity(*this);
     if (terrain.navClassesReady) paths::search(*this);
     paths::drainOutcomeNotes(*this);
-    sight::refreshVisibleLists(*this);
+    sweepAndLook(*this);
     spatial::rebuildUnitGrid(*this);
 
     if (weather.windEnabled) weather::tickWind(*this);
