@@ -31,8 +31,10 @@ constexpr WeaponRow table[] = {
     {12, "bombs", 300, 120, 8, 96, 0, "mortar", "dropped",
      "burst=4;burstrate=0.2;rendertype=6;model=egg;firestarter=40;", ""},
     {13, "ray", 300, 30, 0.6, 0, 900, "ray", "turret lineofsight", "rendertype=7;energypershot=4;", ""},
-    {14, "skylance", 600, 54, 1.2, 24, 700, "rocket", "turret selfprop guidance tracks toairweapon smoketrail",
-     "turnrate=45000;rendertype=1;model=lance;startvelocity=200;weaponacceleration=300;", ""},
+    // Starts slowly: by its range and speed alone it would burn out half way.
+    {14, "skylance", 600, 54, 1.2, 24, 700, "rocket",
+     "turret selfprop guidance tracks toairweapon noautorange smoketrail",
+     "turnrate=45000;rendertype=1;model=lance;startvelocity=200;weaponacceleration=300;weapontimer=2.5;", ""},
     {15, "wallgun", 480, 330, 3, 64, 500, "mortar", "turret ballistic", "rendertype=4;color=3;", ""},
     {16, "longgun", 3200, 420, 8, 160, 1100, "mortar", "turret ballistic",
      "rendertype=4;color=3;energypershot=900;shakemagnitude=4;shakeduration=0.4;", ""},

@@ -8,7 +8,7 @@
 // did.
 namespace vh::test::expected {
 
-constexpr std::uint64_t crowdOnItsWay = 10193054642281380005U;     // tests/sim/world/world_test.cpp
-constexpr std::uint64_t recordedCommands = 15394221680861148342U;  // tests/sim/setup/commands_test.cpp
+constexpr std::uint64_t crowdOnItsWay = 16626006947327069098U;   // tests/sim/world/world_test.cpp
+constexpr std::uint64_t recordedCommands = 858822796182881180U;  // tests/sim/setup/commands_test.cpp
 
 }  // namespace vh::test::expected

@@ -1,5 +1,6 @@
 #include "sim/combat/damage.h"
 
+#include "sim/combat/death.h"
 #include "sim/combat/hits.h"
 #include "sim/core/trig.h"
 #include "sim/types/unit_type.h"
@@ -7,7 +8,6 @@
 #include "sim/world/world.h"
 
 #include <algorithm>
-#include <array>
 #include <limits>
 
 namespace vh::sim::combat {
@@ -45,6 +45,22 @@ bool attacksByOrder(const Unit& unit) {
 bool isAlarming(const Unit& victim) {
     return !attacksByOrder(victim) && (victim.hits.lastAttackerOwner != victim.owner ||
                                        victim.hits.lastDamageKind == damage_kind::weapon);
+}
+
+std::uint8_t causeOf(std::uint8_t damageKind) {
+    constexpr std::uint8_t killed = 1;
+    switch (damageKind) {
+        case damage_kind::selfDestruct:
+            return death_cause::selfDestruct;
+        case damage_kind::reclaimed:
+            return death_cause::reclaimed;
+        case damage_kind::carrierLost:
+            return death_cause::carrierLost;
+        case damage_kind::script:
+            return death_cause::script;
+        default:
+            return killed;
+    }
 }
 
 void blame(Unit& victim, const Unit& attacker) {
@@ -148,12 +164,9 @@ void vhDamageRecord(World& world, Unit* attacker, Unit& victim, std::int32_t amo
     victim.hits.lastDamageKind = kind;
     if (attacker) blame(victim, *attacker);
 
-    // Of death, by the kind of damage.
-    constexpr std::array<std::uint8_t, 12> causes{1, 1, 1, 5, 6, 16, 8, 1, 1, 1, 1, 13};
-    const std::uint8_t cause = kind < causes.size() ? causes[kind] : std::uint8_t{1};
     // However tough it is: a commander's end, or a lost transport, leaves nobody alive.
     const std::int64_t whole = amount >= fatalDamage ? victim.health.floorInt() + 1 : 0;
-    takeHealth(victim, std::max(points, whole), cause);
+    takeHealth(victim, std::max(points, whole), causeOf(kind));
 }
 
 bool selfDestructHit(World& world, Unit& unit) {

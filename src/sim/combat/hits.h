@@ -27,17 +27,18 @@ struct Impact {
     float x = 0, z = 0;
     std::int32_t ownerPlayer = 0, shooterId = 0;
     Unit* struck = nullptr;
-    std::optional<Point3> point, blastPoint;
-    std::int32_t slot = -1;
+    std::optional<Point3> point{}, blastPoint{};  // where it is shown, and where it works when that differs
+    std::int32_t slot = -1;                       // of the shooter
+    std::int32_t sourceUnit = 0;                  // its own remains are spared
 };
 void applyHit(World& world, const Impact& impact);
 
 void vhDamageRecord(World& world, Unit* attacker, Unit& victim, std::int32_t amount, std::uint8_t kind);
 bool selfDestructHit(World& world, Unit& unit);
 
+// A shot at the target ended here. Units learn from it whether they can hit from where they stand.
 void noteShotImpact(World& world, std::int32_t shooterId, std::int32_t targetId, const Weapon& weapon,
                     const Point3& point, std::int32_t hitUnitId, Fixed targetHealthBefore);
-bool impactIndestructible(const World& world, const Weapon& weapon, std::int32_t cellX, std::int32_t cellZ);
 
 void vhHitResponse(World& world, Unit& victim, Unit* attacker);
 

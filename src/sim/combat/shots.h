@@ -16,8 +16,7 @@ namespace combat {
 
 void tickProjectiles(World& world);  // bursts first, then every shot in the order of firing
 
-const Projectile* shotBySerial(const World& world, std::uint32_t serial);
-void burstVhShot(World& world, std::size_t index, std::int32_t hitUnitId);
+const Projectile* shotBySerial(const World& world, std::uint32_t serial);  // null when it has ended
 
 // Whether nothing stands between two points, but for the ground close to either end.
 bool chordClear(const World& world, const Point3& from, const Point3& to, const Weapon& weapon,

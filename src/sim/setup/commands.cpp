@@ -291,7 +291,7 @@ void applyToSeat(World& world, const net::Command& command) {
             return shareResources(world, command);
         case Cmd::ApplyPowerCode:
             if (command.flags > mostCodeArgument) return;
-            return applyPowerCode(world, command.player, command.param, command.unit);
+            return applyPowerCode(world, command.player, command.param, command.flags, command.unit);
         case Cmd::AiGroup:
             return units::setAiGroup(world, command.player, command.unit, command.param, on);
         case Cmd::BenchmarkStage:

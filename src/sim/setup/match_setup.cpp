@@ -14,6 +14,7 @@
 #include "sim/setup/sight_data.h"
 #include "sim/setup/start_forces.h"
 #include "sim/types/type_registry.h"
+#include "sim/world/weather.h"
 #include "sim/world/world.h"
 
 #include <algorithm>
@@ -47,14 +48,14 @@ MapRules readMapRules(World& world, const TypeRegistry& registry, const MatchCon
     MapRules found;
     std::optional<Bytes> text = data.tryRead(path);
     if (!text) {
-        world.weather.meteor = meteorStormOf(registry, data, nullptr);
+        weather::setMeteorStorm(world, meteorStormOf(registry, data, nullptr));
         return found;
     }
     found.text = std::move(*text);
     const tdf::Node root = tdf::parseText(found.text, path);
     const tdf::Node* const header = root.child("globalheader");
     const tdf::Node* const schema = pickOtaSchema(header, otaPlayerCount(config.slots), config.schemaIndex);
-    world.weather.meteor = meteorStormOf(registry, data, schema);
+    weather::setMeteorStorm(world, meteorStormOf(registry, data, schema));
     if (!header) return found;
 
     world.rules.tidalStrength = static_cast<float>(header->numberOr("tidalstrength", 0.5));

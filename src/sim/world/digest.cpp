@@ -91,8 +91,10 @@ std::uint64_t World::stateHash() const {
     fold(rules.buildRestricted, rules.buildRestrictions, rules.typeSettings, rules.unitLimit);
     fold(rules.commanderDeathContinues, rules.patrolReclaim);
     fold(weather.windEnabled, weather.wind.speed, weather.wind.direction, weather.wind.nextTick);
-    const MeteorConfig& storm = weather.meteor;
-    fold(storm.enabled, storm.weapon, storm.radius, storm.density, storm.duration, storm.interval);
+    fold(weather.meteor.weapon, weather.meteor.radius);
+    const MeteorStorm& storm = weather.storm;
+    fold(storm.gap, storm.duration, storm.interval, storm.centreX, storm.centreZ);
+    fold(storm.nextStorm, storm.stormEnd, storm.nextShot, storm.scheduled, storm.running);
     fold(economy.defaultMetal, economy.metalPlane);
 
     fold(roster.players, roster.winningTeam);

@@ -1,11 +1,12 @@
 #include "sim/world/power_codes.h"
 
 #include "sim/planes/views.h"
+#include "sim/world/weather.h"
 #include "sim/world/world.h"
 
 namespace vh::sim {
 
-void applyPowerCode(World& world, int player, std::int32_t code, std::int32_t target) {
+void applyPowerCode(World& world, int player, std::int32_t code, std::uint8_t argument, std::int32_t target) {
     const auto exists = [&](int seat) {
         return seat >= 0 && static_cast<std::size_t>(seat) < world.roster.players.size();
     };
@@ -40,6 +41,10 @@ void applyPowerCode(World& world, int player, std::int32_t code, std::int32_t ta
         case 7:
             rules.exploredViewPlayers |= bit;
             return showMap(true);
+        case 10:
+            if (argument == 0) return weather::startMeteorStorm(world);
+            if (argument <= 2) world.weather.storm.scheduled = argument == 1;
+            return;
         case 12:
             rules.trueLineOfSight = !rules.trueLineOfSight;
             return;

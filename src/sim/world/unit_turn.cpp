@@ -2,6 +2,7 @@
 
 #include "sim/build/construction.h"
 #include "sim/combat/death.h"
+#include "sim/combat/hits.h"
 #include "sim/move/navigation.h"
 #include "sim/move/steering.h"
 #include "sim/move/transports.h"
@@ -45,6 +46,16 @@ void driveOn(World& world, Unit& unit) {
     ground::tickNavigationMovement(world, unit, unit.maxSpeed);
 }
 
+// On some maps the sea eats whatever drives on its bottom, once a second.
+void sufferWater(World& world, Unit& unit) {
+    const UnitType& type = *unit.type;
+    const auto id = static_cast<std::uint32_t>(unit.id);
+    if ((world.clock.tick + id) % 30 != 0 || unit.underConstruction || type.canFly || type.floater ||
+        type.canHover || unit.groundHeight.floorInt() >= world.terrain.seaLevel)
+        return;
+    combat::vhDamageRecord(world, nullptr, unit, world.rules.waterDamage, combat::damage_kind::water);
+}
+
 void takeTurn(World& world, Unit& unit) {
     const Fixed x = unit.x, z = unit.z;
     const std::int32_t heading = unit.heading;
@@ -55,6 +66,7 @@ void takeTurn(World& world, Unit& unit) {
     if (unit.health <= Fixed()) return combat::sweepDeath(world, unit, -1);
     countDown(unit);
     if (unit.carrierId != 0) return transports::tickCarried(world, unit);
+    if (world.rules.waterDamage > 0) sufferWater(world, unit);
 
     const UnitType& type = *unit.type;
     const bool drives = !type.canFly && type.maxVelocity > Fixed() && unit.carrierId == 0;

@@ -110,10 +110,19 @@ struct MeteorConfig {
     bool enabled = false;              // storms come by themselves
 };
 
+// The same in ticks, and how far the storm is.
+struct MeteorStorm {
+    std::int32_t gap = 1, duration = 0, interval = 0;
+    std::int32_t centreX = 0, centreZ = 0;  // map units
+    std::uint32_t nextStorm = 0, stormEnd = 0, nextShot = 0;
+    bool scheduled = false, running = false;
+};
+
 struct Weather {
     bool windEnabled = false;
     Wind wind;
     MeteorConfig meteor;
+    MeteorStorm storm;
 };
 
 }  // namespace vh::sim

@@ -1,6 +1,8 @@
 #include "platform/float_state.h"
 #include "sim/build/construction.h"
 #include "sim/combat/corpses.h"
+#include "sim/combat/hits.h"
+#include "sim/combat/shots.h"
 #include "sim/combat/targets.h"
 #include "sim/economy/settlement.h"
 #include "sim/economy/sharing.h"
@@ -53,7 +55,9 @@ void World::tick() {
     spatial::rebuildUnitGrid(*this);
     units::takeTurns(*this);  // in order of their ids
 
+    combat::tickProjectiles(*this);
     sight::tickCloakProximity(*this);
+    if (weather.meteor.weapon) weather::tickMeteorStorm(*this);
     if (terrain.navClassesReady) paths::search(*this);
     paths::drainOutcomeNotes(*this);
     sweepAndLook(*this);
@@ -61,6 +65,7 @@ void World::tick() {
 
     if (weather.windEnabled) weather::tickWind(*this);
     if (clock.tick % 60 == 0) economy::vhShare(*this);
+    combat::applyDeathBlasts(*this);
     sight::updateNavigationExploration(*this);
     outcome::update(*this);
     corpses::tickSinks(*this);

@@ -1,0 +1,98 @@
+#include "sim/combat/hits.h"
+#include "sim/planes/features.h"
+#include "sim/types/unit_type.h"
+#include "sim/world/world.h"
+
+#include <algorithm>
+#include <cstdlib>
+
+// A unit that keeps hitting the hill before its target has to look for another place. So it counts the shots
+// that ended on something that they cannot destroy.
+namespace vh::sim::combat {
+namespace {
+
+struct Offset {
+    std::int64_t x, z;  // whole map units
+
+    std::int64_t times(const Offset& other) const { return x * other.x + z * other.z; }
+};
+Offset between(Fixed fromX, Fixed fromZ, Fixed toX, Fixed toZ) {
+    return {toX.floorInt() - fromX.floorInt(), toZ.floorInt() - fromZ.floorInt()};
+}
+
+// It stands in the way for good: later shots will end there, too.
+bool stands(const World& world, const Weapon& weapon, Cell cell) {
+    const Terrain& terrain = world.terrain;
+    const std::optional<Cell> anchor = features::anchorAt(terrain, cell);
+    if (weapon.has(WeaponFlag::UnitsOnly) || !anchor) return true;
+    const auto id = static_cast<std::int32_t>(terrain.landNav.indexOf(*anchor));
+
+    const auto corpse = world.combat.corpseByCell.find(id);
+    const bool isCorpse = corpse != world.combat.corpseByCell.end();
+    const Feature* const feature = isCorpse ? nullptr : features::feature(world, id);
+    if (!isCorpse && (!feature || !feature->alive || feature->type < 0)) return true;
+    const std::int32_t number =
+        isCorpse ? world.combat.corpses.at(corpse->second).featureType : feature->type;
+    const FeatType& type = terrain.featTypes[static_cast<std::size_t>(number)];
+    if (type.indestructible) return true;
+    if (type.damage > 0) return false;
+    const bool burning = feature && feature->burning;
+    return weapon.fireStarter == 0 || !type.flamable || !type.burns || burning;
+}
+
+// Just before the target, or beside it, where a little luck would have made it a hit.
+bool isNear(const Unit& target, const Weapon& weapon, const Offset& miss) {
+    const std::int32_t reach = weapon.areaOfEffect / 2 + 32;
+    const std::int32_t sideX = target.type->footprintX, sideZ = target.type->footprintZ;
+    const std::int64_t radius = reach + 8 * std::max(sideX, sideZ);
+    if (miss.times(miss) > radius * radius) return false;
+    return sideX == sideZ || (std::abs(miss.x) <= reach + 8 * sideX && std::abs(miss.z) <= reach + 8 * sideZ);
+}
+
+void forget(UnitBlocked& memory, std::int32_t targetId) {
+    memory.noArcCount = memory.repositionFailed = 0;
+    if (memory.noArcTargetId == targetId) memory.repositionCount = 0;
+}
+
+void count(Unit& shooter, const Unit& target) {
+    const auto whole = [](Fixed at) { return static_cast<std::int16_t>(at.floorInt()); };
+    const std::int16_t shooterX = whole(shooter.x), shooterZ = whole(shooter.z), targetX = whole(target.x),
+                       targetZ = whole(target.z);
+    UnitBlocked& memory = shooter.blocked;
+    if (memory.noArcTargetId != target.id) memory = {.noArcTargetId = target.id};
+
+    const auto stayed = [](std::int16_t now, std::int16_t before) { return std::abs(now - before) < 17; };
+    const bool samePlaces = stayed(shooterX, memory.noArcShooterX) &&
+                            stayed(shooterZ, memory.noArcShooterZ) && stayed(targetX, memory.noArcTargetX) &&
+                            stayed(targetZ, memory.noArcTargetZ);
+    if (memory.noArcCount != 0 && !samePlaces) memory.noArcCount = memory.repositionFailed = 0;
+    if (memory.noArcCount < 255) ++memory.noArcCount;
+    memory.noArcShooterX = shooterX;
+    memory.noArcShooterZ = shooterZ;
+    memory.noArcTargetX = targetX;
+    memory.noArcTargetZ = targetZ;
+}
+
+}  // namespace
+
+void noteShotImpact(World& world, std::int32_t shooterId, std::int32_t targetId, const Weapon& weapon,
+                    const Point3& point, std::int32_t hitUnitId, Fixed targetHealthBefore) {
+    Unit* const shooter = world.unit(shooterId);
+    const Unit* const target = world.unit(targetId);
+    if (!shooter || !target || shooter == target || !shooter->alive() || !shooter->type || !target->alive() ||
+        !target->type || (hitUnitId != 0 && hitUnitId != targetId))
+        return;
+
+    const Offset way = between(shooter->x, shooter->z, target->x, target->z);
+    const Offset flown = between(shooter->x, shooter->z, point[0], point[2]);
+    const bool harmed = target->health < targetHealthBefore;
+    if (hitUnitId == 0 && !harmed && flown.times(way) < way.times(way) &&
+        !isNear(*target, weapon, between(target->x, target->z, point[0], point[2])))
+        return;
+    const bool escapes = target->type->maxVelocity > Fixed() && target->speed != Fixed();
+    if (hitUnitId != 0 || harmed || escapes || !stands(world, weapon, cellAt(point[0], point[2])))
+        return forget(shooter->blocked, targetId);
+    count(*shooter, *target);
+}
+
+}  // namespace vh::sim::combat
