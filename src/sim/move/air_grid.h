@@ -1,14 +1,12 @@
 #pragma once
 
-#include "sim/core/cells.h"
-#include "sim/world/unit.h"
+#include "sim/core/fixed.h"
 
-#include <cstdint>
-
-// Who flies, hovers or has landed where.
+// Who flies over which cells, and where a flyer can land.
 namespace vh::sim {
 
 class World;
+struct Unit;
 
 namespace air {
 
@@ -16,8 +14,8 @@ void stampAirOccupant(World& world, Unit& unit);   // after every change of plac
 void retireAirOccupant(World& world, Unit& unit);  // it is gone
 void updateAirOccupancy(World& world);             // once a tick, before anything reads the cells
 
+// Whether the flyer could land here now. Ground that its player has never seen counts as free.
 bool flightLandingFree(const World& world, const Unit& unit, Fixed x, Fixed z);
-bool flyerLandingOccupied(const World& world, const Unit& unit, const CellRect& cells);
 
 }  // namespace air
 }  // namespace vh::sim

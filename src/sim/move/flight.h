@@ -2,36 +2,55 @@
 
 #include "sim/world/unit.h"
 
-#include <array>
 #include <cstdint>
+#include <optional>
 
-// Bodies in the air.
+// Bodies in the air. A flyer always heads for the point in its `flightSteer`; missions only choose the point.
 namespace vh::sim {
 
 class World;
 
-bool accepts(const RetailFlightGoal& goal, const RetailFlightVector& position);
-
-struct FlightAttitude {
-    Bam pitch = 0, roll = 0;
-};
-FlightAttitude retailFlightAttitude(std::array<std::int32_t, 3>& sum,
-                                    const std::array<std::int32_t, 3>& change, Bam angle, std::int32_t scaleA,
-                                    std::int32_t scaleB, std::int32_t gravity);
-RetailFlightVector retailAirRunPoint(const RetailFlightVector& from, Bam heading, std::uint32_t distance);
-RetailFlightGoal retailVhAirReturnToCentre(const RetailFlightVector& position, std::int32_t width,
-                                           std::int32_t height);
-
 namespace flight {
 
-void tickFlightBody(World& world, Unit& unit);
-std::int32_t flightGround(const World& world, const Unit& unit);  // height that it must clear, map units
+// Where a flyer goes, and how high it keeps until it is near.
+struct Course {
+    RetailFlightVector point;
+    Fixed cruiseHeight;
+    std::optional<Bam> arriveHeading;  // of the way back, like that of a goal
+};
+void steer(Unit& unit, const Course& course);
+void tickFlightBody(World& world, Unit& unit);  // one step of the body towards that point
+void stopInAir(Unit& unit);
 
-// One step along the unit's orders. `noCompletion`: somebody else ends them.
-void tickFlightMovement(World& world, Unit& unit, bool noCompletion);
-void tickRetainedFlightMovement(World& world, Unit& unit);
+// 0 held by a pad, 1 on the ground, 2 flying. Whatever depends on where bodies are follows.
+void changeFlightState(World& world, Unit& unit, std::uint8_t state);
+void beginFlight(World& world, Unit& unit);  // its script hears that it is about to fly
+void leanInTurn(const World& world, Unit& unit, const RetailFlightVector& velocityChange);
+
+bool accepts(const RetailFlightGoal& goal, const RetailFlightVector& position);
+RetailFlightVector positionOf(const Unit& unit);
+std::int32_t flightGround(const World& world, const Unit& unit);    // that it must clear, map units
+std::int32_t cruiseAltitude(const World& world, const Unit& unit);  // over that ground
+Fixed nearHeight(std::int32_t altitude);                            // the same for a flyer near its goal
+
+// The point so many map units back along the heading. With the direction from a target to the unit that is
+// the way to the target, and from the target the way beyond it.
+RetailFlightVector runPoint(const RetailFlightVector& from, Bam heading, std::int32_t distance);
+
+// Reached within `radius` map units, at whatever height, or exactly at the point.
+RetailFlightGoal passBy(const RetailFlightVector& point, std::int32_t radius);
+RetailFlightGoal exactly(const RetailFlightVector& point);
+
+bool isOffMap(const World& world, const Unit& unit);
+RetailFlightGoal backToMap(const World& world, const Unit& unit);
+
+void tickFlyer(World& world, Unit& unit);  // the movement of its turn
+// Part of it: a step along the front order. `arrivalReported`: somebody else ends it.
+void tickFlightMovement(World& world, Unit& unit, bool arrivalReported);
 bool flyerTakeOff(World& world, Unit& unit, Order& order, bool waitForArrival);
 
+// Missions that steer by a flight goal of their own call one of these each tick. The order's mission hears
+// when the goal is reached.
 void flyMissionGoal(World& world, Unit& unit, Order& order);
 void flyHoverGoal(World& world, Unit& unit, Order& order, const Unit* target);
 void flyTransportGoal(World& world, Unit& unit, Order& order, RetailMissionState& mission);

@@ -15,10 +15,18 @@
 
 namespace vh::sim {
 
-// Flyers in the air, by the cells they hold: no two want to hover over the same place.
+// A body that may stand on cells which it does not hold. Every unit that enters a cell looks through them.
+struct LooseBody {
+    std::int32_t id = 0;
+    CellRect cells;
+};
+
+// Flyers in the air, by the cells that they hold. Two may pass over the same place; the first one there has
+// it.
 struct RetailAirOccupancy {
-    std::vector<std::int32_t> cells;  // unit ids, 0 = free
+    PackedWhenKept<std::int32_t> cells;  // unit ids, 0 = free
     std::int32_t width = 0, height = 0;
+    std::vector<LooseBody> waiting;  // for a cell of somebody else, in order of their ids
 };
 
 // The place of a unit in its formation.
@@ -74,12 +82,6 @@ struct UnitGrid {
     std::int32_t columns = 0, rows = 0;
     std::vector<std::uint32_t> first;  // of each block in `units`, and one more for the end
     std::vector<std::int32_t> units;   // positions in the roster
-};
-
-// A body that may stand on cells which it does not hold. Every unit that enters a cell looks through them.
-struct LooseBody {
-    std::int32_t id = 0;
-    CellRect cells;
 };
 
 // Whose body is where: on the cells that it blocks, and in buckets for searches by distance.

@@ -7,6 +7,7 @@ struct Unit;
 
 namespace orders {
 
+// A flyer's moves and patrols: it takes off, flies there, and fights on the way as far as its leash lets it.
 void tickFlightPatrol(World& world, Unit& unit);
 
 }  // namespace orders

@@ -16,8 +16,6 @@ namespace {
 
 using namespace mission_event;
 
-// All that can come back from a way: it ends one way or another.
-constexpr std::uint32_t wayOver = arrived | pathFailed | flightGoalReached;
 constexpr std::uint32_t wayEvents = wayOver | goalUnreachable;
 
 // Bits of a mission's flag word.
@@ -164,7 +162,7 @@ class GroundMission {
         cancelPath(world, unit);
         const bool stood = order.halted;
         order.pathSerial = ++world.clock.orderSerial;
-        order.missionA.pending &= ~(wayEvents | goalReachable);
+        order.missionA.pending &= ~wayNotes;
 
         if (isNearlyThere(order)) {
             order.halted = false;

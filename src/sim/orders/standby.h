@@ -11,8 +11,11 @@ class World;
 
 namespace orders {
 
-bool standbyEligible(const World& world, const Unit& unit);
-void beginStandby(World& world, Unit& unit);
+bool standbyEligible(const Unit& unit);
+void beginStandby(Unit& unit);
+void tickStandby(World& world, Unit& unit);      // it waits, and attacks whom it sees
+void tickIdleLanding(World& world, Unit& unit);  // a flyer looks for ground to land on
+
 std::int32_t retailMoveFallback(const World& world, const Unit& unit);  // whom to strike back at, or 0
 bool tickAttackWalk(World& world, Unit& unit);                          // false: it has no such attack
 

@@ -29,13 +29,7 @@ bool aloft(const Unit& unit) { return unit.type->canFly && unit.flightState != 1
 bool isStructure(const Unit& unit) { return unit.type->maxVelocity <= Fixed(); }
 
 void listLoose(World& world, const Unit& unit, bool loose) {
-    std::vector<LooseBody>& bodies = world.movement.looseBodies;
-    const auto place = std::lower_bound(bodies.begin(), bodies.end(), unit.id,
-                                        [](const LooseBody& body, std::int32_t id) { return body.id < id; });
-    const bool listed = place != bodies.end() && place->id == unit.id;
-    if (loose && !listed) bodies.insert(place, {unit.id, stampedCells(unit)});
-    if (loose && listed) place->cells = stampedCells(unit);
-    if (!loose && listed) bodies.erase(place);
+    listBody(world.movement.looseBodies, {unit.id, stampedCells(unit)}, loose);
 }
 
 void claimCells(World& world, Unit& unit) {
@@ -85,6 +79,14 @@ void handOn(World& world, const CellRect& freed) {
 }
 
 }  // namespace
+
+void listBody(std::vector<LooseBody>& bodies, const LooseBody& body, bool listed) {
+    const auto place = std::ranges::lower_bound(bodies, body.id, {}, &LooseBody::id);
+    const bool present = place != bodies.end() && place->id == body.id;
+    if (listed && !present) bodies.insert(place, body);
+    if (listed && present) place->cells = body.cells;
+    if (!listed && present) bodies.erase(place);
+}
 
 void groundStamp(World& world, Unit& unit) {
     const Terrain& terrain = world.terrain;

@@ -12,6 +12,7 @@
 namespace vh::sim {
 
 class World;
+struct LooseBody;
 struct Unit;
 
 // A unit takes the cells under it when it comes to a place, and leaves them before it moves on. Everybody who
@@ -22,6 +23,9 @@ void groundUnstamp(World& world, Unit& unit);
 void groundRemove(World& world, Unit& unit);  // it dies or boards something
 
 void yardChanged(World& world, Unit& structure);  // its script has opened or closed the yard
+
+// Puts a body into a list that is in order of ids, moves it there, or takes it out.
+void listBody(std::vector<LooseBody>& bodies, const LooseBody& body, bool listed);
 
 bool isBody(const Unit& unit);  // alive, not carried, not in the air
 

@@ -35,9 +35,7 @@ void fields(auto& visit, Is<RetailMissionState> auto& m) {
 }
 void fields(auto& visit, Is<RetailFlightVector> auto& v) { visit(v.x, v.height, v.z); }
 void fields(auto& visit, Is<RetailFlightGoal> auto& g) { visit(g.x, g.y, g.z, g.flags, g.heading, g.radius); }
-void fields(auto& visit, Is<RetailFlightSteer> auto& s) {
-    visit(s.target, s.targetMotion, s.heading, s.wrap);
-}
+void fields(auto& visit, Is<RetailFlightSteer> auto& s) { visit(s.target, s.targetMotion, s.heading); }
 void fields(auto& visit, Is<RetailRectGoal> auto& g) { visit(g.x0, g.x1, g.z0, g.z1); }
 void fields(auto& visit, Is<RetailRingGoal> auto& g) {
     visit(g.centreX, g.centreZ, g.innerRadius, g.outerRadius, g.outerCellsSq);
@@ -99,7 +97,7 @@ void fields(auto& visit, Is<UnitMotion> auto& m) {
 }
 void fields(auto& visit, Is<UnitFlight> auto& f) {
     visit(f.velocity, f.attitudeSum, f.flightSteer, f.flightBlockX, f.flightBlockZ, f.retainedGoal);
-    visit(f.retainedPending, f.airCellX, f.airCellZ, f.airContested, f.airPartial, f.idleLanding);
+    visit(f.airCellX, f.airCellZ, f.airContested, f.airPartial, f.idleLanding);
     visit(f.liftRequested, f.liftDeadline, f.liftCooldownUntil, f.liftRequestTick, f.liftEndTick,
           f.liftSpotX);
     visit(f.liftSpotZ, f.holdLift, f.holdLiftUntil, f.holdX, f.holdZ, f.autoRepair, f.autoRepairSent);

@@ -26,8 +26,15 @@ constexpr std::uint32_t timer = 0x1, scriptReady = 0x4, targetGone = 0x8, wardHi
                         goalReachable = 0x1000, goalUnreachable = 0x2000, weaponFired = 0x10000,
                         commandWeaponFired = 0x40000, weaponOutOfRange = 0x100000, hitNotes = 0x1E00000,
                         cloaked = 0x20000000;
+constexpr std::uint32_t wayOver = arrived | pathFailed | flightGoalReached;    // one way or another
+constexpr std::uint32_t wayNotes = wayOver | goalReachable | goalUnreachable;  // all that a way can bring
 constexpr std::uint32_t aboutTarget = 0x1F70000;  // what a weapon slot's next target makes untrue
 }  // namespace mission_event
+
+// A point on the ground in whole map units: what a slot aims at, or where a unit left its way.
+struct RetailGroundPoint {
+    std::int16_t x = 0, z = 0;
+};
 
 // A point in the air, or a velocity.
 struct RetailFlightVector {
@@ -53,7 +60,6 @@ struct RetailFlightSteer {
     RetailFlightVector target;
     RetailFlightVector targetMotion;  // since the steering rule last wrote
     Bam heading = 0;                  // from the target to the unit
-    std::uint8_t wrap = 0;            // subtract positions without saturation
 };
 
 // The border of a rectangle of search cells, and a ring of them: areas that end a path search.

@@ -61,7 +61,8 @@ struct alignas(64) Order {
     std::uint32_t missionBFlags = 0;
 
     // Leash, zone and combat
-    std::int32_t leashMode = 0, leashSaved = 0;
+    std::int32_t leashMode = 0;
+    RetailGroundPoint leashSaved;  // where it left its way for a fight
     std::int16_t postX = 0, postZ = 0;
     bool zoneAttack = false;
     std::uint16_t zoneRadius = 0;

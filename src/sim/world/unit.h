@@ -29,11 +29,6 @@ struct RetailSightFootprint {
     bool operator==(const RetailSightFootprint&) const = default;
 };
 
-// A point on the ground that a weapon slot aims at, in whole map units.
-struct RetailGroundPoint {
-    std::int16_t x = 0, z = 0;
-};
-
 struct RetailConstructionParticle {
     std::int32_t offsetX = 0, offsetY = 0, offsetZ = 0, rise = 0, baseY = 0, spare = 0;
 };
@@ -104,7 +99,6 @@ struct UnitFlight {
     RetailFlightSteer flightSteer;
     std::int32_t flightBlockX = 0, flightBlockZ = 0;
     Owned<RetailFlightGoal> retainedGoal;  // kept after the last order ended
-    bool retainedPending = false;
     std::int16_t airCellX = -9999, airCellZ = -9999;
     bool airContested = false, airPartial = false;
     Owned<IdleLanding> idleLanding;

@@ -1,6 +1,7 @@
 #include "sim/world/units.h"
 
 #include "base/ascii.h"
+#include "sim/move/air_grid.h"
 #include "sim/move/paths.h"
 #include "sim/orders/stances.h"
 #include "sim/planes/bodies.h"
@@ -116,6 +117,7 @@ void compact(World& world) {
         if (retired(unit)) {
             cancelPath(world, unit);
             groundRemove(world, unit);
+            air::retireAirOccupant(world, unit);
         }
 
     std::size_t kept = 0;

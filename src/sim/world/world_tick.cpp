@@ -6,6 +6,7 @@
 #include "sim/combat/targets.h"
 #include "sim/economy/settlement.h"
 #include "sim/economy/sharing.h"
+#include "sim/move/air_grid.h"
 #include "sim/move/paths.h"
 #include "sim/planes/spatial.h"
 #include "sim/planes/views.h"
@@ -52,6 +53,7 @@ void World::tick() {
     build::tickWork(*this);
     build::tickDecay(*this);
 
+    air::updateAirOccupancy(*this);
     spatial::rebuildUnitGrid(*this);
     units::takeTurns(*this);  // in order of their ids
 
