@@ -4,25 +4,21 @@
 
 #include <cstdint>
 
-// Flyers at war: attack runs, bombing, dogfights, and the search for a target that was lost.
+// Flyers at war: attack runs, bombing, dogfights, and the search for a target that was lost. Each of these
+// flies the unit's body for the tick.
 namespace vh::sim {
 
 class World;
-struct Weapon;
 
 namespace combat {
 
-void tickAirPoint(World& world, Unit& unit);
+void tickAirPoint(World& world, Unit& unit);  // the front order strikes a point
 void tickVhAirAttack(World& world, Unit& unit, const Unit* target, bool hover);
-void tickAirStrike(World& world, Unit& unit, const Unit* target);
+void tickAirStrike(World& world, Unit& unit, const Unit* target);  // with bombs
+void tickAirToAir(World& world, Unit& unit, const Unit& target);
 
-void tickAirToAir(World& world, Unit& unit, const Unit& target, const Weapon* weapon);
-
-struct SeekBegun {
-    bool seeks = false, keepsScanning = false;
-};
-SeekBegun seekLostTarget(World& world, Unit& unit, const Unit* lostTarget, bool keepScanning);
-void seekLostPoint(World& world, Unit& unit, Fixed x, Fixed z);
+// The search takes the place of the attack on its target; false when the unit has something else to do.
+bool seekLostTarget(World& world, Unit& unit, const Unit* lostTarget, bool keepScanning);
 void tickSeekAttack(World& world, Unit& unit, bool keepScanning);
 
 }  // namespace combat

@@ -26,7 +26,7 @@ bool strikesBack(World& world, Unit& victim, const Unit& attacker) {
         !retailIssueAutoAttack(world, victim, attacker.id, false))
         return false;
     // A flyer does not search for an attacker that it has lost.
-    if (type.canFly && !victim.orders.empty()) victim.orders.front().seekMark = 1;
+    if (type.canFly && !victim.orders.empty()) victim.orders.front().seekMark = true;
     return true;
 }
 

@@ -52,6 +52,7 @@ bool flyerTakeOff(World& world, Unit& unit, Order& order, bool waitForArrival);
 // Missions that steer by a flight goal of their own call one of these each tick. The order's mission hears
 // when the goal is reached.
 void flyMissionGoal(World& world, Unit& unit, Order& order);
+void flyMissionGoal(World& world, Unit& unit, Order& order, RetailMissionState& mission);
 void flyHoverGoal(World& world, Unit& unit, Order& order, const Unit* target);
 void flyTransportGoal(World& world, Unit& unit, Order& order, RetailMissionState& mission);
 void flyAirPadGoal(World& world, Unit& unit, Order& order);

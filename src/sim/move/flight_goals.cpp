@@ -36,6 +36,10 @@ void followPad(const World& world, const Order& order, Goal& goal) {
 }  // namespace
 
 void flyMissionGoal(World& world, Unit& unit, Order& order) {
+    flyMissionGoal(world, unit, order, order.missionA);
+}
+
+void flyMissionGoal(World& world, Unit& unit, Order& order, RetailMissionState& mission) {
     changeFlightState(world, unit, 2);
     unit.flight.retainedGoal.reset();
     if (order.flightGoal) {
@@ -43,7 +47,7 @@ void flyMissionGoal(World& world, Unit& unit, Order& order) {
         const bool turnsThere = (goal.flags & Goal::ArriveHeading) != 0;
         steerAt(unit, goal, cruiseAltitude(world, unit), (goal.flags & Goal::ExactHeight) && !turnsThere,
                 turnsThere);
-        noteArrival(unit, order, order.missionA, false);
+        noteArrival(unit, order, mission, false);
     }
     tickFlightBody(world, unit);
 }

@@ -78,7 +78,7 @@ void beginAgain(World& world, Order& o) {
     o.approaching = false;
     o.settleStamp = -1;
     o.strafeState = 0;
-    o.strikeMark = 0;
+    o.strikeMark = false;
     o.reclaimProgress = 0;
     o.siteRetries = o.approachRetries = 0;
     o.siteNextTick = 0;

@@ -73,7 +73,7 @@ class FlightPatrol {
                 const bool attacked = formationAttack(unit.orders) != nullptr;
                 unit.orders.erase(unit.orders.begin());
                 if (!attacked) return;
-                if (unit.weapons.scriptTarget != 0) combat::clearScriptWeaponTarget(world, unit, false);
+                if (unit.weapons.scriptTarget != 0) combat::clearScriptWeaponTarget(world, unit);
                 combat::setSlotsAuto(world, unit);
                 return;
             }

@@ -51,9 +51,7 @@ void fields(auto& visit, Is<ReclaimArea> auto& a) {
     visit(a.x0, a.z0, a.x1, a.z1, a.areaState, a.lastX, a.lastZ);
 }
 void fields(auto& visit, Is<AirRecord> auto& a) {
-    visit(a.behindTicks, a.leadX, a.leadY, a.leadZ, a.leadVX, a.leadVY, a.leadVZ, a.leadHeading,
-          a.leadTurning);
-    visit(a.pursuing, a.turn, a.turnFlags, a.turnSide, a.turnActive, a.turnGoal);
+    visit(a.behindTicks, a.pursuing, a.leadX, a.leadZ, a.leadVX, a.leadVZ, a.breaksOff, a.turn, a.turnSide);
 }
 void fields(auto& visit, Is<ScriptedOrder> auto& s) {
     visit(s.kind, s.unitType, s.count, s.unitId, s.hitTick, s.radius, s.slot, s.progress);

@@ -105,16 +105,11 @@ struct ReclaimArea {
 // A flyer chasing another.
 struct AirRecord {
     std::int32_t behindTicks = 0;  // grows while the target is not ahead
-    Fixed leadX, leadY, leadZ;
-    Fixed leadVX, leadVY, leadVZ;
-    Bam leadHeading = 0;
-    std::uint8_t leadTurning = 0;
-    bool pursuing = false;
-    RetailMissionState turn;  // the turn that breaks the chase off
-    std::uint32_t turnFlags = 0;
-    std::int32_t turnSide = 0;
-    bool turnActive = false;
-    bool turnGoal = false;  // the order's flight goal belongs to the turn
+    bool pursuing = false;         // flies to a point that moves
+    Fixed leadX, leadZ, leadVX, leadVZ;
+    bool breaksOff = false;  // by a turn that has a mission of its own
+    RetailMissionState turn;
+    Bam turnSide = 0;
 };
 
 // What an order does that a mission script gave. Orders refer to it by position + 1.

@@ -72,8 +72,9 @@ struct alignas(64) Order {
     bool slotsArranged = false;     // the mission arranged the weapon slots itself
     std::uint8_t suppressSlot = 0;
     std::int32_t suppressReach = 0;
-    Fixed spotX, spotZ;  // point of a suppress, a strike or a search
-    std::uint8_t strikeMark = 0, seekMark = 0;
+    Fixed spotX, spotZ;       // point of a suppress, a strike or a search
+    bool strikeMark = false;  // a bomber's goal moves with its target
+    bool seekMark = false;    // a flyer that loses this target does not search for it
     bool seekPoint = false, seekWard = false;
     std::int32_t strafeState = 0;  // passes in the low 16 bits, side in bit 16
     Bam circleAngle = 0;

@@ -1,0 +1,42 @@
+#pragma once
+
+#include "sim/move/flight.h"
+#include "sim/world/missions.h"
+
+#include <cstdint>
+
+// What the missions of flyers at war have in common: they go from one flight goal to the next, by the stages
+// of their front order.
+namespace vh::sim {
+
+class World;
+
+namespace combat {
+
+class AirMission {
+  protected:
+    AirMission(World& w, Unit& u) : world(w), unit(u) {}
+
+    Order& front() { return unit.orders.front(); }
+    bool isFree() const { return unit.paralysisTicks < 1 && !unit.underConstruction && unit.carrierId == 0; }
+    bool isAircraft() const;
+    std::int32_t reach() const;  // of its first weapon, map units
+
+    void takeOff();
+    void flyTo(const RetailFlightGoal& goal);  // and wait until it is there
+    // Half way to the target, but from a side that nobody can foresee.
+    RetailFlightGoal approach(const RetailFlightVector& target, std::int32_t radius);
+
+    void dropTargets();            // all slots choose for themselves again
+    void aim(const Unit* target);  // with the first slot; without a target at the order's point
+
+    bool goToPad();  // when it is damaged and there is one; flies the body for this tick
+    void dropAttack();
+    void giveUpAll();
+
+    World& world;
+    Unit& unit;
+};
+
+}  // namespace combat
+}  // namespace vh::sim
