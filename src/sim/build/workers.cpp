@@ -27,9 +27,8 @@ void startApproach(World& world, Unit& unit, Order& order) {
     order.segmentStarted = true;
     order.reached = order.halted = false;
     order.pathSerial = ++world.clock.orderSerial;
-    constexpr std::uint32_t wayOver = arrived | pathFailed | flightGoalReached;
     order.missionA.waitMask |= wayOver;
-    order.missionA.pending &= ~(wayOver | goalReachable | goalUnreachable);
+    order.missionA.pending &= ~wayNotes;
     allowSearch(world, unit);
     cancelPath(world, unit);
     requestPath(world, unit, order.x, order.z);

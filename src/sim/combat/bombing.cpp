@@ -2,7 +2,6 @@
 #include "sim/combat/air_mission.h"
 #include "sim/combat/slots.h"
 #include "sim/core/trig.h"
-#include "sim/move/air_pads.h"
 #include "sim/orders/missions.h"
 #include "sim/types/unit_type.h"
 #include "sim/world/units.h"
@@ -120,7 +119,7 @@ class BombRun : AirMission {
                 flyStraight(static_cast<Bam>(unit.heading + 0x8000), 1440, 128);
                 noteSpot(aimed);
                 hasLeftForPad = goToPad();
-                if (!hasLeftForPad) mission.stage = pads::airPadDamaged(unit) ? TakeOff : LineUp;
+                if (!hasLeftForPad) mission.stage = LineUp;
                 return true;
             default:
                 return false;

@@ -26,8 +26,6 @@ namespace {
 
 using namespace mission_event;
 
-constexpr std::uint32_t wayOver = arrived | pathFailed | flightGoalReached;
-constexpr std::uint32_t wayNews = wayOver | goalReachable | goalUnreachable;
 constexpr std::uint32_t failedOnce = 0x800000;  // in missionBFlags: the next approach begins at a halt
 
 constexpr std::uint16_t toThePoint = RetailFlightGoal::PointGoal | RetailFlightGoal::ExactHeight;
@@ -105,7 +103,7 @@ void beginRoute(World& world, Unit& transport) {
     Order& order = queue.front();
     order.pathSerial = ++world.clock.orderSerial;
     order.halted = (order.missionBFlags & failedOnce) != 0;
-    order.missionB.pending &= ~wayNews;
+    order.missionB.pending &= ~wayNotes;
     order.missionB.waitMask = wayOver | targetGone;
     resetGroundSegment(transport, order);
     cancelPath(world, transport);

@@ -3,10 +3,14 @@
 #include "sim/build/construction.h"
 #include "sim/combat/death.h"
 #include "sim/combat/hits.h"
+#include "sim/move/flight.h"
 #include "sim/move/navigation.h"
 #include "sim/move/steering.h"
 #include "sim/move/transports.h"
+#include "sim/orders/flight_patrol.h"
 #include "sim/orders/ground_missions.h"
+#include "sim/orders/missions.h"
+#include "sim/orders/standby.h"
 #include "sim/planes/surface_height.h"
 #include "sim/types/unit_type.h"
 #include "sim/world/unit_scripts.h"
@@ -56,6 +60,15 @@ void sufferWater(World& world, Unit& unit) {
     combat::vhDamageRecord(world, nullptr, unit, world.rules.waterDamage, combat::damage_kind::water);
 }
 
+void flyOn(World& world, Unit& unit) {
+    if (unit.flightState != 2 && unit.orders.empty())
+        return;  // it stands on the ground and has nothing to do
+    orders::tickIdleLanding(world, unit);
+    if (plainFlightPatrol(unit)) orders::tickFlightPatrol(world, unit);
+    if (transports::hasCargoOrder(unit) && transports::tickTransport(world, unit)) return;
+    if (!unit.work.workedThisTick) flight::tickFlyer(world, unit);
+}
+
 void takeTurn(World& world, Unit& unit) {
     const Fixed x = unit.x, z = unit.z;
     const std::int32_t heading = unit.heading;
@@ -69,11 +82,12 @@ void takeTurn(World& world, Unit& unit) {
     if (world.rules.waterDamage > 0) sufferWater(world, unit);
 
     const UnitType& type = *unit.type;
-    const bool drives = !type.canFly && type.maxVelocity > Fixed() && unit.carrierId == 0;
+    const bool drives = !type.canFly && type.maxVelocity > Fixed();
     if (drives && !unit.underConstruction) driveOn(world, unit);
+    if (type.canFly && !unit.underConstruction) flyOn(world, unit);
     const bool moved = unit.x != x || unit.z != z || unit.heading != heading;
     if (drives && (moved || type.canHover)) settleOnSurface(world, unit);
-    notifyMovement(world, unit);
+    notifyFlightOccupancy(world, unit);
 }
 
 }  // namespace
