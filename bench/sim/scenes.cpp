@@ -172,12 +172,26 @@ void patrol(Scene& scene) {
     scene.run(5000);
 }
 
+// Forty planes for one place; the last wait for a gap.
+void planes(Scene& scene) {
+    for (const std::int32_t id : scene.addRows("tarftr", 40, 6, 600, 300, 48))
+        orders::order(scene.world, id, 1500, 1300, false);
+    scene.run(2000);
+}
+
+void airPatrol(Scene& scene) {
+    for (const std::int32_t id : scene.addRows("tarftr", 6, 3, 300, 600, 48))
+        orders::patrol(scene.world, id, 1500, 500);
+    scene.run(1500);
+}
+
 }  // namespace
 
 int main(int argc, char** argv) {
     const std::map<std::string_view, void (*)(Scene&)> scenes = {
-        {"hills", overHills},    {"company", company},  {"army", army},      {"crowd", crowd},
-        {"one-point", onePoint}, {"reach", outOfReach}, {"head-on", headOn}, {"patrol", patrol}};
+        {"hills", overHills},    {"company", company},     {"army", army},      {"crowd", crowd},
+        {"one-point", onePoint}, {"reach", outOfReach},    {"head-on", headOn}, {"patrol", patrol},
+        {"planes", planes},      {"air-patrol", airPatrol}};
     if (argc < 2) {
         std::fprintf(stderr, "usage: %s FOLDER [SCENE...]\n", argv[0]);
         return 2;

@@ -120,14 +120,15 @@ void tickIdleLanding(World& world, Unit& unit) {
         if (!mayLand(unit)) return;
         record.emplace();
     }
-    if (!unit.orders.empty() && !unit.orders.front().flightGoalSet) return record.reset();  // something to do
+    const auto isLeg = [](const Order& o) { return o.flightGoalSet; };
     // Each stage but the first ends with a way to fly, so this does not go round for long.
-    while (true) {
+    while (std::ranges::all_of(unit.orders, isLeg)) {
         const auto [runs, events] = takeEvents(unit, record->state, world.clock.tick);
         if (!runs) return;
         if (!Landing(world, unit).step(events)) break;
     }
-    std::erase_if(unit.orders, [](const Order& o) { return o.flightGoalSet; });
+    // It stands on the ground, or has something better to do.
+    std::erase_if(unit.orders, isLeg);
     record.reset();
 }
 

@@ -1,5 +1,6 @@
 #include "sim/move/flight.h"
 
+#include "sim/core/trig.h"
 #include "sim/orders/entry.h"
 #include "sim/planes/terrain.h"
 #include "tests/support/flat_world.h"
@@ -59,10 +60,12 @@ TEST(Flight, LandsACrowdSideBySide) {
     for (const std::int32_t id : ids) {
         EXPECT_EQ(field.unit(id).flightState, 1);
         EXPECT_LT(away(field.unit(id), 600, 600), 400);
-        for (const std::int32_t other : ids)
-            if (other < id)
-                EXPECT_GE(
-                    away(field.unit(id), field.unit(other).x.floorInt(), field.unit(other).z.floorInt()), 31);
+        for (const std::int32_t other : ids) {
+            const Unit& neighbour = field.unit(other);
+            if (other < id) {
+                EXPECT_GE(away(field.unit(id), neighbour.x.floorInt(), neighbour.z.floorInt()), 31);
+            }
+        }
     }
 }
 
