@@ -64,7 +64,9 @@ void flyOn(World& world, Unit& unit) {
     if (unit.flightState != 2 && unit.orders.empty())
         return;  // it stands on the ground and has nothing to do
     orders::tickIdleLanding(world, unit);
-    if (plainFlightPatrol(unit)) orders::tickFlightPatrol(world, unit);
+    const bool onlyMoves =
+        plainFlightPatrol(unit) && unit.orders.front().flightMove && !unit.orders.front().fight;
+    if (onlyMoves) orders::tickFlightPatrol(world, unit);
     if (transports::hasCargoOrder(unit) && transports::tickTransport(world, unit)) return;
     if (!unit.work.workedThisTick) flight::tickFlyer(world, unit);
 }

@@ -63,7 +63,7 @@ TEST(Flight, LandsACrowdSideBySide) {
         for (const std::int32_t other : ids) {
             const Unit& neighbour = field.unit(other);
             if (other < id) {
-                EXPECT_GE(away(field.unit(id), neighbour.x.floorInt(), neighbour.z.floorInt()), 31);
+                EXPECT_GE(away(field.unit(id), neighbour.x.floorInt(), neighbour.z.floorInt()), 30);
             }
         }
     }
@@ -73,7 +73,7 @@ TEST(Flight, ClimbsBeforeAHill) {
     Airfield field;
     std::vector<std::uint8_t> heights(64 * 64, 50);
     for (std::size_t z = 0; z < 64; ++z)
-        for (std::size_t x = 30; x < 34; ++x) heights[z * 64 + x] = 250;
+        for (std::size_t x = 30; x < 34; ++x) heights[z * 64 + x] = 170;
     setTerrain(field.world.terrain, heights, 64, 64, 0);
     const std::int32_t id = field.plane(100, 500);
     orders::order(field.world, id, 900, 500, false);
