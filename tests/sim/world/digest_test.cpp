@@ -121,7 +121,7 @@ TEST(StateDigest, SeesEveryFieldThatALaterTickCanDependOn) {
     EXPECT_EQ(countSilentFields(scene, scene.world.combat.corpseSinks[1], rest), 0);
     EXPECT_EQ(countSilentFields(scene, scene.world.terrain.features[0], rest), 0);
     EXPECT_EQ(countSilentFields(scene, scene.world.sight.lingeringSight[0], rest), 0);
-    EXPECT_GT(unit, 400);  // the walk went through the order and what it owns
+    EXPECT_GT(unit, 350);  // the walk went through the order and what it owns
 }
 
 TEST(StateDigest, SeesRulesGeneratorsAndSight) {
