@@ -15,29 +15,26 @@ namespace {
 // A brook from edge to edge between two seats, too deep to wade but for two fords.
 Plan alderBrook() {
     Relief land(128, 128, 2, 42);
-    land.roll(6, 27, 1);
-    land.ridge({{2, 6}, {22, 4}, {40, 9}}, 3, 3.5, 60);
-    land.ridge({{58, 24}, {68, 17}}, 2, 3.5, 52);
-    land.ridge({{5, 58}, {11, 70}, {9, 80}}, 2, 3.5, 56);
-    land.ridge({{88, 6}, {99, 11}}, 5, 9, 34);
-    land.ridge({{38, 56}, {45, 51}}, 3, 8, 26);
+    land.roll(4.5, 27, 1);
+    land.ridge({{0, 8}, {8, 3}, {24, 0}}, 3, 3.5, 60);
+    land.ridge({{0, 62}, {4, 72}, {2, 84}}, 2, 3.5, 56);
     land.channel({{150, 12}, {120, 20}, {104, 36}, {92, 38}, {83, 50}, {70, 50}, {63.5, 63.5}}, 1.8, 7, 6);
-    land.ford({103, 20}, {120, 37}, 3, 23);
-    return {
-        .file = "alderbrook",
-        .title = "Alder Brook",
-        .description = "Two guilds, one brook, and two fords between them. For 2 players.",
-        .relief = std::move(land),
-        .seaLevel = 30,
-        .starts = {{27, 34}},
-        .deposits = {{17, 27}, {31, 22}, {20, 44}, {50, 12}, {44, 35}, {21, 61}, {72, 30}, {108, 8}},
-        .vents = {{12, 40}},
-        .relics = {{52, 42}, {101, 26}},
-        .tracks =
-            {{{27, 34}, {48, 38}, {70, 29}, {90, 24}, {103, 20}, {120, 37}, {110, 51}, {105, 70}, {100, 93}}},
-        .woods = 0.6,
-        .leastWind = 500,
-        .mostWind = 3500};
+    // Wide enough for an army: a narrow ford is closed by the first few who wait in it.
+    land.raise({{76, 47}, {94, 37}}, 13, 5, 22);
+    return {.file = "alderbrook",
+            .title = "Alder Brook",
+            .description = "Two guilds, one brook, and two fords between them. For 2 players.",
+            .relief = std::move(land),
+            .seaLevel = 30,
+            .starts = {{27, 34}},
+            .deposits = {{17, 27}, {31, 22}, {20, 44}, {50, 12}, {44, 35}, {21, 61}, {72, 30}, {108, 8}},
+            .vents = {{12, 40}},
+            .relics = {{52, 42}, {101, 26}},
+            .tracks = {{{27, 34}, {48, 38}, {70, 29}, {80, 38}, {90, 50}, {105, 70}, {100, 93}}},
+            .woods = 0.6,
+            .meadows = {{{52, 52}, 42}},
+            .leastWind = 500,
+            .mostWind = 3500};
 }
 
 // Nothing in the way: for quick tests.

@@ -10,6 +10,11 @@
 
 namespace vh::demo {
 
+struct Meadow {
+    Spot middle;
+    double radius = 0;
+};
+
 // All that makes one map. Places are those of the first seat; the others get theirs by turning the map.
 struct Plan {
     std::string file, title, description;
@@ -22,6 +27,7 @@ struct Plan {
     std::vector<Spot> relics = {};               // old pumps; the scenario places them, not the map
     std::vector<std::vector<Spot>> tracks = {};  // worn by whoever was here before
     double woods = 0;                            // from 0 = bare to 1 = nothing but woods
+    std::vector<Meadow> meadows = {};            // where none grow
     int leastWind = 1000, mostWind = 1000, tides = 0;
     std::string_view more = {};     // further lines of the scenario's header, "key=value;" each
     std::string_view weather = {};  // and of each way to play it

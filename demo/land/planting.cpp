@@ -146,10 +146,13 @@ std::vector<double> woodsOf(const Plan& plan, const MapFile& map) {
             grown += noise(p.x / 19, p.z / 19, 91) + 0.45 * noise(p.x / 6, p.z / 6, 92);
         woods[i] = eased(grown / std::sqrt(plan.relief.turns()), bare, bare + 0.25) * dry;
     }
-    eachClearing(plan, [&](Spot place, double room) {
+    const auto clear = [&](Spot place, double room) {
         eachNear(map, place, room + 5,
                  [&](std::size_t cell, double away) { woods[cell] *= eased(away, room, room + 5); });
-    });
+    };
+    eachClearing(plan, clear);
+    for (const Meadow& meadow : plan.meadows)
+        for (const Spot& place : plan.relief.around(meadow.middle)) clear(place, meadow.radius);
     return woods;
 }
 

@@ -10,7 +10,7 @@ namespace vh::demo {
 namespace {
 
 // The part of Alder Brook round its northern ford. Places below are map units from its corner.
-constexpr Frame frame{1028, 190, 1020, 520};
+constexpr Frame frame{640, 380, 1020, 520};
 constexpr Spot onMap(int x, int z) { return {x + 1.0 * frame.left, z + 1.0 * frame.top}; }
 
 enum class Does { Stand, Fire, Fly, Lie };
@@ -24,7 +24,7 @@ struct Actor {
 constexpr Actor actors[] = {
     // TARN: the base behind the wood, guns along the road, planes over the river.
     {"tarfac", 348, 104, 0},
-    {"tarmex", 129, 292, 0},
+    {"tarmex", 69, 182, 0},
     {"tarwnd", 198, 64, 0},
     {"tarwnd", 238, 88, 0},
     {"tarsol", 66, 392, 0},
@@ -47,7 +47,7 @@ constexpr Actor actors[] = {
     {"tarftr", 800, 190, 110, Does::Fly},
     {"tarftr", 756, 150, 110, Does::Fly},
     {"tarbmr", 470, 400, 75, Does::Fly},
-    // SCREE: through the ford, with hovercraft on the deep water beside it.
+    // SCREE: through the ford, with hovercraft on the water beside it.
     {"scrtnk", 728, 248, 285, Does::Fire, 10},
     {"scrtnk", 774, 286, 280, Does::Fire, -8},
     {"scrtnk", 896, 318, 290, Does::Stand, -12},
@@ -63,7 +63,7 @@ constexpr Actor actors[] = {
     {"scrart", 960, 318, 290},
     {"scrcmd", 850, 462, 330},
     {"screng", 930, 470, 325},
-    {"scrlit", 776, 440, 0, Does::Stand, -70},
+    {"scrlit", 985, 424, 0, Does::Stand, -70},
     {"scrftr", 930, 160, 280, Does::Fly},
 };
 
