@@ -8,7 +8,7 @@
 // did.
 namespace vh::test::expected {
 
-constexpr std::uint64_t crowdOnItsWay = 16626006947327069098U;   // tests/sim/world/world_test.cpp
-constexpr std::uint64_t recordedCommands = 858822796182881180U;  // tests/sim/setup/commands_test.cpp
+constexpr std::uint64_t crowdOnItsWay = 12152462629728304780U;     // tests/sim/world/world_test.cpp
+constexpr std::uint64_t recordedCommands = 11234351038418090808U;  // tests/sim/setup/commands_test.cpp
 
 }  // namespace vh::test::expected
