@@ -2,6 +2,7 @@
 
 #include "sim/combat/death.h"
 #include "sim/combat/hits.h"
+#include "sim/combat/targets.h"
 #include "sim/core/trig.h"
 #include "sim/types/unit_type.h"
 #include "sim/world/unit_scripts.h"
@@ -25,14 +26,6 @@ std::int64_t experienced(const Unit& victim, std::int64_t damage) {
 std::int64_t armoured(const World& world, const Unit& victim, std::int64_t damage) {
     if (damage >= fatalDamage || !scriptOf(world, victim).armored) return damage;
     return victim.type->damageModifier.raw() * damage >> 16;
-}
-
-// What a factory has in the making is safe inside.
-bool insideFactory(const World& world, const Unit& victim) {
-    if (!victim.underConstruction) return false;
-    const Unit* const host = world.unit(victim.site.yardHostId);
-    return host && host->alive() && host->type && host->type->maxVelocity <= Fixed() &&
-           host->factory.childId == victim.id;
 }
 
 // Its player sent it to fight, so he need not hear that it is under fire.
@@ -122,7 +115,7 @@ std::int64_t damageOf(const World& world, const Blow& blow, const Unit& victim, 
 }  // namespace
 
 void strike(World& world, Blow& blow, Unit& victim, float share) {
-    if (insideFactory(world, victim)) return;
+    if (factoryAround(world, victim)) return;  // covers what it makes
     std::int64_t damage = damageOf(world, blow, victim, share);
     (victim.owner == blow.ownerPlayer ? blow.toOwnSide : blow.toOthers) += damage;
     const std::uint8_t kind = blow.weapon.hitKind;

@@ -45,9 +45,8 @@ void turnSlots(World& world, Unit& victim, const Unit& attacker) {
     for (int slot = 0; slot < slots; ++slot) {
         const auto index = static_cast<std::size_t>(slot);
         if ((victim.weapons.slotAuto >> slot & 1) == 0 || weapons[index].has(WeaponFlag::CommandFire) ||
-            victim.weapons.slotTarget[index] == attacker.id ||
-            !vhWeaponReach(world, victim, attacker, slot) || keepsTarget(world, victim, slot) ||
-            !slotClearShot(world, victim, attacker, slot))
+            victim.weapons.slotTarget[index] == attacker.id || keepsTarget(world, victim, slot) ||
+            !vhWeaponReach(world, victim, attacker, slot) || !slotClearShot(world, victim, attacker, slot))
             continue;
         setSlotTarget(victim, slot, attacker.id);
     }
