@@ -57,8 +57,10 @@ std::optional<AimAngles> vhAimAngles(const World& world, const Unit& unit, const
     AimAngles angles{.yaw = static_cast<std::int16_t>(course.heading - unit.heading - 0x8000),
                      .pitch = static_cast<std::int16_t>(course.pitch)};
     if (direct) return angles;
-    if (!weapon.has(WeaponFlag::Ballistic))
-        return weapon.has(WeaponFlag::LineOfSight) ? std::optional(angles) : std::nullopt;
+    if (!weapon.has(WeaponFlag::Ballistic)) {
+        const bool straight = weapon.has(WeaponFlag::LineOfSight) || weapon.has(WeaponFlag::SelfProp);
+        return straight ? std::optional(angles) : std::nullopt;
+    }
     const auto pitch = vhBallisticPitch(world, from, to, weapon);
     if (!pitch) return {};
     angles.pitch = *pitch;

@@ -20,6 +20,8 @@ struct WeaponTarget {
 
 namespace combat {
 
+std::int64_t levelDistance(const Point3& from, const Point3& to);  // raw, heights aside
+
 // The way of a shot through the air. Its heading looks back: from the target to the gun.
 struct ShotCourse {
     Bam heading = 0, pitch = 0;

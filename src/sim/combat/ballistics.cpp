@@ -12,7 +12,7 @@ namespace vh::sim::combat {
 namespace {
 
 constexpr double bamsPerRadian = 10430.378350470453;
-constexpr double steepest = 0.7853981633974475;  // an eighth of a turn: no gun is raised beyond it
+constexpr double steepest = 0.7853981633974475;  // an eighth of a turn
 
 Fixed scaled(std::int32_t tableValue, Fixed length) {
     return Fixed::fromRaw(saturate32((std::int64_t{length.raw()} * tableValue + 4096) >> 13));
@@ -22,11 +22,15 @@ double arcCosine(double cosine) { return detmath::atan(std::sqrt((1.0 - cosine) 
 
 }  // namespace
 
+std::int64_t levelDistance(const Point3& from, const Point3& to) {
+    const std::int64_t dx = (to[0] - from[0]).raw(), dz = (to[2] - from[2]).raw();
+    return static_cast<std::int64_t>(
+        isqrt64(static_cast<std::uint64_t>(dx * dx) + static_cast<std::uint64_t>(dz * dz)));
+}
+
 ShotCourse straightCourse(const Point3& from, const Point3& to) {
-    const std::int64_t dx = (from[0] - to[0]).raw(), dz = (from[2] - to[2]).raw();
-    const auto length = isqrt64(static_cast<std::uint64_t>(dx * dx) + static_cast<std::uint64_t>(dz * dz));
-    return {.heading = retailDirection(dx, dz),
-            .pitch = retailDirection(-(from[1] - to[1]).floorInt(), static_cast<std::int64_t>(length >> 16))};
+    return {.heading = retailDirection((from[0] - to[0]).raw(), (from[2] - to[2]).raw()),
+            .pitch = retailDirection((to[1] - from[1]).raw(), levelDistance(from, to))};
 }
 
 Point3 vhShotVelocity(Bam heading, Bam pitch, Fixed speed) {
@@ -54,6 +58,8 @@ std::optional<std::int16_t> vhBallisticPitch(const World& world, const Point3& f
     const double flat = (levelSq * power + root) / (2 * lengthSq);
     const double high = (levelSq * power - root) / (2 * lengthSq);
 
+    // An arc cosine has no sign, so no gun points down: shells for a target close below fly over it, and the
+    // unit looks for another place.
     for (const double levelSpeedSq : {flat, high}) {
         if (!(levelSpeedSq > 0)) return {};
         const double pitch = arcCosine(std::min(std::sqrt(levelSpeedSq) / speed, 1.0));

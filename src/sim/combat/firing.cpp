@@ -37,19 +37,13 @@ struct Trigger {
     const World& world;
     const Unit& unit;
     const WeaponTarget& target;
-    const int slot;
+    int slot;
     const ShotTweak& tweak;
     const Weapon& weapon = unit.type->weapons[static_cast<std::size_t>(slot)];
-    const Point3 from = queryUnitScriptPoint(world, unit.id, false, slot);
+    Point3 from = queryUnitScriptPoint(world, unit.id, false, slot);
 
     std::uint32_t now() const { return world.clock.tick; }
 };
-
-std::int64_t levelDistance(const Point3& from, const Point3& to) {
-    const std::int64_t dx = (to[0] - from[0]).raw(), dz = (to[2] - from[2]).raw();
-    return static_cast<std::int64_t>(
-        isqrt64(static_cast<std::uint64_t>(dx * dx) + static_cast<std::uint64_t>(dz * dz)));
-}
 
 // What all shots have in common.
 Projectile shotTo(const Trigger& trigger, const Point3& to) {
