@@ -175,21 +175,24 @@ bool tickScriptWeapon(World& world, Unit& unit, const WeaponTarget& target, int 
     return true;
 }
 
-void clearScriptWeaponTarget(World& world, Unit& unit) {
+void lowerGun(World& world, Unit& unit, int slot) {
+    const auto index = static_cast<std::size_t>(slot);
     UnitWeapons& slots = unit.weapons;
-    slots.scriptTarget = 0;
+    slots.slotTarget[index] = 0;
+    slots.aimFlags[index] = 0;
     if (!scriptOf(world, unit)) return;
-    const bool allAutomatic = slots.slotAuto == 7;
-    const auto count = std::min<std::size_t>(unit.type->weapons.size(), weaponSlots);
-    for (std::size_t slot = 0; slot < count; ++slot) {
-        if (!allAutomatic && (slots.slotAuto >> slot & 1) != 0) continue;
-        slots.slotTarget[slot] = 0;
-        slots.slotBusy[slot] = 0;
-        slots.aimFlags[slot] &= static_cast<std::uint16_t>(~asked);
-        const int number = unit.type->scriptSlot(slot);
-        note(unit, static_cast<int>(slot), RetailWeaponAnimation::Kind::TargetCleared);
-        notifyUnitScript(world, unit, "TargetCleared", number);
-    }
+    note(unit, slot, RetailWeaponAnimation::Kind::TargetCleared);
+    notifyUnitScript(world, unit, "TargetCleared", unit.type->scriptSlot(index));
+}
+
+void clearScriptWeaponTarget(World& world, Unit& unit) {
+    unit.weapons.scriptTarget = 0;
+    if (!scriptOf(world, unit)) return;
+    constexpr std::uint8_t all = 7;
+    const std::uint8_t own = unit.weapons.slotAuto == all ? 0 : unit.weapons.slotAuto;
+    const int count = static_cast<int>(std::min<std::size_t>(unit.type->weapons.size(), weaponSlots));
+    for (int slot = 0; slot < count; ++slot)
+        if ((own >> slot & 1) == 0) lowerGun(world, unit, slot);
 }
 
 // How far the muzzles lie in front of the pivots of their guns.

@@ -1,8 +1,8 @@
 #include "sim/combat/slots.h"
 
+#include "sim/combat/firing.h"
 #include "sim/orders/missions.h"
 #include "sim/types/unit_type.h"
-#include "sim/world/unit_scripts.h"
 #include "sim/world/units.h"
 #include "sim/world/world.h"
 
@@ -58,16 +58,8 @@ void dropSlotTarget(World& world, Unit& unit, int slot) {
     const auto index = static_cast<std::size_t>(slot);
     UnitWeapons& weapons = unit.weapons;
     if (weapons.slotTarget[index] == 0 && (weapons.slotPointMask & bitOf(slot)) == 0) return;
-    weapons.slotTarget[index] = 0;
-    weapons.slotBusy[index] = 0;
     weapons.slotPointMask &= static_cast<std::uint8_t>(~bitOf(slot));
-    weapons.aimFlags[index] &= static_cast<std::uint16_t>(~1U);
-
-    if (!scriptOf(world, unit)) return;
-    const int number = unit.type->scriptSlot(index);
-    weapons.weaponAnims.add(
-        {.kind = RetailWeaponAnimation::Kind::TargetCleared, .slot = static_cast<std::uint8_t>(number)});
-    notifyUnitScript(world, unit, "TargetCleared", number);
+    lowerGun(world, unit, slot);
 }
 
 void dropSlotPoint(World& world, Unit& unit, int slot) {

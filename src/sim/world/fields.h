@@ -114,8 +114,8 @@ void fields(auto& visit, Is<UnitMissions> auto& m) {
     visit(m.guardJobWardX, m.guardJobWardZ);
 }
 void fields(auto& visit, Is<UnitWeapons> auto& w) {
-    visit(w.slotTarget, w.slotAuto, w.slotManualKind, w.slotPointMask, w.slotPoint, w.slotBusy, w.reloadLeft);
-    visit(w.facingWish, w.scriptTarget, w.aimHeading, w.aimPitch, w.aimFlags, w.firePoint, w.aimPoint);
+    visit(w.slotTarget, w.slotAuto, w.slotManualKind, w.slotPointMask, w.slotPoint, w.reloadLeft);
+    visit(w.facingWish, w.scriptTarget, w.aimHeading, w.aimPitch, w.aimFlags);
     visit(w.barrelOffset, w.stockpile, w.firedThisTick, w.firedMask, w.shotMask);
 }
 void fields(auto& visit, Is<UnitBlocked> auto& b) {
@@ -156,7 +156,7 @@ void fields(auto& visit, Is<UnitDeath> auto& d) {
     visit(d.deathScriptEnd, d.corpseTick, d.corpseAllowed, d.corpseBlocks, d.corpseGone, d.corpseFeature);
 }
 
-static_assert(listed<Unit, 1152>);
+static_assert(listed<Unit, 1088>);
 void fields(auto& visit, Is<Unit> auto& u) {
     visit(u.id, u.owner, u.type, u.x, u.z, u.groundHeight, u.flightHeight, u.health, u.deathAge, u.carrierId);
     visit(u.heading, u.speed, u.maxSpeed, u.flightState, u.underConstruction, u.cloaked, u.activated,

@@ -147,14 +147,12 @@ struct UnitWeapons {
     std::uint8_t slotManualKind = 0;  // 0 automatic, 1 order, 2 working, 3 disabled
     std::uint8_t slotPointMask = 0;   // slots that aim at slotPoint
     std::array<RetailGroundPoint, weaponSlots> slotPoint{};
-    std::array<std::uint8_t, weaponSlots> slotBusy{};
     std::array<std::int32_t, weaponSlots> reloadLeft{};  // ticks until the slot may fire
     std::int32_t facingWish = -1;                        // heading the weapons ask a standing unit to take
     std::int32_t scriptTarget = 0;
     std::array<std::int16_t, weaponSlots> aimHeading{}, aimPitch{};
-    std::array<std::uint16_t, weaponSlots> aimFlags{};  // bit 0 aim requested, bit 1 aim script done
-    std::array<std::array<Fixed, 3>, weaponSlots> firePoint{}, aimPoint{};
-    std::array<std::int32_t, weaponSlots> barrelOffset{};
+    std::array<std::uint16_t, weaponSlots> aimFlags{};     // bit 0 aim requested, bit 1 aim script done
+    std::array<std::int32_t, weaponSlots> barrelOffset{};  // muzzle to pivot, and a quarter more
     std::array<std::uint8_t, weaponSlots> stockpile{};
     bool firedThisTick = false;
     std::uint32_t firedMask = 0, shotMask = 0;
