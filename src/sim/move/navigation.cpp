@@ -81,7 +81,11 @@ void askForRoute(World& world, Unit& unit, const Order& current) {
 
 void tickNavigationMovement(World& world, Unit& unit, Fixed topSpeed) {
     if (unit.type->maxVelocity <= Fixed()) return;
-    if (unit.orders.empty() || standsAtSite(unit)) return brakeGround(world, unit);
+    if (standsAtSite(unit)) return brakeGround(world, unit);
+    if (unit.orders.empty()) {
+        const std::int32_t wish = unit.weapons.facingWish;
+        return brakeGround(world, unit, wish < 0 ? std::nullopt : std::optional(static_cast<Bam>(wish)));
+    }
 
     Order& aim = currentOf(unit);
     if (Order* const mission = navigationMissionOrder(unit)) {
