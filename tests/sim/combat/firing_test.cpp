@@ -1,0 +1,121 @@
+#include "sim/combat/firing.h"
+
+#include "sim/world/unit_scripts.h"
+#include "tests/support/flat_world.h"
+
+#include <gtest/gtest.h>
+
+namespace vh::sim {
+namespace {
+
+using test::Code;
+using test::FlatWorld;
+using enum cob::Opcode;
+
+Weapon cannon() {
+    Weapon weapon;
+    weapon.flags =
+        1U << static_cast<unsigned>(WeaponFlag::Turret) | 1U << static_cast<unsigned>(WeaponFlag::Ballistic);
+    weapon.launchKind = 1;
+    weapon.range = 300;
+    weapon.weaponVelocity = Fixed::fromInt(10);
+    weapon.reloadTicks = 45;
+    return weapon;
+}
+
+// A gun and a target 200 units away. The gun's script is the test's.
+struct Range {
+    explicit Range(const Weapon& weapon, Code aim) {
+        UnitType& type = flat.scripted("gun", {.scripts = {{"AimPrimary", std::move(aim)}}, .statics = 1});
+        type.weapons = {weapon};
+        type.maxVelocity = Fixed();
+        flat.add(type, 100, 100);
+        flat.add(flat.type("target"), 100, 300, 1);
+    }
+    Unit& gun() { return flat.world.roster.units[0]; }
+
+    // Ticks until the gun has fired, at most 100.
+    int ticksToShot() {
+        const std::uint32_t before = flat.world.combat.shotSerial;
+        for (int tick = 0; tick < 100; ++tick) {
+            combat::tickScriptWeapon(flat.world, gun(), {.unit = &flat.world.roster.units[1]}, 0, true);
+            if (flat.world.combat.shotSerial != before) return tick;
+            flat.run(1);
+        }
+        return 100;
+    }
+
+    FlatWorld flat;
+};
+
+TEST(ScriptWeapon, WaitsForItsScript) {
+    struct Case {
+        const char* what;
+        Code aim;
+        int ticks;
+    };
+    const Code refusesOnce = {PushStatic, 0, PushConst, 1, PopStatic, 0, Return};
+    const Case cases[] = {
+        {"aims at once", {PushConst, 1, Return}, 0},
+        {"takes a second", {PushConst, 1000, Sleep, PushConst, 1, Return}, 30},
+        {"never gets there", {PushConst, 100, Sleep, Jump, 0}, 100},
+        {"refuses at first", refusesOnce, 1},
+    };
+    for (const Case& c : cases) EXPECT_EQ(Range(cannon(), c.aim).ticksToShot(), c.ticks) << c.what;
+}
+
+TEST(ScriptWeapon, LoadsFasterWithExperienceAndSlowerWhenDamaged) {
+    struct Case {
+        std::uint16_t kills;
+        int health;
+        std::int32_t ticks;
+    };
+    for (const Case& c : {Case{0, 500, 45}, {5, 500, 42}, {30, 500, 31}, {0, 0, 54}}) {
+        Range range(cannon(), {PushConst, 1, Return});
+        range.gun().hits.kills = c.kills;
+        range.gun().health = Fixed::fromInt(c.health);
+        EXPECT_EQ(range.ticksToShot(), 0);
+        EXPECT_EQ(range.gun().weapons.reloadLeft[0], c.ticks);
+    }
+}
+
+TEST(ScriptWeapon, HitsWhatItAimsAt) {
+    Range range(cannon(), {PushConst, 1, Return});
+    range.gun().heading = 0x2345;  // the turret makes up for it
+    ASSERT_EQ(range.ticksToShot(), 0);
+    const Projectile& shot = range.flat.world.combat.projectiles.back();
+    EXPECT_NEAR(shot.vx.toDouble(), 0, 0.1);
+    EXPECT_GT(shot.vz.toDouble(), 8);
+    EXPECT_GT(shot.vy.toDouble(), 0);
+    EXPECT_EQ(shot.targetId, 2);
+}
+
+TEST(ScriptWeapon, BurstsRepeatTheirFirstShot) {
+    Weapon weapon = cannon();
+    weapon.burst = 3;
+    weapon.burstRate = 4;
+    Range range(weapon, {PushConst, 1, Return});
+    EXPECT_EQ(range.ticksToShot(), 4) << "the first shot comes an interval later";
+    EXPECT_GT(range.gun().weapons.reloadLeft[0], 0);
+    range.flat.run(20);
+    EXPECT_EQ(range.flat.world.combat.shotSerial, 3U);
+}
+
+TEST(ScriptWeapon, FiresAsManyMissilesAsItHas) {
+    Weapon missile;
+    missile.flags = 1U << static_cast<unsigned>(WeaponFlag::VLaunch) |
+                    1U << static_cast<unsigned>(WeaponFlag::SelfProp) |
+                    1U << static_cast<unsigned>(WeaponFlag::Stockpile);
+    missile.launchKind = 2;
+    missile.range = 1000;
+    missile.weaponVelocity = Fixed::fromInt(10);
+    Range range(missile, {PushConst, 1, Return});
+    EXPECT_EQ(range.ticksToShot(), 100);
+    range.gun().weapons.stockpile[0] = 1;
+    EXPECT_EQ(range.ticksToShot(), 0);
+    EXPECT_EQ(range.ticksToShot(), 100);
+    EXPECT_GT(range.flat.world.combat.projectiles.front().vy, Fixed()) << "straight up";
+}
+
+}  // namespace
+}  // namespace vh::sim
