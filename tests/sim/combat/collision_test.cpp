@@ -1,6 +1,7 @@
 #include "sim/combat/collision.h"
 
 #include "sim/combat/shots.h"
+#include "sim/move/air_grid.h"
 #include "sim/planes/terrain.h"
 #include "tests/support/flat_world.h"
 
@@ -59,9 +60,7 @@ TEST(Collision, MeetsEveryBodyButThoseOfItsOwner) {
     Unit& flyer = flat.add(plane, 200, 200, 1);
     flyer.flightHeight = Fixed::fromInt(150);
     flyer.flightState = 2;
-    RetailAirOccupancy& air = flat.world.movement.airCells;
-    air = {std::vector<std::int32_t>(64 * 64), 64, 64};
-    air.cells[12 * 64 + 12] = flyer.id;
+    air::stampAirOccupant(flat.world, flyer);
 
     struct Case {
         Point3 point;
