@@ -39,6 +39,7 @@ void leaveTheGround(World& world, Unit& cargo, const Unit& transport) {
     cargo.speed = Fixed();
     cargo.x = transport.x;
     cargo.z = transport.z;
+    air::stampAirOccupant(world, cargo);
 }
 
 }  // namespace
@@ -135,7 +136,6 @@ void tickCarried(World& world, Unit& unit) {
         unit.groundHeight = std::max(unit.groundHeight, Fixed::fromInt(afloat));
     }
     carriedOrientation(world, unit, *carrier, unit.carrierPiece);
-    air::stampAirOccupant(world, unit);
 
     // It takes orders again a moment after it has been set down.
     constexpr std::uint32_t dazedTicks = 10;

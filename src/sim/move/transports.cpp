@@ -195,6 +195,10 @@ bool tickGroundUnload(World& world, Unit& transport) {
                 mission.stage = SwingOut;
                 return beginRoute(world, transport);
             case SwingOut:
+                if (scriptOf(world, transport).busy) {  // with the last one, still
+                    mission.waitMask = scriptReady;
+                    return;
+                }
                 ++order.approachTries;
                 order.dropCargo = cargo->id;
                 notifyUnitScript(world, transport, "TransportDrop", cargo->id,
@@ -220,22 +224,13 @@ bool tickGroundUnload(World& world, Unit& transport) {
 // ---------------------------------------------------------------------------------------------------------
 // In the air
 
-constexpr Fixed ceiling = Fixed::fromInt(511);  // no goal lies higher
-
-Fixed heightAbove(const Unit& unit, Fixed offset) { return std::min(heightOf(unit) + offset, ceiling); }
-
-Fixed heightAboveGround(const World& world, Fixed x, Fixed z, std::int32_t above) {
-    const Terrain& terrain = world.terrain;
-    const std::int32_t ground = terrain.heights.empty() ? 0 : groundHeightAt(terrain, x, z);
-    return std::min(Fixed::fromInt(std::max(terrain.seaLevel, ground) + above), ceiling);
-}
-
 // Up or down to a height above the ground at a point.
 void flyTo(const World& world, Order& order, Fixed x, Fixed z, std::int32_t above, std::int16_t within = 0) {
-    const auto flags =
-        static_cast<std::uint16_t>(within != 0 ? toThePoint | RetailFlightGoal::WithinTolerance : toThePoint);
-    order.flightGoal.emplace(RetailFlightGoal{
-        .x = x, .y = heightAboveGround(world, x, z, above), .z = z, .flags = flags, .radius = within});
+    const std::int32_t ground = std::max(world.terrain.seaLevel, groundHeightAt(world.terrain, x, z));
+    RetailFlightGoal& goal =
+        order.flightGoal.emplace(flight::exactly({x, flight::nearHeight(ground + above), z}));
+    if (within != 0) goal.flags |= RetailFlightGoal::WithinTolerance;
+    goal.radius = within;
     order.goalMode = 0;
     order.missionB.waitMask = wayOver;
 }
@@ -259,7 +254,7 @@ void follow(const Unit& transport, Order& order, const Unit& cargo) {
     const Fixed above =
         order.goalMode == FromCruiseHeight ? Fixed::fromInt(transport.type->cruiseAlt) : order.attachOffset;
     order.flightGoal->x = cargo.x;
-    order.flightGoal->y = heightAbove(cargo, above);
+    order.flightGoal->y = std::min(heightOf(cargo) + above, Fixed::fromInt(511));
     order.flightGoal->z = cargo.z;
 }
 

@@ -3,12 +3,14 @@
 #include "sim/build/construction.h"
 #include "sim/combat/death.h"
 #include "sim/combat/hits.h"
+#include "sim/move/air_pads.h"
 #include "sim/move/flight.h"
 #include "sim/move/navigation.h"
 #include "sim/move/steering.h"
 #include "sim/move/transports.h"
 #include "sim/orders/flight_patrol.h"
 #include "sim/orders/ground_missions.h"
+#include "sim/orders/guard.h"
 #include "sim/orders/missions.h"
 #include "sim/orders/standby.h"
 #include "sim/planes/surface_height.h"
@@ -45,6 +47,7 @@ void driveOn(World& world, Unit& unit) {
         return;
     }
     ground::updateGroundTerrainFlags(world, unit);
+    orders::tickGuardHelp(world, unit);
     orders::tickGroundMission(world, unit);
     if (transports::hasCargoOrder(unit) && transports::tickTransport(world, unit)) return;
     ground::tickNavigationMovement(world, unit, unit.maxSpeed);
@@ -61,8 +64,10 @@ void sufferWater(World& world, Unit& unit) {
 }
 
 void flyOn(World& world, Unit& unit) {
+    pads::isOnPadTrip(unit) ? pads::tickAirPad(world, unit) : pads::tickAutoAirRepair(world, unit);
     if (unit.flightState != 2 && unit.orders.empty())
         return;  // it stands on the ground and has nothing to do
+    orders::tickGuardHelp(world, unit);
     orders::tickIdleLanding(world, unit);
     const bool onlyMoves =
         plainFlightPatrol(unit) && unit.orders.front().flightMove && !unit.orders.front().fight;

@@ -7,6 +7,7 @@
 #include "sim/economy/settlement.h"
 #include "sim/economy/sharing.h"
 #include "sim/move/air_grid.h"
+#include "sim/move/air_pads.h"
 #include "sim/move/paths.h"
 #include "sim/planes/spatial.h"
 #include "sim/planes/views.h"
@@ -62,6 +63,7 @@ void World::tick() {
     if (weather.meteor.weapon) weather::tickMeteorStorm(*this);
     if (terrain.navClassesReady) paths::search(*this);
     paths::drainOutcomeNotes(*this);
+    pads::refreshCaches(*this);
     sweepAndLook(*this);
     spatial::rebuildUnitGrid(*this);
 
