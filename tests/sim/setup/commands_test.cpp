@@ -74,6 +74,34 @@ TEST(Commands, StandBehindBeforeOrInPlaceOfOthers) {
     }
 }
 
+// The command names the cargo, but the order is the transport's.
+TEST(Commands, ToLoadAUnitChangeTheQueueOfItsTransport) {
+    FlatWorld flat;
+    flat.world.roster.units.reserve(8);
+    UnitType& truck = flat.type("truck");
+    truck.canLoad = true;
+    truck.transportCapacity = truck.transportSize = 4;
+    flat.type("cart").modelTop = 10 << 16;
+    const Unit& transport = flat.add(truck, 100, 100);
+    const std::int32_t first = flat.add(flat.type("cart"), 200, 100).id,
+                       second = flat.add(flat.type("cart"), 300, 100).id,
+                       foreign = flat.add(flat.type("cart"), 400, 100, 1).id;
+    const auto load = [&](std::int32_t cargo, std::uint8_t flags, std::uint8_t player = 0) {
+        Command command = set(Cmd::Load, cargo, transport.id, flags);
+        command.player = player;
+        applyCommand(flat.world, noTypes, command);
+        std::vector<std::int32_t> cargos;
+        for (const Order& order : transport.orders) cargos.push_back(order.targetId);
+        return cargos;
+    };
+    using Ids = std::vector<std::int32_t>;
+    constexpr std::uint8_t takeBack = net::queueAppend | net::queueRemove;
+    EXPECT_EQ(load(first, net::queueReplace), (Ids{first}));
+    EXPECT_EQ(load(second, net::queueFront), (Ids{second, first}));
+    EXPECT_EQ(load(foreign, takeBack, 1), (Ids{second, first})) << "it belongs to somebody else";
+    EXPECT_EQ(load(second, takeBack), (Ids{first}));
+}
+
 TEST(Commands, EndSomewhereHoweverManyComeAndWherever) {
     FlatWorld flat;
     Unit& tank = flat.add(flat.type("tank"), 600, 600);
