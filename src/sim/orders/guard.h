@@ -14,6 +14,7 @@ namespace orders {
 void guard(World& world, std::int32_t id, std::int32_t wardId, bool append);
 
 void tickGuardHelp(World& world, Unit& unit);
+void tickGuardNoMove(World& world, Unit& unit);  // armed structures that watch their surroundings
 
 // What a builder can do for its ward; both 0 = nothing.
 struct GuardJob {

@@ -92,6 +92,7 @@ void takeTurn(World& world, Unit& unit) {
     const bool drives = !type.canFly && type.maxVelocity > Fixed();
     if (drives && !unit.underConstruction) driveOn(world, unit);
     if (type.canFly && !unit.underConstruction) flyOn(world, unit);
+    if (unit.missions.guardsInPlace) orders::tickGuardNoMove(world, unit);
     const bool moved = unit.x != x || unit.z != z || unit.heading != heading;
     if (drives && (moved || type.canHover)) settleOnSurface(world, unit);
     notifyFlightOccupancy(world, unit);
