@@ -1,5 +1,6 @@
 #include "sim/combat/hits.h"
 
+#include "sim/combat/corpses.h"
 #include "sim/planes/features.h"
 #include "sim/world/unit_scripts.h"
 #include "tests/support/flat_world.h"
@@ -146,6 +147,33 @@ TEST(Hits, BreakFeatures) {
     EXPECT_EQ(typeOf(near), 1);
     EXPECT_EQ(typeOf(far), 0);
     EXPECT_EQ(typeOf(lasting), 2);
+}
+
+TEST(DeathBlasts, SpareTheWreckOfTheirOwnUnit) {
+    Range range;
+    FeatType wreck;
+    wreck.name = "wreck";
+    wreck.damage = 50;
+    range.world.terrain.featTypes = {wreck};
+    features::setMapPlacementFeatures(range.world, std::vector<std::uint16_t>(64 * 64, cell_code::empty), {},
+                                      {}, {});
+    for (const float x : {504.0f, 520.0f}) {
+        Unit& dead = range.add(range.type("tank"), x, 504);
+        dead.deathAge = 1;
+        ASSERT_TRUE(corpses::placeCorpse(range.world, dead, 0));
+    }
+    const Unit& first = *range.world.unit(1);
+    range.world.combat.deathBlasts.push_back({.weapon = &range.weapon,
+                                              .x = first.x,
+                                              .y = first.groundHeight,
+                                              .z = first.z,
+                                              .owner = 0,
+                                              .shooterId = 0,
+                                              .sourceUnit = first.id});
+    applyDeathBlasts(range.world);
+    EXPECT_TRUE(range.world.combat.corpses.contains(1));
+    EXPECT_FALSE(range.world.combat.corpses.contains(2));
+    EXPECT_TRUE(range.world.combat.deathBlasts.empty());
 }
 
 }  // namespace
