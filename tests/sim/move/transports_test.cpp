@@ -3,6 +3,8 @@
 #include "demo/writers/script.h"
 #include "sim/orders/entry.h"
 #include "sim/planes/nav_classes.h"
+#include "sim/world/units.h"
+#include "tests/support/demo_match.h"
 #include "tests/support/flat_world.h"
 
 #include <gtest/gtest.h>
@@ -48,6 +50,7 @@ struct Yard : test::FlatWorld {
         truck.script = boomScript();
         truck.modelPieces = {{.offset = {demo::length(48), 0, 0}, .script = 0}};
         type("cart").modelTop = demo::length(10);
+        type("cart").upright = true;
         for (const char* name : {"truck", "cart"}) type(name).turnInPlaceRate = 500;
         buildNavClasses(world.terrain, types);
         run(60);
@@ -127,6 +130,47 @@ TEST(Transports, FetchACartAndSetItDownElsewhere) {
     EXPECT_NEAR(landed.z.toFloat(), 1000, 80);
     yard.finish(cart);  // what it was told on board
     EXPECT_NEAR(yard.unit(cart).x.toFloat(), 1200, 16);
+}
+
+TEST(Transports, FlyAndWaitForAFreePlace) {
+    Yard yard;
+    UnitType& hoist = yard.type("hoist");
+    hoist.canFly = hoist.canLoad = true;
+    hoist.transportCapacity = hoist.transportSize = 2;
+    hoist.cruiseAlt = 100;
+    hoist.maxVelocity = Fixed::fromInt(5);
+    hoist.turnRate = 900;
+    const std::int32_t flyer = yard.put("hoist", 200, 200), cart = yard.put("cart", 600, 200),
+                       inTheWay = yard.put("cart", 600, 1000);
+    transports::loadInto(yard.world, cart, flyer, false);
+    transports::unloadAt(yard.world, flyer, 600, 1000, true);
+    yard.run(900);
+    EXPECT_EQ(yard.unit(cart).carrierId, flyer) << "the place is taken";
+    EXPECT_NEAR(yard.unit(cart).z.toFloat(), 1000, 330);
+
+    orders::order(yard.world, inTheWay, 900, 1000, false);
+    yard.finish(flyer);
+    EXPECT_EQ(yard.unit(cart).carrierId, 0);
+    EXPECT_EQ(yard.unit(cart).x, Fixed::fromInt(600));
+    EXPECT_EQ(yard.unit(cart).z, Fixed::fromInt(1000));
+    EXPECT_EQ(yard.unit(cart).groundHeight, Fixed::fromInt(50));
+}
+
+// The shore keeps the barge away from both places: its boom has to reach them.
+TEST(Transports, ABargeTakesATankToAnotherIsland) {
+    test::DemoMatch match("sevenweirs");
+    World& world = match.world;
+    const auto put = [&](const char* type, float x, float z) {
+        return units::spawn(world, match.types.find(type), x, z, 0.0f, 0, true);
+    };
+    const std::int32_t tank = put("tartnk", 640, 1920), barge = put("tarbar", 1100, 1990);
+    transports::loadInto(world, tank, barge, false);
+    transports::unloadAt(world, barge, 1600, 1700, true);
+    for (int tick = 0; tick < 3000 && !world.unit(barge)->orders.empty(); ++tick) world.tick();
+    const Unit& landed = *world.unit(tank);
+    EXPECT_EQ(landed.carrierId, 0);
+    EXPECT_NEAR(landed.x.toFloat(), 1600, 4);
+    EXPECT_NEAR(landed.z.toFloat(), 1700, 4);
 }
 
 }  // namespace
