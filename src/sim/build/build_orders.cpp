@@ -108,18 +108,18 @@ void popBuildOrder(Unit& unit) {
 }
 
 void leaveSiteForNow(const Unit& builder, Order& order) {
-    aimAtBorder(order, *builder.type, footprintOf(*order.buildType, order.siteX, order.siteZ));
+    if (order.rectGoal) return;  // it has not got there yet
     order.buildResume = builder.work.buildTarget;
+    aimAtBorder(order, *builder.type, footprintOf(*order.buildType, order.siteX, order.siteZ));
 }
 
 void cancelBuilds(World& world, std::int32_t id) {
     Unit* const unit = world.unit(id);
     if (!unit) return;
     stopWorkAnimation(world, *unit);
-    const bool flies = unit->type && unit->type->canFly;
     std::erase_if(unit->orders, [&](const Order& order) {
-        return order.buildType || order.reclaimArea || order.reclaimTarget != 0 || order.repairTarget != 0 ||
-               (!flies && order.helpTarget != 0);
+        return order.buildType || order.helpTarget != 0 || order.repairTarget != 0 ||
+               order.reclaimTarget != 0 || order.reclaimArea;
     });
     unit->work.reclaimTarget = unit->work.repairTarget = 0;
     if (Unit* const frame = world.unit(std::exchange(unit->work.buildTarget, 0));

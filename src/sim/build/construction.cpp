@@ -91,8 +91,7 @@ void tickConstruction(World& world, Unit& builder) {
         return leaveWork(world, builder);
     }
 
-    builder.work.workStallTicks = 0;
-    builder.work.workBestDistance = neverTick;
+    workOn(builder, target->id);  // what it has waited before counts no longer
     builder.work.workedThisTick = true;
     if (flies) {
         combat::setSlotsManual(world, builder, workingSlots);

@@ -13,7 +13,7 @@
 #include "sim/world/world.h"
 
 #include <algorithm>
-#include <utility>
+#include <tuple>
 
 namespace vh::sim::build {
 
@@ -47,9 +47,7 @@ void prepareHelpApproach(World& world, Unit& unit) {
         if (unit.work.buildTarget == order.helpTarget) unit.work.buildTarget = 0;
         return dropLeg(world, unit);
     }
-    unit.work.buildTarget = target->id;
-    unit.work.workStallTicks = 0;
-    unit.work.workBestDistance = neverTick;
+    workOn(unit, target->id);
     order.missionA.stage = 1;
     if (unit.type->canFly) return flyToWork(world, unit, order, target->x, target->z);
 
@@ -72,10 +70,9 @@ Order* groundHelpLeg(Unit& builder, std::int32_t targetId) {
 }
 
 void leaveWork(World& world, Unit& builder) {
-    const std::int32_t target = std::exchange(builder.work.buildTarget, 0);
+    const std::int32_t target = builder.work.buildTarget;
+    workOn(builder, 0);
     stopWorkAnimation(world, builder);
-    builder.work.workStallTicks = 0;
-    builder.work.workBestDistance = neverTick;
     if (builder.orders.empty()) return;
     if (builder.orders[currentIndex(builder)].helpTarget == target) {
         dropLeg(world, builder);

@@ -111,9 +111,7 @@ void begin(World& world, std::int32_t id) {
     if (isStructure(type)) blockFoot(world, type, x, z, true);
 
     Unit& worker = *world.unit(id);
-    worker.work.buildTarget = frame;
-    worker.work.workStallTicks = 0;
-    worker.work.workBestDistance = neverTick;
+    workOn(worker, frame);
     if (!worker.type->canFly) startWorkAnimation(world, worker, siteX, siteZ);
 }
 

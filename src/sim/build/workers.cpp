@@ -34,6 +34,12 @@ void startApproach(World& world, Unit& unit, Order& order) {
     requestPath(world, unit, order.x, order.z);
 }
 
+void workOn(Unit& builder, std::int32_t target) {
+    builder.work.buildTarget = target;
+    builder.work.workStallTicks = 0;
+    builder.work.workBestDistance = neverTick;
+}
+
 Order& stayForWork(World& world, Unit& builder) {
     cancelPath(world, builder);
     builder.orders.erase(builder.orders.begin(),

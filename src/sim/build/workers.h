@@ -19,6 +19,9 @@ void aimAtBorder(Order& order, const UnitType& walker, const CellRect& work);
 // Asks for the way to the order's goal. Its mission hears how that goes.
 void startApproach(World& world, Unit& unit, Order& order);
 
+// What it builds or helps to build from now on, 0 for nothing.
+void workOn(Unit& builder, std::int32_t target);
+
 // A builder that has arrived stands still, and the legs that led it here are done.
 Order& stayForWork(World& world, Unit& builder);
 

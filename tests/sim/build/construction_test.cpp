@@ -2,6 +2,8 @@
 
 #include "sim/orders/entry.h"
 #include "sim/planes/blocking.h"
+#include "sim/setup/commands.h"
+#include "sim/types/type_registry.h"
 #include "tests/sim/build/building_site.h"
 
 #include <gtest/gtest.h>
@@ -66,6 +68,28 @@ TEST(Construction, ACancelledFrameGoesUnlessItHasBeenWorkedOn) {
         site.run(1);
         EXPECT_EQ(site.world.roster.players[0].stats.unitCount, workTicks != 0 ? 2 : 1);
         EXPECT_EQ(site.world.terrain.blockOverlay[12 * 64 + 25] != 0, workTicks != 0);
+    }
+}
+
+TEST(Construction, EndsWithACommandThatTakesItsPlace) {
+    struct Case {
+        net::Cmd command;
+        std::uint8_t flags;
+        bool goesOn;
+    };
+    for (const Case& c : {Case{net::Cmd::Move, net::queueReplace, false},
+                          {net::Cmd::Move, net::queueAppend, true},
+                          {net::Cmd::Move, net::queueFront, false},
+                          {net::Cmd::Stop, net::queueReplace, false},
+                          {net::Cmd::Build, net::queueReplace, true}}) {  // of what nobody knows
+        BuildingSite site;
+        const std::int32_t truck = site.add(site.type("truck"), 300, 200).id;
+        site.build(truck, 408, 200);
+        site.ticksUntil([&] { return site.houseAt(408, 200) != 0; });
+        applyCommand(site.world, TypeRegistry(),
+                     {.type = c.command, .unit = truck, .x = 100, .z = 100, .flags = c.flags, .order = {}});
+        site.run(5);
+        EXPECT_EQ(site.world.unit(truck)->work.buildTarget != 0, c.goesOn) << static_cast<int>(c.command);
     }
 }
 
