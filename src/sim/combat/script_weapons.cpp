@@ -41,6 +41,12 @@ void note(Unit& unit, int slot, RetailWeaponAnimation::Kind kind, std::int32_t v
          .value2 = static_cast<std::uint16_t>(value2)});
 }
 
+bool needsAim(const Unit& unit, int slot) {
+    const auto index = static_cast<std::size_t>(slot);
+    const std::uint8_t kind = unit.type->weapons[index].launchKind;
+    return (kind == Turret || kind == Upwards) && (unit.weapons.aimFlags[index] & asked) == 0;
+}
+
 // Tells the script where to turn the gun to.
 void askToAim(World& world, Unit& unit, const Weapon& weapon, int slot, const Point3& to) {
     const auto index = static_cast<std::size_t>(slot);
@@ -89,7 +95,7 @@ bool isReady(const World& world, Unit& unit, const Weapon& weapon, int slot, con
 // The worse for wear, the wider; the more experienced, the closer.
 Spread spreadOf(World& world, const Unit& unit, const Weapon& weapon) {
     const std::int32_t health = std::max(0, unit.health.floorInt()), most = std::max(1, unit.type->maxDamage);
-    std::int32_t width = weapon.accuracy + 2048 - health * 2048 / most;
+    std::int32_t width = std::min(weapon.accuracy, 0xFFFF) + 2048 - health * 2048 / most;
     if (unit.hits.kills > 11) width /= unit.hits.kills / 6;
     if (width < 1) return {};
     const std::int32_t heading = world.gameRand(width) - width / 2;
@@ -139,21 +145,22 @@ void recoil(World& world, Unit& unit, int slot, Bam heading) {
 
 }  // namespace
 
+bool isLoading(const Unit& unit, int slot) {
+    return unit.weapons.reloadLeft[static_cast<std::size_t>(slot)] > 0 && !needsAim(unit, slot);
+}
+
 bool tickScriptWeapon(World& world, Unit& unit, const WeaponTarget& target, int slot, bool automatic) {
     const auto index = static_cast<std::size_t>(slot);
     if (slot >= weaponSlots || index >= unit.type->weapons.size() || !scriptOf(world, unit)) return false;
     UnitWeapons& slots = unit.weapons;
     if (!automatic && target.unit) slots.scriptTarget = target.unit->id;
 
-    const Weapon& weapon = unit.type->weapons[index];
-    const bool needsAim =
-        (weapon.launchKind == Turret || weapon.launchKind == Upwards) && (slots.aimFlags[index] & asked) == 0;
-    const bool reloads = slots.reloadLeft[index] > 0;
-    if (reloads && !needsAim) return true;
+    if (isLoading(unit, slot)) return true;
 
+    const Weapon& weapon = unit.type->weapons[index];
     const Point3 to = vhTargetPoint(world, unit, target, weapon);
-    if (needsAim) askToAim(world, unit, weapon, slot, to);
-    if (reloads) return true;
+    if (needsAim(unit, slot)) askToAim(world, unit, weapon, slot, to);
+    if (slots.reloadLeft[index] > 0) return true;
     if (!vhRangeGate(world, unit, to, weapon)) {
         noteSlotOutOfRange(unit, slot);
         return true;

@@ -54,13 +54,15 @@ void work(World& world, Unit& unit, const WeaponTarget& target, int slot, bool a
 
 // True when the slot is at it: it reaches its target and sees it.
 bool engage(World& world, Unit& unit, const Unit& target, int slot, bool automatic) {
+    const bool needsFacing = slotNeedsFacing(*unit.type);
+    if (automatic && !needsFacing && isLoading(unit, slot)) return true;
     if (!slotInRange(world, unit, target, slot)) {
         noteSlotOutOfRange(unit, slot);
         return false;
     }
     if (!slotClearShot(world, unit, target, slot)) return false;
     std::optional<Bam> facing;
-    if (slotNeedsFacing(*unit.type)) facing = facingFor(world, unit, target, slot);
+    if (needsFacing) facing = facingFor(world, unit, target, slot);
     work(world, unit, {.unit = &target}, slot, automatic, facing);
     return true;
 }
