@@ -18,7 +18,7 @@ constexpr WeaponRow table[] = {
     {5, "mortar", 620, 130, 5, 88, 280, "mortar", "turret ballistic",
      "minbarrelangle=10;accuracy=400;rendertype=4;color=2;firestarter=30;", "TOWER=190;"},
     {6, "lance", 520, 42, 1.5, 16, 620, "rocket", "turret selfprop guidance tracks toairweapon smoketrail",
-     "turnrate=45000;rendertype=1;model=lance;", ""},
+     "tolerance=4000;turnrate=45000;rendertype=1;model=lance;", ""},
     {7, "hovergun", 250, 48, 1.2, 16, 480, "thump", "turret ballistic", "rendertype=4;color=1;", ""},
     {8, "hush", 170, 90, 4, 0, 800, "ray", "turret lineofsight paralyzer", "rendertype=7;energypershot=60;", ""},
     {9, "deckgun", 330, 33, 1, 24, 460, "thump", "turret ballistic",
@@ -26,7 +26,7 @@ constexpr WeaponRow table[] = {
     {10, "torpedo", 340, 150, 2.5, 24, 180, "splash", "turret waterweapon selfprop guidance tracks",
      "turnrate=24000;rendertype=3;model=eelshot;", ""},
     {11, "dart", 300, 60, 1.5, 12, 760, "rocket", "selfprop guidance tracks toairweapon",
-     "turnrate=60000;rendertype=1;model=lance;", ""},
+     "tolerance=4000;turnrate=60000;rendertype=1;model=lance;", ""},
     // Falls a little less far than its range says: a longer one would drop early.
     {12, "bombs", 300, 120, 8, 96, 0, "mortar", "dropped",
      "burst=4;burstrate=0.2;rendertype=6;model=egg;firestarter=40;", ""},
@@ -34,7 +34,7 @@ constexpr WeaponRow table[] = {
     // Starts slowly: by its range and speed alone it would burn out half way.
     {14, "skylance", 600, 54, 1.2, 24, 700, "rocket",
      "turret selfprop guidance tracks toairweapon noautorange smoketrail",
-     "turnrate=45000;rendertype=1;model=lance;startvelocity=200;weaponacceleration=300;weapontimer=2.5;", ""},
+     "tolerance=4000;turnrate=45000;rendertype=1;model=lance;startvelocity=200;weaponacceleration=300;weapontimer=2.5;", ""},
     {15, "wallgun", 480, 330, 3, 64, 500, "mortar", "turret ballistic", "rendertype=4;color=3;", ""},
     {16, "longgun", 3200, 420, 8, 160, 1100, "mortar", "turret ballistic",
      "rendertype=4;color=3;energypershot=900;shakemagnitude=4;shakeduration=0.4;", ""},

@@ -39,6 +39,7 @@ struct Trigger {
     const WeaponTarget& target;
     int slot;
     const ShotTweak& tweak;
+    std::uint32_t prey = 0;  // serial of the missile to be shot down
     const Weapon& weapon = unit.type->weapons[static_cast<std::size_t>(slot)];
     Point3 from = queryUnitScriptPoint(world, unit.id, false, slot);
 
@@ -82,16 +83,12 @@ void setOff(Projectile& shot, ShotCourse course, Fixed speed) {
 }
 
 // Lasers and missiles.
-std::optional<Projectile> straightShot(const Trigger& trigger) {
+Projectile straightShot(const Trigger& trigger) {
     const World& world = trigger.world;
     const Weapon& weapon = trigger.weapon;
     const Point3 to = vhTargetPoint(world, trigger.unit, trigger.target, weapon);
     Projectile shot = shotTo(trigger, to);
-    if (weapon.has(WeaponFlag::Interceptor)) {
-        const std::int32_t prey = interceptorScan(world, trigger.unit, trigger.slot);
-        if (prey < 0) return {};
-        shot.chaseSerial = world.combat.projectiles[static_cast<std::size_t>(prey)].serial;
-    }
+    shot.chaseSerial = trigger.prey;
     ShotCourse course{.heading = 0, .pitch = 0x4000};
     if (!weapon.has(WeaponFlag::VLaunch)) course = straightCourse(trigger.from, to);
     // Only the shots of a burst stray: a single one goes where it is aimed.
@@ -214,11 +211,15 @@ bool fire(World& world, Unit& unit, const WeaponTarget& target, int slot, bool c
     const Weapon& weapon = unit.type->weapons[index];
     const Release release = releaseOf(weapon);
     if (release == Release::None) return false;
+    Trigger trigger{.world = world, .unit = unit, .target = target, .slot = slot, .tweak = tweak};
+    if (weapon.has(WeaponFlag::Interceptor)) {
+        const std::int32_t prey = interceptorScan(world, unit, slot);
+        if (prey < 0) return false;
+        trigger.prey = world.combat.projectiles[static_cast<std::size_t>(prey)].serial;
+    }
     if (!tweak.free && (unit.paralysisTicks > 0 || !economy::payShot(world, unit, weapon, slot)))
         return false;
 
-    constexpr std::uint32_t seenFor = 600;
-    breakCloak(world, unit, seenFor);
     UnitWeapons& slots = unit.weapons;
     if (!continuation) {
         slots.reloadLeft[index] = weapon.reloadTicks;
@@ -226,10 +227,7 @@ bool fire(World& world, Unit& unit, const WeaponTarget& target, int slot, bool c
         slots.weaponAnims.add(
             {.kind = RetailWeaponAnimation::Kind::Fire, .slot = static_cast<std::uint8_t>(slot)});
     }
-    slots.firedThisTick = true;
-    slots.shotMask |= 1U << slot;
 
-    const Trigger trigger{.world = world, .unit = unit, .target = target, .slot = slot, .tweak = tweak};
     std::optional<Projectile> shot;
     switch (release) {
         case Release::Straight:
@@ -248,6 +246,11 @@ bool fire(World& world, Unit& unit, const WeaponTarget& target, int slot, bool c
             hitAtOnce(world, trigger);
     }
     if (!shot && release != Release::Hit) return false;
+
+    constexpr std::uint32_t seenFor = 600;
+    breakCloak(world, unit, seenFor);
+    slots.firedThisTick = true;
+    slots.shotMask |= 1U << slot;
     if (!continuation && weapon.has(WeaponFlag::Stockpile)) --slots.stockpile[index];
     if (!shot) return true;
     if (tweak.out) {

@@ -101,20 +101,42 @@ TEST(ScriptWeapon, BurstsRepeatTheirFirstShot) {
     EXPECT_EQ(range.flat.world.combat.shotSerial, 3U);
 }
 
+Weapon missile(std::uint32_t more = 0) {
+    Weapon weapon;
+    for (const WeaponFlag flag : {WeaponFlag::VLaunch, WeaponFlag::SelfProp, WeaponFlag::Stockpile})
+        weapon.flags |= 1U << static_cast<unsigned>(flag);
+    weapon.flags |= more;
+    weapon.launchKind = 2;
+    weapon.range = weapon.coverage = 1000;
+    weapon.weaponVelocity = Fixed::fromInt(10);
+    return weapon;
+}
+
 TEST(ScriptWeapon, FiresAsManyMissilesAsItHas) {
-    Weapon missile;
-    missile.flags = 1U << static_cast<unsigned>(WeaponFlag::VLaunch) |
-                    1U << static_cast<unsigned>(WeaponFlag::SelfProp) |
-                    1U << static_cast<unsigned>(WeaponFlag::Stockpile);
-    missile.launchKind = 2;
-    missile.range = 1000;
-    missile.weaponVelocity = Fixed::fromInt(10);
-    Range range(missile, {PushConst, 1, Return});
+    Range range(missile(), {PushConst, 1, Return});
     EXPECT_EQ(range.ticksToShot(), 100);
     range.gun().weapons.stockpile[0] = 1;
     EXPECT_EQ(range.ticksToShot(), 0);
+    EXPECT_GT(range.flat.world.combat.projectiles.back().vy, Fixed()) << "straight up";
     EXPECT_EQ(range.ticksToShot(), 100);
-    EXPECT_GT(range.flat.world.combat.projectiles.front().vy, Fixed()) << "straight up";
+}
+
+TEST(ScriptWeapon, InterceptorsChaseWhatComes) {
+    Range range(missile(1U << static_cast<unsigned>(WeaponFlag::Interceptor)), {PushConst, 1, Return});
+    range.gun().weapons.stockpile[0] = 1;
+    EXPECT_EQ(range.ticksToShot(), 100) << "there is nothing to shoot down";
+    EXPECT_EQ(range.gun().weapons.stockpile[0], 1);
+
+    const Weapon comet = missile(1U << static_cast<unsigned>(WeaponFlag::Targetable));
+    Projectile coming;
+    coming.weapon = &comet;
+    coming.ownerPlayer = 1;
+    coming.serial = 77;
+    coming.life = neverTick;
+    coming.aimX = coming.aimZ = Fixed::fromInt(150);
+    range.flat.world.combat.projectiles.push_back(coming);
+    EXPECT_LE(range.ticksToShot(), 1);
+    EXPECT_EQ(range.flat.world.combat.projectiles.back().chaseSerial, 77U);
 }
 
 }  // namespace
