@@ -1,7 +1,7 @@
 #include "sim/combat/firing.h"
 
 #include "sim/world/unit_scripts.h"
-#include "tests/support/flat_world.h"
+#include "tests/sim/combat/arms.h"
 
 #include <gtest/gtest.h>
 
@@ -14,8 +14,7 @@ using enum cob::Opcode;
 
 Weapon cannon() {
     Weapon weapon;
-    weapon.flags =
-        1U << static_cast<unsigned>(WeaponFlag::Turret) | 1U << static_cast<unsigned>(WeaponFlag::Ballistic);
+    weapon.flags = test::flag(WeaponFlag::Turret) | test::flag(WeaponFlag::Ballistic);
     weapon.launchKind = 1;
     weapon.range = 300;
     weapon.weaponVelocity = Fixed::fromInt(10);
@@ -103,8 +102,8 @@ TEST(ScriptWeapon, BurstsRepeatTheirFirstShot) {
 
 Weapon missile(std::uint32_t more = 0) {
     Weapon weapon;
-    for (const WeaponFlag flag : {WeaponFlag::VLaunch, WeaponFlag::SelfProp, WeaponFlag::Stockpile})
-        weapon.flags |= 1U << static_cast<unsigned>(flag);
+    for (const WeaponFlag which : {WeaponFlag::VLaunch, WeaponFlag::SelfProp, WeaponFlag::Stockpile})
+        weapon.flags |= test::flag(which);
     weapon.flags |= more;
     weapon.launchKind = 2;
     weapon.range = weapon.coverage = 1000;
@@ -122,12 +121,12 @@ TEST(ScriptWeapon, FiresAsManyMissilesAsItHas) {
 }
 
 TEST(ScriptWeapon, InterceptorsChaseWhatComes) {
-    Range range(missile(1U << static_cast<unsigned>(WeaponFlag::Interceptor)), {PushConst, 1, Return});
+    Range range(missile(test::flag(WeaponFlag::Interceptor)), {PushConst, 1, Return});
     range.gun().weapons.stockpile[0] = 1;
     EXPECT_EQ(range.ticksToShot(), 100) << "there is nothing to shoot down";
     EXPECT_EQ(range.gun().weapons.stockpile[0], 1);
 
-    const Weapon comet = missile(1U << static_cast<unsigned>(WeaponFlag::Targetable));
+    const Weapon comet = missile(test::flag(WeaponFlag::Targetable));
     Projectile coming;
     coming.weapon = &comet;
     coming.ownerPlayer = 1;
