@@ -3,6 +3,7 @@
 #include "sim/build/build_orders.h"
 #include "sim/build/help.h"
 #include "sim/build/production.h"
+#include "sim/build/reclaim.h"
 #include "sim/build/repair.h"
 #include "sim/build/work_sparks.h"
 #include "sim/build/workers.h"
@@ -113,6 +114,8 @@ void tickBuilder(World& world, std::int32_t id) {
     if (unit.orders.empty() || !unit.alive() || unit.underConstruction || unit.carrierId != 0 ||
         unit.paralysisTicks > 0)
         return;
+    tickReclaimArea(world, unit);
+    prepareReclaimApproach(world, unit);
     prepareHelpApproach(world, unit);
     prepareRepairApproach(world, unit);
     tickBuildOrder(world, id);
@@ -121,11 +124,14 @@ void tickBuilder(World& world, std::int32_t id) {
 void tickWork(World& world) {
     for (Unit& unit : world.roster.units) {
         const UnitWork& work = unit.work;
-        if ((work.buildTarget == 0 && work.repairTarget == 0) || !unit.alive() || !unit.type ||
-            unit.underConstruction || unit.carrierId != 0 || unit.paralysisTicks > 0)
+        const bool isAtWork = work.buildTarget != 0 || work.reclaimTarget != 0 || work.repairTarget != 0;
+        if (!isAtWork || !unit.alive() || !unit.type || unit.underConstruction || unit.carrierId != 0 ||
+            unit.paralysisTicks > 0)
             continue;
         if (work.buildTarget != 0) {
             tickConstruction(world, unit);
+        } else if (work.reclaimTarget != 0) {
+            tickReclaim(world, unit);
         } else {
             tickRepair(world, unit);
         }

@@ -1,38 +1,36 @@
 #pragma once
 
+#include "sim/build/reclaim_targets.h"
 #include "sim/world/unit.h"
 
 #include <cstdint>
 
-// Taking things apart: features and wrecks (a positive target), units (minus their id), all that lies in a
-// rectangle, and raising wrecks from the dead.
+// Builders take features, wrecks and units apart, and raise wrecks from the dead. How targets are named:
+// reclaim_targets.h.
 namespace vh::sim {
 
 class World;
 
-struct ReclaimYield {
-    float energy = 0, metal = 0;
-};
-
 namespace build {
 
 void reclaim(World& world, std::int32_t builderId, std::int32_t target, bool append);
-bool reclaimTargetValid(const World& world, std::int32_t target, bool anyType);
-void prepareReclaimApproach(World& world, Unit& unit);
-void tickReclaim(World& world, Unit& unit);
+void reclaimArea(World& world, std::int32_t builderId, float x0, float z0, float x1, float z1, bool append);
+void prepareReclaimApproach(World& world, Unit& unit);  // when such an order becomes the current one
+void tickReclaim(World& world, Unit& unit);             // while the unit has a reclaimTarget
+void tickReclaimArea(World& world, Unit& unit);         // picks the next job in the area
+void endReclaim(World& world, Unit& unit);              // and the order that it was done for
 
+// Living units, by their id; the same steps capture them, see ownership.h.
 void reclaimUnit(World& world, std::int32_t builderId, std::int32_t targetId, bool append);
-bool reclaimUnitAllowed(const World& world, const Unit& builder, const Unit& target);
+bool reclaimUnitAllowed(const Unit& builder, const Unit& target);
 void tickReclaimUnit(World& world, Unit& unit);
 void creditReclaimDeath(World& world, const Unit& dead);
 
-void reclaimArea(World& world, std::int32_t builderId, float x0, float z0, float x1, float z1, bool append);
-void tickReclaimArea(World& world, Unit& unit);
-
+// A wreck is named by the id of its unit, a feature by minus its own.
 void resurrect(World& world, std::int32_t builderId, std::int32_t target, bool append);
 bool reviveKind(const World& world, std::int32_t builderId, std::int32_t target);
 const UnitType* raisedType(const World& world, std::int32_t reclaimTarget);
-void tickAbilities(World& world);
+void tickAbilities(World& world);  // raises what is due, for all builders
 
 }  // namespace build
 }  // namespace vh::sim

@@ -1,8 +1,10 @@
 #include "sim/build/workers.h"
 
 #include "sim/core/trig.h"
+#include "sim/move/flight.h"
 #include "sim/move/path_grid.h"
 #include "sim/move/paths.h"
+#include "sim/orders/entry.h"
 #include "sim/orders/queue.h"
 #include "sim/types/unit_type.h"
 #include "sim/world/unit_scripts.h"
@@ -12,6 +14,22 @@
 #include <utility>
 
 namespace vh::sim::build {
+
+Order* giveWork(World& world, Unit& worker, Fixed x, Fixed z, bool append) {
+    if (!append) {
+        cancelPath(world, worker);
+        worker.orders.clear();
+        worker.lastSearchTick = -1;
+    }
+    if (worker.orders.size() >= orders::longestQueue(world)) return nullptr;
+    Order& order = worker.orders.emplace_back();
+    order.x = x;
+    order.z = z;
+    order.base = true;
+    order.issueTick = world.clock.tick;
+    return &order;
+}
+
 void aimAtBorder(Order& order, const UnitType& walker, const CellRect& work) {
     const RetailRectGoal border{work.x - walker.footprintX, work.x + work.width, work.z - walker.footprintZ,
                                 work.z + work.height};
@@ -50,6 +68,16 @@ Order& stayForWork(World& world, Unit& builder) {
     return order;
 }
 
+bool hasTakenOff(const Unit& flyer, Order& order) {
+    using Goal = RetailFlightGoal;
+    constexpr int risesTo = Goal::ExactHeight;
+    if (!order.flightGoal || (order.flightGoal->flags & (Goal::ExactHeight | Goal::ArriveHeading)) != risesTo)
+        return true;
+    if (!flight::accepts(*order.flightGoal, flight::positionOf(flyer))) return false;
+    order.flightGoal.reset();
+    return true;
+}
+
 std::int32_t halfDiagonal(const UnitType& type) {
     const std::int64_t x = type.footprintX, z = type.footprintZ;
     return static_cast<std::int32_t>(isqrt64(static_cast<std::uint64_t>(64 * (x * x + z * z))));
@@ -76,11 +104,18 @@ void revealWorker(const World& world, Unit& worker, std::uint32_t ticks) {
 }
 
 void say(World& world, const Unit& worker, WorkNotice notice) {
-    constexpr std::uint8_t trouble = 7, success = 8;
+    constexpr std::uint8_t trouble = 7, success = 8, begins = 11, captured = 16;
     constexpr std::pair<std::uint8_t, const char*> speech[] = {
         {trouble, "I can't reach the construction site"},
         {trouble, "I can't get there"},
         {success, "Building complete"},
+        {trouble, "Capture failed"},
+        {trouble, "That unit cannot be captured"},
+        {trouble, "That unit is a cloud of vapor and cannot be captured"},
+        {trouble, "That unit cannot be reclaimed"},
+        {trouble, "Reclamation failed"},
+        {begins, nullptr},
+        {captured, nullptr},
     };
     const auto [kind, text] = speech[static_cast<std::size_t>(notice)];
     world.output.speech.push_back({worker.id, kind, text});

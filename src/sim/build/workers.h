@@ -12,6 +12,10 @@ class World;
 
 namespace build {
 
+// An order of a worker that says where; what is to be done there is for the caller to add. Null when the
+// queue is full.
+Order* giveWork(World& world, Unit& worker, Fixed x, Fixed z, bool append);
+
 // The way to the edge of the work: the order ends anywhere on the border of the cells, and is looked for from
 // the middle of the far side.
 void aimAtBorder(Order& order, const UnitType& walker, const CellRect& work);
@@ -24,6 +28,9 @@ void workOn(Unit& builder, std::int32_t target);
 
 // A builder that has arrived stands still, and the legs that led it here are done.
 Order& stayForWork(World& world, Unit& builder);
+
+// A flyer on its way to work rises first, and then forgets the point above its place.
+bool hasTakenOff(const Unit& flyer, Order& order);
 
 // Something of this type that stands, or could stand, at a point.
 struct Placed {
@@ -40,10 +47,22 @@ inline bool isMoving(const Unit& unit) { return unit.speed != Fixed(); }
 bool readyToWork(const World& world, const Unit& worker);  // its script has unfolded the tools
 
 // Work cannot be done under a cloak, which comes back some time after.
-constexpr std::uint32_t constructionReveals = 300, repairReveals = 150;  // ticks
+constexpr std::uint32_t constructionReveals = 300, repairReveals = 150, reclaimReveals = 300,
+                        takeOverReveals = 900;  // ticks
 void revealWorker(const World& world, Unit& worker, std::uint32_t ticks);
 
-enum class WorkNotice { SiteOutOfReach, NoWay, Complete };
+enum class WorkNotice {
+    SiteOutOfReach,
+    NoWay,
+    Complete,
+    CaptureFailed,
+    NotCapturable,
+    StillVapor,
+    NotReclaimable,
+    ReclamationFailed,
+    TakingOver,
+    Captured
+};
 void say(World& world, const Unit& worker, WorkNotice notice);
 
 }  // namespace build

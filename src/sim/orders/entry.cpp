@@ -137,6 +137,7 @@ bool matches(const Order& o, const QueuedMatch& match) {
         case OrderKind::Load:
             return o.targetId == match.targetId;
         case OrderKind::None:
+        case OrderKind::Nameless:
             return false;
     }
     return false;

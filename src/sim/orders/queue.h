@@ -26,7 +26,8 @@ enum class OrderKind : std::uint8_t {
     Assist,
     Suppress,
     ReclaimUnit,
-    Capture
+    Capture,
+    Nameless  // no command takes it back
 };
 OrderKind queuedKind(const Order& order);
 

@@ -31,6 +31,33 @@ bool isLivingTarget(const Unit& unit) { return unit.alive() && unit.type && unit
 
 std::int64_t squared(std::int64_t range) { return range * range; }
 
+// What a player sees of the ground, for several looks at once.
+class PlayerView {
+  public:
+    PlayerView(const World& world, int player) : sight(world.sight), plane(world.terrain), bit(player) {
+        seesAll = sight.viewCounts.empty() || plane.size() == 0;
+        const std::size_t first = static_cast<std::size_t>(std::max(player, 0)) * plane.size();
+        if (player >= 0 && first + plane.size() <= sight.viewCounts.size())
+            counts = sight.viewCounts.data() + first;
+        exploredCounts = player >= 0 && player <= 15 && (world.rules.exploredViewPlayers >> player & 1) &&
+                         sight.exploredPlane.size() == plane.size();
+    }
+
+    bool covers(SightCell at) const {
+        if (seesAll) return true;
+        if (!counts || !plane.holds(at.x, at.z)) return false;
+        const auto cell = static_cast<std::size_t>(at.z * plane.width + at.x);
+        return exploredCounts ? (sight.exploredPlane[cell] >> bit & 1) != 0 : counts[cell] != 0;
+    }
+
+  private:
+    const Sight& sight;
+    SightPlane plane;
+    int bit;
+    bool seesAll = false, exploredCounts = false;
+    const std::int32_t* counts = nullptr;
+};
+
 }  // namespace
 
 bool sonarContact(const World& world, int player, const Unit& unit) {
@@ -53,20 +80,8 @@ bool playerSees(const World& world, int player, const Unit& unit) {
     const std::int32_t top = topOf(unit);
     if (top < world.terrain.seaLevel && !sonarContact(world, player, unit)) return false;
 
-    const Sight& sight = world.sight;
-    const SightPlane plane(world.terrain);
-    if (sight.viewCounts.empty() || plane.size() == 0) return true;
-    if (player < 0 || sight.viewCounts.size() < (static_cast<std::size_t>(player) + 1) * plane.size())
-        return false;
-    const std::int32_t* const counts =
-        sight.viewCounts.data() + static_cast<std::size_t>(player) * plane.size();
-    const bool exploredCounts = player <= 15 && (world.rules.exploredViewPlayers >> player & 1) &&
-                                sight.exploredPlane.size() == plane.size();
-    const auto covered = [&](std::int32_t column, std::int32_t row) {
-        if (!plane.holds(column, row)) return false;
-        const auto cell = static_cast<std::size_t>(row * plane.width + column);
-        return exploredCounts ? (sight.exploredPlane[cell] >> player & 1) != 0 : counts[cell] != 0;
-    };
+    const PlayerView view(world, player);
+    const auto covered = [&](std::int32_t column, std::int32_t row) { return view.covers({column, row}); };
 
     // Any corner will do. The picture is oblique: the far edge shows the unit's top, the near one its foot.
     const Fixed halfX = Fixed::fromRaw(unit.type->footprintX << 19),
@@ -75,6 +90,10 @@ bool playerSees(const World& world, int player, const Unit& unit) {
     const std::int32_t back = ((unit.z - halfZ).floorInt() - (top >> 1)) >> 5;
     const std::int32_t front = ((unit.z + halfZ).floorInt() - (heightOf(unit).raw() >> 17)) >> 5;
     return covered(left, back) || covered(right, back) || covered(right, front) || covered(left, front);
+}
+
+bool playerSeesGround(const World& world, int player, SightCell cell) {
+    return PlayerView(world, player).covers(cell);
 }
 
 void setCloak(World& world, std::int32_t id, bool on) {

@@ -1,5 +1,7 @@
 #pragma once
 
+#include "sim/core/cells.h"
+
 #include <cstdint>
 
 namespace vh::sim {
@@ -8,6 +10,7 @@ class World;
 struct Unit;
 
 bool playerSees(const World& world, int player, const Unit& unit);
+bool playerSeesGround(const World& world, int player, SightCell cell);
 bool sonarContact(const World& world, int player, const Unit& unit);
 
 // What a player told the unit; whether it is cloaked is for the economy and its neighbours to say.

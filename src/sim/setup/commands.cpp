@@ -3,6 +3,8 @@
 #include "platform/float_state.h"
 #include "sim/build/build_orders.h"
 #include "sim/build/construction.h"
+#include "sim/build/ownership.h"
+#include "sim/build/reclaim.h"
 #include "sim/build/repair.h"
 #include "sim/combat/death.h"
 #include "sim/economy/sharing.h"
@@ -85,6 +87,16 @@ constexpr UnitCommand unitCommands[] = {
      [](World& w, const Command& c) { build::assist(w, c.unit, c.param, isQueued(c)); }},
     {Cmd::Repair, OrderKind::Repair, 0,
      [](World& w, const Command& c) { build::repair(w, c.unit, c.param, isQueued(c)); }},
+    {Cmd::Reclaim, OrderKind::Reclaim, 0,
+     [](World& w, const Command& c) { build::reclaim(w, c.unit, c.param, isQueued(c)); }},
+    {Cmd::ReclaimArea, OrderKind::Nameless, 0,
+     [](World& w, const Command& c) { build::reclaimArea(w, c.unit, c.x, c.z, c.x2, c.z2, isQueued(c)); }},
+    {Cmd::ReclaimUnit, OrderKind::ReclaimUnit, 0,
+     [](World& w, const Command& c) { build::reclaimUnit(w, c.unit, c.param, isQueued(c)); }},
+    {Cmd::Capture, OrderKind::Capture, 0,
+     [](World& w, const Command& c) { build::capture(w, c.unit, c.param, isQueued(c)); }},
+    {Cmd::Resurrect, OrderKind::Nameless, 0,
+     [](World& w, const Command& c) { build::resurrect(w, c.unit, c.param, isQueued(c)); }},
     {Cmd::Stop, OrderKind::None, producing | repaired,
      [](World& w, const Command& c) { orders::stop(w, c.unit); }},
     {Cmd::SelfDestruct, OrderKind::None, repaired,
@@ -145,6 +157,14 @@ bool isPossible(const World& world, const Unit& unit, const Command& command) {
             return command.unitType && build::canProduce(world, unit, *command.unitType, true);
         case Cmd::Assist:
             return target && !unit.underConstruction && build::canHelpBuild(unit, *target);
+        case Cmd::Resurrect:
+            return build::reviveKind(world, unit.id, command.param);
+        case Cmd::ReclaimUnit:
+            return target && target->alive() && target->type && target != &unit &&
+                   unit.type->canReclamate != 0;
+        case Cmd::Capture:
+            return target && target->alive() && target->type && target->owner != unit.owner &&
+                   unit.type->canCapture != 0 && !unit.type->canFly;
         default:
             return true;
     }

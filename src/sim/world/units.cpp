@@ -43,9 +43,9 @@ void drawCharacter(World& world, Unit& unit, std::optional<float> heading) {
 
 }  // namespace
 
-bool mayOwnAnother(const World& world, int player) {
-    return world.rules.unitLimit <= 0 ||
-           world.roster.players[static_cast<std::size_t>(player)].stats.unitCount < world.rules.unitLimit;
+bool mayOwnAnother(const World& world, int player, std::int32_t besides) {
+    const Player& owner = world.roster.players[static_cast<std::size_t>(player)];
+    return world.rules.unitLimit <= 0 || owner.stats.unitCount + besides < world.rules.unitLimit;
 }
 
 void takeEntitySlot(World& world, const Unit& unit) {

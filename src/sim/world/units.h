@@ -20,8 +20,8 @@ namespace units {
 // the caller to ask.
 std::int32_t spawn(World& world, const UnitType* type, float x, float z, std::optional<float> heading,
                    int owner, bool complete);
-bool mayOwnAnother(const World& world, int player);
-void takeEntitySlot(World& world, const Unit& unit);  // among those of its owner
+bool mayOwnAnother(const World& world, int player, std::int32_t besides = 0);  // those about to come
+void takeEntitySlot(World& world, const Unit& unit);                           // among those of its owner
 
 // A dying unit of this age has nothing left to show; one that is given it vanishes without having died.
 constexpr std::int32_t retiredAge = 30000;

@@ -18,13 +18,24 @@
 
 namespace vh::sim {
 
+// All that builders could take apart, listed once for all who look for work in the same tick.
+struct Reclaimables {
+    struct One {
+        CellRect cells;
+        std::int32_t target = 0;
+    };
+    std::vector<One> list;
+    std::uint32_t tick = 0, featureChanges = 0;  // of which it is true; tick 0: of none
+};
+
 // Belongs to this World alone, whatever state is copied into it.
 struct Runtime {
     RandomTrace randTrace;         // sees every draw; must not touch the World
     bool isKeyframe = false;       // such a World is only copied from
     bool tickOpen = false;         // last tick's output has been emptied
     std::uint32_t scriptWork = 0;  // script instructions since the tick was opened
-    int wantedWorkers = -1;        // -1 = as many as this machine has to spare
+    Reclaimables reclaimables;
+    int wantedWorkers = -1;  // -1 = as many as this machine has to spare
     std::vector<int> workerCpus;
     bool pinWorkers = false;
     std::unique_ptr<SimPool> pool;

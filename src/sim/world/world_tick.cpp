@@ -1,5 +1,6 @@
 #include "platform/float_state.h"
 #include "sim/build/construction.h"
+#include "sim/build/reclaim.h"
 #include "sim/combat/corpses.h"
 #include "sim/combat/hits.h"
 #include "sim/combat/shots.h"
@@ -70,6 +71,7 @@ void World::tick() {
     if (weather.windEnabled) weather::tickWind(*this);
     if (clock.tick % 60 == 0) economy::vhShare(*this);
     combat::applyDeathBlasts(*this);
+    build::tickAbilities(*this);
     sight::updateNavigationExploration(*this);
     outcome::update(*this);
     corpses::tickSinks(*this);
