@@ -94,22 +94,13 @@ bool accepts(const RetailFlightGoal& goal, const RetailFlightVector& at) {
            std::abs(std::int64_t{at.height.raw()} - goal.y.raw()) <= 65536;
 }
 
-// The highest ground in the blocks of 8 cells around the flyer's own: it climbs before a hill, not into it.
 std::int32_t flightGround(const World& world, const Unit& unit) {
     const Terrain& terrain = world.terrain;
-    if (terrain.heights.empty()) return 0;
-    const auto around = [](std::int32_t block, std::int32_t size) {
-        const std::int32_t first = 8 * std::clamp(block, 0, (size - 1) / 8);
-        return std::pair{std::max(0, first - 8), std::min(size, first + 17)};
-    };
-    const auto [left, right] = around(unit.flight.flightBlockX, terrain.mapWidth);
-    const auto [top, bottom] = around(unit.flight.flightBlockZ, terrain.mapHeight);
-    std::uint8_t highest = 0;
-    for (std::int32_t z = top; z < bottom; ++z) {
-        const std::uint8_t* const row = terrain.heights.data() + std::ptrdiff_t{z} * terrain.mapWidth;
-        for (std::int32_t x = left; x < right; ++x) highest = std::max(highest, row[x]);
-    }
-    return std::max<std::int32_t>(highest, terrain.seaLevel);
+    if (terrain.flightHeights.empty()) return 0;
+    const std::int32_t columns = (terrain.mapWidth + 7) / 8, rows = (terrain.mapHeight + 7) / 8;
+    const std::int32_t x = std::clamp(unit.flight.flightBlockX, 0, columns - 1),
+                       z = std::clamp(unit.flight.flightBlockZ, 0, rows - 1);
+    return terrain.flightHeights[static_cast<std::size_t>(z * columns + x)];
 }
 
 std::int32_t cruiseAltitude(const World& world, const Unit& unit) {

@@ -30,7 +30,6 @@ class Landing {
 
     // False when it is over.
     bool step(std::uint32_t events) {
-        if (record.cancelled || (events & pathFailed)) return false;
         if (flight::isOffMap(world, unit)) {
             flyTo(flight::backToMap(world, unit));
             return true;
@@ -94,11 +93,17 @@ class Landing {
         circle(events);
     }
 
-    // A third of a turn further at each arrival.
+    // A third of a turn further at each arrival, and farther out each time round: over a lake, or where an
+    // army has landed, there is no use in looking at the same places for ever.
     void circle(std::uint32_t events) {
-        if (events & wayOver) record.circleAngle -= 0x5555;
+        constexpr std::int32_t narrowest = 160;
+        if (events & wayOver) {
+            record.circleAngle -= 0x5555;
+            ++record.arrivals;
+        }
+        const std::int32_t radius = narrowest * (1 + record.arrivals / 3);
         const RetailFlightVector centre{record.centreX, record.centreY, record.centreZ};
-        flyTo(flight::passBy(flight::runPoint(centre, static_cast<Bam>(record.circleAngle), 160), 64));
+        flyTo(flight::passBy(flight::runPoint(centre, static_cast<Bam>(record.circleAngle), radius), 64));
     }
 
     void touchDown() {

@@ -58,6 +58,21 @@ SharedArray<std::uint8_t> depthsOf(std::span<const std::uint8_t> heights, std::i
     return plane;
 }
 
+// A block and its neighbours: a flyer climbs before a hill, not into it.
+SharedArray<std::uint8_t> flightHeightsOf(std::span<const std::uint8_t> heights, std::int32_t width,
+                                          std::int32_t height, std::int32_t seaLevel) {
+    const std::int32_t columns = (width + 7) / 8, rows = (height + 7) / 8;
+    SharedArray<std::uint8_t> blocks;
+    blocks.assign(static_cast<std::size_t>(columns) * static_cast<std::size_t>(rows),
+                  static_cast<std::uint8_t>(std::clamp(seaLevel, 0, 255)));
+    std::uint8_t* block = blocks.edit();
+    for (std::int32_t row = 0; row < rows; ++row)
+        for (std::int32_t column = 0; column < columns; ++column, ++block)
+            eachCell({8 * column - 8, 8 * row - 8, 25, 25}, width, height,
+                     [&](std::size_t cell) { *block = std::max(*block, heights[cell]); });
+    return blocks;
+}
+
 }  // namespace
 
 void setTerrain(Terrain& terrain, std::span<const std::uint8_t> heights, std::int32_t width,
@@ -84,6 +99,7 @@ void setTerrain(Terrain& terrain, std::span<const std::uint8_t> heights, std::in
     terrain.sightHeights = sightHeightsOf(heights, width, height, seaLevel);
     terrain.slopePlane = slopesOf(heights, width);
     terrain.depthPlane = depthsOf(heights, seaLevel);
+    terrain.flightHeights = flightHeightsOf(heights, width, height, seaLevel);
 
     terrain.roadCells.clear();
     terrain.blockOverlay.assign(cells, 0);

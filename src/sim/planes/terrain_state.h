@@ -131,6 +131,8 @@ struct TerrainPlanes {
     SharedArray<HeightRange> cellHeights;  // of its four corners
     SharedArray<std::uint8_t> slopePlane;  // highest less lowest of the nine corners around each corner
     SharedArray<std::uint8_t> depthPlane;  // below the sea
+    SharedArray<std::uint8_t>
+        flightHeights;  // of each block of 8 x 8 cells: the highest ground or sea around
     SharedArray<std::uint16_t>
         sightHeights;  // of each sight cell: low byte to be seen, high byte hides what is behind
     SharedArray<std::uint8_t> roadCells;        // empty on a map without roads

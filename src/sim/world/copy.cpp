@@ -36,8 +36,9 @@ void World::resetForReplay() { resetForMatch(); }
 std::uint64_t World::copyOnWriteBytes() const {
     return terrain.heights.sharedBytes() + terrain.cellHeights.sharedBytes() +
            terrain.slopePlane.sharedBytes() + terrain.depthPlane.sharedBytes() +
-           terrain.sightHeights.sharedBytes() + terrain.roadCells.sharedBytes() +
-           terrain.mapFeaturePlane.sharedBytes() + economy.metalPlane.sharedBytes() +
+           terrain.flightHeights.sharedBytes() + terrain.sightHeights.sharedBytes() +
+           terrain.roadCells.sharedBytes() + terrain.mapFeaturePlane.sharedBytes() +
+           economy.metalPlane.sharedBytes() +
            std::transform_reduce(terrain.searchPlanes.begin(), terrain.searchPlanes.end(), std::uint64_t{0},
                                  std::plus(),
                                  [](const SearchGradePlane& plane) { return plane.grades.sharedBytes(); });

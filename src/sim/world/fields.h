@@ -45,7 +45,7 @@ void fields(auto& visit, Is<RetailParkState> auto& p) {
     visit(p.outerCellsSq, p.ringSet, p.rirozoPark, p.laneHeading, p.parkCellX, p.parkCellZ, p.parkSet);
 }
 void fields(auto& visit, Is<IdleLanding> auto& l) {
-    visit(l.state, l.flags, l.centreX, l.centreY, l.centreZ, l.circleAngle, l.cancelled);
+    visit(l.state, l.flags, l.centreX, l.centreY, l.centreZ, l.circleAngle, l.arrivals);
 }
 void fields(auto& visit, Is<ReclaimArea> auto& a) {
     visit(a.x0, a.z0, a.x1, a.z1, a.areaState, a.lastX, a.lastZ);

@@ -93,7 +93,7 @@ struct IdleLanding {
     std::uint32_t flags = 0;
     Fixed centreX, centreY, centreZ;  // circled while there is no ground
     std::uint32_t circleAngle = 0;
-    bool cancelled = false;
+    std::int32_t arrivals = 0;  // on that circle
 };
 
 struct ReclaimArea {
