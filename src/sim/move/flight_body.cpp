@@ -220,6 +220,8 @@ void changeFlightState(World& world, Unit& unit, std::uint8_t state) {
     groundStamp(world, unit);
     air::stampAirOccupant(world, unit);
     noteBlock(unit);
+    // Or its first goal would look like one that has just moved here from where it last flew.
+    unit.flight.flightSteer.target = positionOf(unit);
 }
 
 void beginFlight(World& world, Unit& unit) {
