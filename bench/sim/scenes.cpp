@@ -32,11 +32,9 @@ class Scene : public test::DemoMatch {
     // Until everybody stands without an order, or the time is over.
     void run(int ticks) {
         tracks.resize(world.roster.units.size());
-        long long pushes = 0;
         const auto begin = std::chrono::steady_clock::now();
-        int done = 0;
-        bool busy = true;
-        for (; done < ticks && busy; ++done) {
+        busy = true;
+        for (int done = 0; done < ticks && busy; ++done, ++played) {
             world.tick();
             busy = false;
             for (std::size_t i = 0; i < tracks.size(); ++i) {
@@ -47,9 +45,12 @@ class Scene : public test::DemoMatch {
                 pushes += unit.motion.blockedSteps > 0;
             }
         }
-        const std::chrono::duration<double, std::milli> time = std::chrono::steady_clock::now() - begin;
+        time += std::chrono::steady_clock::now() - begin;
+    }
+
+    void report() const {
         std::printf("  %s after %d ticks, %.2f ms each; pushed against something for %lld unit ticks\n",
-                    busy ? "still busy" : "at rest", done, time.count() / done, pushes);
+                    busy ? "still busy" : "at rest", played, time.count() / played, pushes);
     }
 
     // Ground as the tanks know it: dark where they cannot go, brown where something stands. White units are
@@ -104,6 +105,10 @@ class Scene : public test::DemoMatch {
     }
 
     std::vector<std::vector<Point>> tracks;
+    bool busy = false;
+    int played = 0;  // ticks
+    long long pushes = 0;
+    std::chrono::duration<double, std::milli> time{};
 };
 
 void overHills(Scene& scene) {
@@ -111,32 +116,60 @@ void overHills(Scene& scene) {
     scene.run(4000);
 }
 
-// Whoever has given up on the near bank is sent once more when the crowd has had its time.
-void throughTheFord(Scene& scene, const std::vector<std::int32_t>& ids, int ticks) {
+struct Crossing {
+    float x = 0, z = 0;      // where the group is sent, on the far bank
+    int patience = 0;        // ticks before the first are sent again
+    int pause = 300;         // ticks between two clicks
+    std::size_t atOnce = 0;  // of those who wait, the foremost
+};
+
+// Who is shut in by others gives up, as units do who see no way. The player sends everybody once more, a few
+// at a time, so that the crowd has room to move.
+void throughTheFord(Scene& scene, const std::vector<std::int32_t>& ids, const Crossing& crossing) {
+    constexpr int ticks = 9000;
     const auto isAcross = [&](const Unit& unit) { return scene.onTheBankOf(1, unit); };
-    const std::vector<GroupSpot> spots = scene.send(ids, 1500, 1300);
-    scene.run(ticks / 2);
-    int again = 0;
-    for (std::size_t i = 0; i < ids.size(); ++i) {
-        const Unit& unit = *scene.world.unit(ids[i]);
-        if (!unit.orders.empty() || isAcross(unit)) continue;
-        orders::order(scene.world, ids[i], spots[i].x.toFloat(), spots[i].z.toFloat(), false);
-        ++again;
+    const std::vector<GroupSpot> spots = scene.send(ids, crossing.x, crossing.z);
+    scene.run(crossing.patience);
+
+    std::vector<bool> sentAgain(ids.size());
+    for (int tick = crossing.patience; tick < ticks; tick += crossing.pause) {
+        std::vector<std::size_t> waiting;
+        for (std::size_t i = 0; i < ids.size(); ++i) {
+            const Unit& unit = *scene.world.unit(ids[i]);
+            if (!sentAgain[i] && unit.orders.empty() && !isAcross(unit)) waiting.push_back(i);
+        }
+        std::ranges::stable_sort(waiting, std::greater(), [&](std::size_t i) {
+            const Unit& unit = *scene.world.unit(ids[i]);
+            return unit.x.floorInt() + unit.z.floorInt();
+        });
+        waiting.resize(std::min(waiting.size(), crossing.atOnce));
+        for (const std::size_t i : waiting) {
+            orders::order(scene.world, ids[i], spots[i].x.toFloat(), spots[i].z.toFloat(), false);
+            sentAgain[i] = true;
+        }
+        scene.run(std::min(crossing.pause, ticks - tick));
     }
-    scene.run(ticks - ticks / 2);
-    std::printf("  %d of %zu are across, %d were sent twice\n", scene.countIf(ids, isAcross), ids.size(),
-                again);
+    std::printf("  %d of %zu are across, %td were sent twice\n", scene.countIf(ids, isAcross), ids.size(),
+                std::ranges::count(sentAgain, true));
 }
 
-void company(Scene& scene) { throughTheFord(scene, scene.addRows("tartnk", 50, 10, 600, 300, 64), 9000); }
+void company(Scene& scene) {
+    throughTheFord(scene, scene.addRows("tartnk", 50, 10, 600, 300, 64),
+                   {.x = 1500, .z = 1300, .patience = 4500, .atOnce = 50});
+}
 
+// In rows along the brook, as far as it is from corner to corner.
 void army(Scene& scene) {
+    constexpr float back = 800, front = 1660, gapX = 36, gapZ = 44;
     std::vector<std::int32_t> ids;
-    for (const auto& block :
-         {scene.addRows("tartnk", 320, 25, 40, 220, 44), scene.addRows("tartnk", 90, 7, 240, 880, 44),
-          scene.addRows("tartnk", 90, 13, 1150, 40, 44)})
-        ids.insert(ids.end(), block.begin(), block.end());
-    throughTheFord(scene, ids, 9000);
+    for (float z = 130; ids.size() < 500; z += gapZ) {
+        const float left = std::max(80.0f, back - z), right = std::min(1500.0f, front - z);
+        const auto room = static_cast<std::size_t>((right - left) / gapX);
+        const auto row =
+            scene.addRows("tartnk", static_cast<int>(std::min(room, 500 - ids.size())), 100, left, z, gapX);
+        ids.insert(ids.end(), row.begin(), row.end());
+    }
+    throughTheFord(scene, ids, {.x = 1520, .z = 1520, .patience = 4200, .atOnce = 20});
 }
 
 void crowd(Scene& scene) {
@@ -204,6 +237,7 @@ int main(int argc, char** argv) {
         std::printf("%s\n", std::string(name).c_str());
         Scene scene;
         play(scene);
+        scene.report();
         scene.draw(folder / (std::string(name) + ".png"));
     }
 }

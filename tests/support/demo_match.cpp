@@ -25,8 +25,7 @@ DemoMatch::DemoMatch(const std::string& map, int players)
     config.slots.resize(static_cast<std::size_t>(players));
     for (int seat = 0; seat < players; ++seat) {
         config.slots[static_cast<std::size_t>(seat)].active = true;
-        config.slots[static_cast<std::size_t>(seat)].side =
-            config.slots[static_cast<std::size_t>(seat)].team = seat;
+        config.slots[static_cast<std::size_t>(seat)].side = seat;
     }
     config.seed = 1;
     config.unitCap = 1000;

@@ -13,7 +13,7 @@
 namespace vh::test {
 
 // A match on a map of the demo installation, three seconds old: units may look for their way. Everybody knows
-// the whole map, as after a while of play.
+// the whole map, as after a while of play, and all are friends: nobody shoots at who passes by.
 struct DemoMatch {
     explicit DemoMatch(const std::string& map, int players = 2);
 
