@@ -11,15 +11,6 @@
 namespace vh::sim::combat {
 namespace {
 
-struct Offset {
-    std::int64_t x, z;  // whole map units
-
-    std::int64_t times(const Offset& other) const { return x * other.x + z * other.z; }
-};
-Offset between(Fixed fromX, Fixed fromZ, Fixed toX, Fixed toZ) {
-    return {toX.floorInt() - fromX.floorInt(), toZ.floorInt() - fromZ.floorInt()};
-}
-
 // It stands in the way for good: later shots will end there, too.
 bool stands(const World& world, const Weapon& weapon, Cell cell) {
     const Terrain& terrain = world.terrain;
@@ -38,15 +29,6 @@ bool stands(const World& world, const Weapon& weapon, Cell cell) {
     if (type.damage > 0) return false;
     const bool burning = feature && feature->burning;
     return weapon.fireStarter == 0 || !type.flamable || !type.burns || burning;
-}
-
-// Just before the target, or beside it, where a little luck would have made it a hit.
-bool isNear(const Unit& target, const Weapon& weapon, const Offset& miss) {
-    const std::int32_t reach = weapon.areaOfEffect / 2 + 32;
-    const std::int32_t sideX = target.type->footprintX, sideZ = target.type->footprintZ;
-    const std::int64_t radius = reach + 8 * std::max(sideX, sideZ);
-    if (miss.times(miss) > radius * radius) return false;
-    return sideX == sideZ || (std::abs(miss.x) <= reach + 8 * sideX && std::abs(miss.z) <= reach + 8 * sideZ);
 }
 
 void forget(UnitBlocked& memory, std::int32_t targetId) {
@@ -83,12 +65,7 @@ void noteShotImpact(World& world, std::int32_t shooterId, std::int32_t targetId,
         !target->type || (hitUnitId != 0 && hitUnitId != targetId))
         return;
 
-    const Offset way = between(shooter->x, shooter->z, target->x, target->z);
-    const Offset flown = between(shooter->x, shooter->z, point[0], point[2]);
     const bool harmed = target->health < targetHealthBefore;
-    if (hitUnitId == 0 && !harmed && flown.times(way) < way.times(way) &&
-        !isNear(*target, weapon, between(target->x, target->z, point[0], point[2])))
-        return;
     const bool escapes = target->type->maxVelocity > Fixed() && target->speed != Fixed();
     if (hitUnitId != 0 || harmed || escapes || !stands(world, weapon, cellAt(point[0], point[2])))
         return forget(shooter->blocked, targetId);

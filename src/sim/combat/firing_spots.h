@@ -9,10 +9,13 @@ class World;
 
 namespace combat {
 
-int approachSlot(const World& world, const Unit& unit);  // the weapon that decides how near; -1 unarmed
+int approachSlot(const Unit& unit);  // the weapon that decides how near; -1 unarmed
 bool chasesOnOrderSlot(const Unit& unit);
-bool approachNeedsClearLine(const World& world, const Unit& unit, const Unit& target);
-bool slotNeedsFacing(const UnitType& type);
+bool approachNeedsClearLine(const Unit& unit, const Unit& target);
+bool slotNeedsFacing(const UnitType& type);  // aims with its body
+
+// Sends the unit to the nearest place from which the slot can hit, when shots from here keep being blocked.
+// False when there is none, or when it has been tried too often.
 bool repositionForShot(World& world, Unit& unit, const Unit& target, int slot);
 
 }  // namespace combat

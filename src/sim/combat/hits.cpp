@@ -111,6 +111,7 @@ void hitFeatures(World& world, const Impact& impact, const Point3& centre, std::
                  const CellRect& window) {
     Terrain& terrain = world.terrain;
     if (terrain.featTypes.empty() || impact.weapon->has(WeaponFlag::UnitsOnly)) return;
+    const Cell struck = cellAt(centre[0], centre[2]);
     eachCell(window, terrain.mapWidth, terrain.mapHeight, [&](std::size_t index) {
         if (terrain.mapFeatureCells[index].code == cell_code::empty) return;
         const auto width = static_cast<std::size_t>(terrain.mapWidth);
@@ -121,10 +122,14 @@ void hitFeatures(World& world, const Impact& impact, const Point3& centre, std::
             cell.z != std::max({anchor->z, window.z, 0}))
             return;
         const RetailMapFeatureType& type = *features::typeAt(terrain, *anchor);
+        // A small blast at the edge of a wreck does not reach its middle, and yet it was the wreck that
+        // stopped the shot.
+        const bool isStruck =
+            overlap({anchor->x, anchor->z, type.footprintX, type.footprintZ}, {struck.x, struck.z, 1, 1});
         const Fixed x = Fixed::fromInt(anchor->x * 16 + type.footprintX * 8),
                     z = Fixed::fromInt(anchor->z * 16 + type.footprintZ * 8);
         const Fixed ground = Fixed::fromInt(groundHeightAt(terrain, x, z));
-        if (lengthOf(x - centre[0], ground - centre[1], z - centre[2]) >= radius) return;
+        if (!isStruck && lengthOf(x - centre[0], ground - centre[1], z - centre[2]) >= radius) return;
 
         const auto id = static_cast<std::int32_t>(terrain.landNav.indexOf(*anchor));
         const auto corpse = world.combat.corpseByCell.find(id);

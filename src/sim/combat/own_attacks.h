@@ -5,14 +5,14 @@
 #include <cstdint>
 #include <optional>
 
-// Attacks that units begin of their own accord.
+// Attacks that units begin of their own accord, and the commander's gun.
 namespace vh::sim {
 
 class World;
 
 enum class MissionAttack : std::uint8_t { Standby, Patrol, Lift, Flight, Commanded };
 
-// No target farther than this from the post.
+// No target that lies this far from the post, or farther.
 struct MissionLeash {
     std::int16_t x = 0, z = 0;
     std::int32_t reach = 0;
@@ -20,17 +20,30 @@ struct MissionLeash {
 
 namespace combat {
 
+// Not factories that can shoot: orders to them are for what they make.
+bool takesAttackOrders(const UnitType& type);
+
+// How far a unit that holds its post may follow somebody, and how it comes back.
+std::uint16_t leashOf(const UnitType& type);
+Order wayBack(World& world, const Unit& unit, RetailGroundPoint post);
+
+// `commanded`: the unit has been told to, so its standing orders do not keep it.
 bool retailIssueAutoAttackAllowed(const World& world, const Unit& unit, std::int32_t targetId,
                                   bool commanded);
+// Puts the attack in front of all orders. Units that may not roam come back from it.
 bool retailIssueAutoAttack(World& world, Unit& unit, std::int32_t targetId, bool commanded);
 bool retailMissionAttack(World& world, Unit& unit, std::int32_t targetId, MissionAttack kind,
                          const std::optional<MissionLeash>& leash = {});
+
+// `leashed`: the unit may go some way to get at its attacker.
 bool retailAnswersAttacker(const World& world, const Unit& unit, const Unit& attacker, int slot,
                            bool leashed);
 void guardSlotRetarget(World& world, Unit& unit, const Unit& attacker);
+
+// The same attack as an order that its unit has yet to get. It ends outside the zone; radius 0 = no zone.
 std::optional<Order> retailBuiltAttack(const World& world, const Unit& unit, std::int32_t targetId,
                                        bool automatic, std::uint16_t zoneRadius, RetailGroundPoint zone);
-bool retailAttackMissionExists(const Unit& unit, const Unit& target);
+bool retailAttackMissionExists(const World& world, const Unit& unit, const Unit& target);
 
 bool dgun(World& world, std::int32_t id, std::int32_t targetId, bool append, float x, float z);
 

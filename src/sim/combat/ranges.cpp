@@ -97,12 +97,15 @@ bool shotBlockedHere(const Unit& shooter, const Unit& target) {
            isNear(shooter.x, memory.noArcShooterX) && isNear(shooter.z, memory.noArcShooterZ);
 }
 
+bool needsClearLine(const UnitType& shooter, const Weapon& weapon, const UnitType& target) {
+    return weapon.range > pointBlank && !fliesInArc(weapon) && !weapon.has(WeaponFlag::NoExplode) &&
+           !shooter.canFly && !target.canFly;
+}
+
 bool slotClearShot(const World& world, const Unit& shooter, const Unit& target, int slot) {
-    if (shotBlockedHere(shooter, target)) return false;
-    const Weapon& weapon = weaponOf(shooter, slot);
-    return weapon.range <= pointBlank || fliesInArc(weapon) || weapon.has(WeaponFlag::NoExplode) ||
-           shooter.type->canFly || target.type->canFly ||
-           combatLineOfSight(world, *shooter.type, shooter.x, shooter.z, target);
+    return !shotBlockedHere(shooter, target) &&
+           (!needsClearLine(*shooter.type, weaponOf(shooter, slot), *target.type) ||
+            combatLineOfSight(world, *shooter.type, shooter.x, shooter.z, target));
 }
 
 bool isSubmerged(const World& world, const Unit& unit) {

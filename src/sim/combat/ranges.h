@@ -20,7 +20,8 @@ bool vhWeaponReach(const World& world, const Unit& shooter, const Unit& target, 
 bool vhRangeGate(const World& world, const Unit& shooter, const Point3& point, const Weapon& weapon);
 bool slotReachesPoint(const World& world, const Unit& shooter, const Point3& point, int slot);
 
-// Buildings and wrecks that stand between a place and a target.
+// Buildings and wrecks that stand between a place and a target, for shots that they can stop.
+bool needsClearLine(const UnitType& shooter, const Weapon& weapon, const UnitType& target);
 bool combatLineOfSight(const World& world, const UnitType& type, Fixed x, Fixed z, const Unit& target);
 // What has stopped the last shots from here will stop the next.
 bool shotBlockedHere(const Unit& shooter, const Unit& target);

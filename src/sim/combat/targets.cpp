@@ -25,13 +25,6 @@ int slotCount(const UnitType& type) {
     return static_cast<int>(std::min<std::size_t>(type.weapons.size(), weaponSlots));
 }
 
-bool isBadTarget(const UnitType& shooter, int slot, const UnitType& target) {
-    return categoryMatch(
-        shooter
-            .badTargetCategory[static_cast<std::size_t>(shooter.scriptSlot(static_cast<std::size_t>(slot)))],
-        target);
-}
-
 // Those of the `known` units that are enemies within reach, as positions in the roster and in its order.
 //
 // Everybody who is idle asks this several times a second, and in a big battle a player sees thousands: so the
@@ -169,6 +162,19 @@ void lookForTargets(World& world, Unit& unit, bool mayUseCommandWeapons) {
 }
 
 }  // namespace
+
+bool isBadTarget(const UnitType& shooter, int slot, const UnitType& target) {
+    return categoryMatch(
+        shooter
+            .badTargetCategory[static_cast<std::size_t>(shooter.scriptSlot(static_cast<std::size_t>(slot)))],
+        target);
+}
+
+int dgunSlot(const UnitType& type) {
+    for (int slot = 0; slot < weaponSlots; ++slot)
+        if (isDgunSlot(type, slot)) return slot;
+    return -1;
+}
 
 void listOwnedUnits(World& world) {
     for (auto& ids : world.roster.ownedIds) ids.clear();

@@ -22,6 +22,9 @@ std::int32_t interceptorScan(const World& world, const Unit& unit, int slot);  /
 bool canAttackTarget(const World& world, const Unit& unit, const Unit& target);  // with any weapon, some day
 bool canHitNow(const World& world, const Unit& unit, const Unit& target);
 
+bool isBadTarget(const UnitType& shooter, int slot, const UnitType& target);  // for want of a better one
+int dgunSlot(const UnitType& type);  // of the commander's gun; -1: it has none
+
 // The factory that is making this unit, which covers it.
 const Unit* factoryAround(const World& world, const Unit& unit);
 

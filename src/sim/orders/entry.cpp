@@ -1,6 +1,8 @@
 #include "sim/orders/entry.h"
 
 #include "sim/build/build_orders.h"
+#include "sim/combat/own_attacks.h"
+#include "sim/combat/targets.h"
 #include "sim/move/paths.h"
 #include "sim/orders/missions.h"
 #include "sim/types/unit_type.h"
@@ -14,7 +16,6 @@
 namespace vh::sim::orders {
 namespace {
 
-constexpr std::uint32_t flightMission = 0x1000402, groundMission = 0x3000400;
 constexpr std::uint32_t patrolPoint = 0x1000412, patrolOut = 0x1004412;
 
 Unit* taker(World& world, std::int32_t id) {
@@ -164,33 +165,51 @@ void order(World& world, std::int32_t id, float x, float z, bool append, ConvoyC
            std::optional<OrderIdentity> identity) {
     Unit* const unit = taker(world, id);
     if (!unit) return;
-    Order made = orderTo(x, z);
     if (isFactory(*unit)) {
-        setRally(*unit, made, append);
+        setRally(*unit, orderTo(x, z), append);
         return;
     }
     if (!append) clearQueue(world, *unit);
     if (unit->orders.size() >= longestQueue(world)) return;
 
-    made.base = true;
-    made.issueTick = world.clock.tick;
+    Order& made =
+        unit->orders.emplace_back(moveOrder(world, *unit->type, Fixed::fromFloat(x), Fixed::fromFloat(z)));
     identify(world, *unit, made, kind, identity);
-    if (unit->type->canFly) {
-        made.flightMove = true;
-        made.missionFlags = flightMission;
-        unit->orders.push_back(std::move(made));
-        return;
-    }
-    made.moveGoalX = made.x;
-    made.moveGoalZ = made.z;
-    made.groundMission = true;
-    made.missionFlags = groundMission;
-    made.pathSerial = ++world.clock.orderSerial;
-    unit->orders.push_back(std::move(made));
-    if (unit->orders.size() > 1) return;
+    if (unit->type->canFly || unit->orders.size() > 1) return;
     resetGroundSegment(*unit, unit->orders.front());
     allowSearch(world, *unit);
     requestPath(world, *unit, Fixed::fromFloat(x), Fixed::fromFloat(z));
+}
+
+bool addOrder(World& world, Unit& unit, Order made, bool append) {
+    if (!append) {
+        clearQueue(world, unit);
+        unit.lastSearchTick = -1;
+    }
+    if (unit.orders.size() >= longestQueue(world)) return false;
+    made.base = true;
+    made.issueTick = world.clock.tick;
+    unit.orders.push_back(std::move(made));
+    return true;
+}
+
+void attack(World& world, std::int32_t id, std::int32_t targetId, bool append) {
+    Unit* const unit = taker(world, id);
+    if (!unit) return;
+    Order made;
+    made.targetId = targetId;
+    const Unit* const target = world.unit(targetId);
+    if (target) {
+        const Unit* const factory = combat::factoryAround(world, *target);
+        if (factory && factory != unit) made.targetId = factory->id;
+    }
+    if (isFactory(*unit)) {
+        setRally(*unit, made, append);
+        return;
+    }
+    if (combat::takesAttackOrders(*unit->type) &&
+        (!target || combat::retailAttackMissionExists(world, *unit, *target)))
+        addOrder(world, *unit, std::move(made), append);
 }
 
 void attackMove(World& world, std::int32_t id, float x, float z, bool append) {

@@ -23,6 +23,7 @@ constexpr std::size_t mostRallyOrders = 32;
 // Without `append` the order takes the place of all others.
 void order(World& world, std::int32_t id, float x, float z, bool append, ConvoyClass kind = ConvoyClass::Move,
            std::optional<OrderIdentity> identity = {});
+void attack(World& world, std::int32_t id, std::int32_t targetId, bool append);
 void attackMove(World& world, std::int32_t id, float x, float z, bool append);
 void stop(World& world, std::int32_t id);
 
@@ -31,6 +32,9 @@ void patrol(World& world, std::int32_t id, float x, float z);
 void queuePatrol(World& world, std::int32_t id, float x, float z);
 void patrolTo(World& world, std::int32_t id, float x, float z, bool append,
               std::optional<OrderIdentity> identity = {});
+
+// For orders that look for their way themselves, or need none. False when the queue is full.
+bool addOrder(World& world, Unit& unit, Order order, bool append);
 
 // Factories do not carry orders out; they hand them to what they make. False: the unit is no factory.
 bool setRally(Unit& unit, const Order& order, bool append);

@@ -25,15 +25,6 @@ using namespace mission_event;
 constexpr std::uint32_t hasStart = 0x4000;  // the queue holds the place where the patrol began
 constexpr std::uint32_t flightMission = 0x1000402, patrolPoint = 0x1000412;
 
-RetailGroundPoint wholePoint(Fixed x, Fixed z) {
-    return {static_cast<std::int16_t>(x.floorInt()), static_cast<std::int16_t>(z.floorInt())};
-}
-
-std::int64_t distance(RetailGroundPoint a, RetailGroundPoint b) {
-    const std::int64_t x = a.x - b.x, z = a.z - b.z;
-    return static_cast<std::int64_t>(isqrt64(static_cast<std::uint64_t>(x * x + z * z)));
-}
-
 // What a stage means for the queue.
 enum class Next { Stay, Restart, Advance, LegDone, PointDone, GiveUp };
 
@@ -176,7 +167,7 @@ class FlightPatrol {
         unit.orders.insert(unit.orders.begin(), std::move(back));
     }
 
-    std::int32_t leash() const { return std::clamp(unit.type->maneuverLeashLength, 0, 65535); }
+    std::int32_t leash() const { return combat::leashOf(*unit.type); }
 
     // A single point makes a patrol together with the place it begins from.
     Next beginPatrol() {

@@ -1,9 +1,12 @@
 #include "sim/orders/ground_missions.h"
 
+#include "sim/combat/own_attacks.h"
+#include "sim/combat/targets.h"
 #include "sim/move/paths.h"
 #include "sim/orders/entry.h"
 #include "sim/orders/missions.h"
 #include "sim/orders/queue.h"
+#include "sim/orders/standby.h"
 #include "sim/types/unit_type.h"
 #include "sim/world/world.h"
 
@@ -38,7 +41,9 @@ class GroundMission {
                 giveUpAll();
                 break;
             }
-            if (mission->patrol) {
+            if (mission->areaLeg || mission->suppressApproach) {
+                legStage();
+            } else if (mission->patrol) {
                 patrolStage(events);
             } else {
                 moveStage(events);
@@ -69,6 +74,15 @@ class GroundMission {
         mission.wakeTick = world.clock.tick + static_cast<std::uint32_t>(ticks);
     }
 
+    // A leg to a place of work ends with its way.
+    void legStage() {
+        RetailMissionState& mission = current().missionA;
+        if (mission.stage != 0) return dropLeg(world, unit);
+        mission.stage = 1;
+        mission.waitMask = wayOver;
+        askForRoute(current());
+    }
+
     // Without a way the move is over, too: the unit stands in the nearest place that it can reach.
     void moveStage(std::uint32_t events) {
         pauseSometimes();
@@ -85,7 +99,10 @@ class GroundMission {
             case 2:
                 if (events & (arrived | pathFailed)) return dropLeg(world, unit);
                 stage = 1;
-                return;
+                return leaveForFight(current());
+            case 3:
+                stage = 0;
+                return comeBack(current());
             default:
                 return giveUpAll();
         }
@@ -112,18 +129,70 @@ class GroundMission {
             case 3:
                 if (events & wayOver) {
                     stage = 1;
-                    moveToBack();
+                    moveToBack(world, unit);
                 } else if (events & goalUnreachable) {
                     order.arrivalRadius += 32 * unit.type->footprintX;
                     stage = 2;
                     wait(0, 1);
                 } else {
-                    wait(wayEvents, 5 + world.gameRand(10));
+                    lookAround();
                 }
                 return;
             default:
                 return giveUpAll();
         }
+    }
+
+    // Whoever patrols attacks what it sees, and afterwards asks for its way anew.
+    void lookAround() {
+        const std::int32_t target = combat::retailHostScan(world, unit);
+        if (target == 0 || !combat::retailIssueAutoAttackAllowed(world, unit, target, false))
+            return wait(wayEvents, 5 + world.gameRand(10));
+        current().missionA.stage = 1;
+        wait(0, 30 + world.gameRand(15));
+        combat::retailMissionAttack(world, unit, target, MissionAttack::Patrol);
+    }
+
+    // An attack-move fights whomever it meets, within its leash of where it has met them. On the way back
+    // from a fight only those near the post count.
+    void leaveForFight(Order& order) {
+        const bool roams = order.leashMode < 0;
+        if (order.leashMode == 0 || (!roams && unit.standing.moveOrder == 0)) return;
+        std::int32_t id = combat::retailHostScan(world, unit);
+        if (id == 0) id = retailMoveFallback(world, unit);
+        const Unit* const target = world.unit(id);
+        if (!target) return;
+
+        const RetailGroundPoint here = wholePoint(unit.x, unit.z), post{order.postX, order.postZ};
+        const std::uint16_t leash = combat::leashOf(*unit.type);
+        constexpr std::uint8_t manoeuvres = 1;
+        if (!roams && unit.standing.moveOrder == manoeuvres &&
+            distance(wholePoint(target->x, target->z), post) >= leash)
+            return;
+        std::optional<Order> attack =
+            combat::retailBuiltAttack(world, unit, id, true, leash, roams ? here : post);
+        if (!attack) return;
+        if (roams) order.leashSaved = here;
+        order.missionA.stage = roams ? 3 : 0;
+        order.missionA.pending &= ~(wayEvents | goalReachable);
+        order.pathSerial = 0;
+        putFirst(std::move(*attack));
+    }
+
+    // After a fight that has led it far from its way, a unit first goes back to where it left it.
+    void comeBack(const Order& order) {
+        const RetailGroundPoint post{order.postX, order.postZ}, left = order.leashSaved;
+        const std::int32_t leash = combat::leashOf(*unit.type);
+        if (leash / 3 + distance(left, post) >= distance(wholePoint(unit.x, unit.z), post)) return;
+        Order way = combat::wayBack(world, unit, left);
+        way.arrivalRadius = leash / 4;
+        putFirst(std::move(way));
+    }
+
+    void putFirst(Order order) {
+        cancelPath(world, unit);
+        unit.lastSearchTick = -1;
+        unit.orders.insert(unit.orders.begin(), std::move(order));
     }
 
     void pauseSometimes() {
@@ -145,31 +214,25 @@ class GroundMission {
                           static_cast<std::uint32_t>(order.commandId)};
     }
 
-    void moveToBack() {
-        Order point = current();
-        dropLeg(world, unit);
-        if (point.goalSnapped) {
-            point.x = point.snappedGoalX;
-            point.z = point.snappedGoalZ;
-        }
-        point.reached = point.halted = point.segmentStarted = false;
-        point.pathSerial = 0;
-        point.missionA.pending = 0;
-        unit.orders.push_back(std::move(point));
+    // A leg towards a target on the ground belongs to the order behind it.
+    std::uint32_t routeFlags(const Order& order) const {
+        const Order* const next = &order + 1;
+        const bool leads = order.suppressApproach && &order != &unit.orders.back() && next->suppress;
+        return leads ? next->missionFlags : order.missionFlags;
     }
 
     void askForRoute(Order& order) {
         cancelPath(world, unit);
         const bool stood = order.halted;
+        const std::uint32_t flags = routeFlags(order);
         order.pathSerial = ++world.clock.orderSerial;
         order.missionA.pending &= ~wayNotes;
 
         if (isNearlyThere(order)) {
             order.halted = false;
-        } else if (order.missionFlags & keepsRoute) {
+        } else if (flags & keepsRoute) {
             order.halted = true;
-        } else if ((order.missionFlags & (keepsRouteOnce | restartsRoute)) &&
-                   !(stood && (order.missionFlags & restartsRoute))) {
+        } else if ((flags & (keepsRouteOnce | restartsRoute)) && !(stood && (flags & restartsRoute))) {
             order.halted = true;
         } else {
             order.halted = false;

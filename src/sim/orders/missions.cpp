@@ -1,5 +1,6 @@
 #include "sim/orders/missions.h"
 
+#include "sim/core/trig.h"
 #include "sim/move/path_goal.h"
 #include "sim/orders/queue.h"
 #include "sim/planes/footprint.h"
@@ -52,6 +53,15 @@ Dispatch takeEvents(Unit& unit, RetailMissionState& mission, std::uint32_t now) 
     return {true, events};
 }
 
+RetailGroundPoint wholePoint(Fixed x, Fixed z) {
+    return {static_cast<std::int16_t>(x.floorInt()), static_cast<std::int16_t>(z.floorInt())};
+}
+
+std::int32_t distance(RetailGroundPoint a, RetailGroundPoint b) {
+    const std::int64_t x = a.x - b.x, z = a.z - b.z;
+    return static_cast<std::int32_t>(isqrt64(static_cast<std::uint64_t>(x * x + z * z)));
+}
+
 Fixed snappedGoal(Fixed goal, std::int32_t size) { return footprintCentre(firstCell(goal, size), size); }
 
 void resetGroundSegment(const Unit& unit, Order& order) {
@@ -87,6 +97,11 @@ const Order* navigationMissionOrder(const Unit& unit) {
 }
 Order* navigationMissionOrder(Unit& unit) {
     return const_cast<Order*>(navigationMissionOrder(std::as_const(unit)));
+}
+
+bool standsOnRing(const Unit& unit, const RetailRingGoal& ring) {
+    return isAtRing(cellOf(unit, unit.x, unit.z), {ring.centreX, ring.centreZ}, ring.outerCellsSq,
+                    ring.innerRadius);
 }
 
 bool groundMissionAccepts(const Unit& unit, const Order& order) {

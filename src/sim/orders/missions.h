@@ -16,6 +16,9 @@ struct Dispatch {
 };
 Dispatch takeEvents(Unit& unit, RetailMissionState& mission, std::uint32_t now);
 
+RetailGroundPoint wholePoint(Fixed x, Fixed z);
+std::int32_t distance(RetailGroundPoint a, RetailGroundPoint b);
+
 // The middle of the footprint, `size` cells long, that lies on whole cells about the goal.
 Fixed snappedGoal(Fixed goal, std::int32_t size);
 
@@ -30,6 +33,7 @@ const Order* groundMissionOrder(const Unit& unit, bool withFightAndPatrol);
 Order* navigationMissionOrder(Unit& unit);
 const Order* navigationMissionOrder(const Unit& unit);
 
+bool standsOnRing(const Unit& unit, const RetailRingGoal& ring);
 bool groundMissionAccepts(const Unit& unit, const Order& order);  // near enough to the goal
 
 bool plainFlightPatrol(const Unit& unit);

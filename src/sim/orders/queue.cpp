@@ -1,6 +1,7 @@
 #include "sim/orders/queue.h"
 
 #include "sim/move/paths.h"
+#include "sim/types/unit_type.h"
 #include "sim/world/world.h"
 
 #include <algorithm>
@@ -50,6 +51,26 @@ bool movementQueued(const Unit& unit) {
 
 bool standsAtSite(const Unit& unit) {
     return !unit.orders.empty() && unit.orders.front().buildType && !unit.orders.front().rectGoal;
+}
+
+Order moveOrder(World& world, const UnitType& type, Fixed x, Fixed z) {
+    constexpr std::uint32_t flightMission = 0x1000402, groundMission = 0x3000400;
+    Order made;
+    made.x = x;
+    made.z = z;
+    made.base = true;
+    made.issueTick = world.clock.tick;
+    if (type.canFly) {
+        made.flightMove = true;
+        made.missionFlags = flightMission;
+        return made;
+    }
+    made.moveGoalX = x;
+    made.moveGoalZ = z;
+    made.groundMission = true;
+    made.missionFlags = groundMission;
+    made.pathSerial = ++world.clock.orderSerial;
+    return made;
 }
 
 void markFightLeg(Order& order) {
@@ -140,6 +161,20 @@ void dropLeg(World& world, Unit& unit) {
     noteOrderEnd(world, unit);
     unit.orders.erase(unit.orders.begin(),
                       unit.orders.begin() + static_cast<std::ptrdiff_t>(currentIndex(unit)) + 1);
+}
+
+void moveToBack(World& world, Unit& unit) {
+    Order again = unit.orders[currentIndex(unit)];
+    dropLeg(world, unit);
+    if (again.goalSnapped) {
+        again.x = again.snappedGoalX;
+        again.z = again.snappedGoalZ;
+    }
+    again.reached = again.halted = again.segmentStarted = false;
+    again.pathSerial = 0;
+    again.rectGoal.reset();
+    again.missionA.pending = 0;
+    unit.orders.push_back(std::move(again));
 }
 
 }  // namespace vh::sim

@@ -43,11 +43,17 @@ bool movementQueued(const Unit& unit);  // a plain move follows the front order
 bool standsAtSite(const Unit& unit);    // a builder that has come to where it builds
 void markFightLeg(Order& order);        // makes an attack-move of a move
 
+// Goes to a point of the map, by land or by air. It takes the next route token.
+Order moveOrder(World& world, const UnitType& type, Fixed x, Fixed z);
+
 // The current order becomes a route: its legs in front, the last of them in its place and with its state.
 void replaceLeg(Unit& unit, const std::vector<Order>& legs);
 
 // Ends the current order and all that was put in front of it.
 void dropLeg(World& world, Unit& unit);
+
+// The same, but the order comes again when all others are done.
+void moveToBack(World& world, Unit& unit);
 
 // What the end of the current order means for the next search of a route.
 void noteOrderEnd(const World& world, Unit& unit);

@@ -4,19 +4,20 @@
 
 #include <cstdint>
 
-// Fire at points on the ground.
+// Fire at points on the ground. A unit with several points fires one shot at each in turn.
 namespace vh::sim {
 
 class World;
 
 namespace orders {
 
-bool suppressRule(const UnitType& type);
+bool suppressRule(const UnitType& type);  // whether it can do such a thing
 bool suppressAccepts(const World& world, std::int32_t id);
+// `scriptWeapon`: the number by which the script knows the weapon; 2 is the commander's gun, which fires
+// once.
 bool suppress(World& world, std::int32_t id, float x, float z, bool append, int scriptWeapon);
 
-// False when the order is none of these; `engaged` when it holds the unit's body.
-bool tickSuppress(World& world, Unit& unit, bool& engaged);
+bool tickSuppress(World& world, Unit& unit);  // true: the unit stands and fires
 
 }  // namespace orders
 }  // namespace vh::sim

@@ -7,6 +7,7 @@
 #include "sim/build/reclaim.h"
 #include "sim/build/repair.h"
 #include "sim/combat/death.h"
+#include "sim/combat/own_attacks.h"
 #include "sim/economy/sharing.h"
 #include "sim/move/air_pads.h"
 #include "sim/move/group_spots.h"
@@ -14,6 +15,7 @@
 #include "sim/orders/entry.h"
 #include "sim/orders/guard.h"
 #include "sim/orders/stances.h"
+#include "sim/orders/suppress.h"
 #include "sim/planes/visibility.h"
 #include "sim/types/type_registry.h"
 #include "sim/world/dances.h"
@@ -75,12 +77,18 @@ struct UnitCommand {
 constexpr UnitCommand unitCommands[] = {
     {Cmd::Move, OrderKind::Move, producing,
      [](World& w, const Command& c) { orders::order(w, c.unit, c.x, c.z, isQueued(c)); }},
+    {Cmd::Attack, OrderKind::Attack, producing,
+     [](World& w, const Command& c) { orders::attack(w, c.unit, c.param, isQueued(c)); }},
     {Cmd::AttackMove, OrderKind::AttackMove, producing,
      [](World& w, const Command& c) { orders::attackMove(w, c.unit, c.x, c.z, isQueued(c)); }},
     {Cmd::Patrol, OrderKind::Patrol, producing,
      [](World& w, const Command& c) {
          isQueued(c) ? orders::queuePatrol(w, c.unit, c.x, c.z) : orders::patrol(w, c.unit, c.x, c.z);
      }},
+    {Cmd::Suppress, OrderKind::Suppress, 0,
+     [](World& w, const Command& c) { orders::suppress(w, c.unit, c.x, c.z, isQueued(c), 0); }},
+    {Cmd::DGun, OrderKind::None, 0,
+     [](World& w, const Command& c) { combat::dgun(w, c.unit, c.param, isQueued(c), c.x, c.z); }},
     {Cmd::Build, OrderKind::Build, 0,
      [](World& w, const Command& c) { build::queueBuild(w, c.unit, c.unitType, c.x, c.z, isQueued(c)); }},
     {Cmd::Assist, OrderKind::Assist, producing,
@@ -165,6 +173,8 @@ bool isPossible(const World& world, const Unit& unit, const Command& command) {
         case Cmd::Capture:
             return target && target->alive() && target->type && target->owner != unit.owner &&
                    unit.type->canCapture != 0 && !unit.type->canFly;
+        case Cmd::Suppress:
+            return orders::suppressAccepts(world, unit.id);
         default:
             return true;
     }
@@ -198,6 +208,13 @@ bool endsWork(const Unit& unit, const Command& command) {
     }
 }
 
+// What cannot go anywhere keeps moves and attacks for the units that it makes. Towers attack by themselves.
+bool isForItsUnits(const Unit& unit, OrderKind given) {
+    const bool stands = unit.type->maxVelocity <= Fixed();
+    return given <= OrderKind::Attack &&
+           (unit.factory.repeatType || (stands && (given != OrderKind::Attack || unit.type->builder)));
+}
+
 void applyToUnit(World& world, const UnitCommand& verb, const Command& command) {
     Unit* const unit = ownUnit(world, command.player, command.unit);
     if (!unit || (busyWith(*unit) & ~verb.obeyedWhile) != 0 || !isPossible(world, *unit, command)) return;
@@ -214,8 +231,7 @@ void applyToUnit(World& world, const UnitCommand& verb, const Command& command) 
     const bool isLoad = verb.gives == OrderKind::Load;
     const Unit* const taker = isLoad ? ownUnit(world, command.player, command.param) : unit;
     if (!taker) return;
-    // What cannot go anywhere keeps such orders for the units that it makes.
-    const bool rally = taker->factory.repeatType || taker->type->maxVelocity <= Fixed();
+    const bool rally = isForItsUnits(*taker, verb.gives);
     const orders::QueuedMatch match{verb.gives, Fixed::fromFloat(command.x), Fixed::fromFloat(command.z),
                                     isLoad ? command.unit : command.param, command.unitType};
     if (takesBack && orders::removeQueuedMatch(world, taker->id, rally, match)) return;

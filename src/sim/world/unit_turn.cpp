@@ -2,6 +2,8 @@
 
 #include "sim/build/construction.h"
 #include "sim/combat/death.h"
+#include "sim/combat/fights.h"
+#include "sim/combat/firing.h"
 #include "sim/combat/hits.h"
 #include "sim/move/air_pads.h"
 #include "sim/move/flight.h"
@@ -37,20 +39,35 @@ void countDown(Unit& unit) {
 // Most units of a big match stand and wait, and nothing changes for them until something moves them.
 bool rests(const World& world, const Unit& unit) {
     return unit.orders.empty() && unit.speed == Fixed() && unit.motion.turnDelta == 0 &&
+           unit.weapons.scriptTarget == 0 && unit.weapons.facingWish < 0 &&
            world.clock.tick > unit.motion.bodyMovedTick + 1;
 }
 
+// What its guns do without an order.
+void fireOn(World& world, Unit& unit) {
+    if (unit.type->weapons.empty()) return;
+    combat::tickSlotWeapons(world, unit);
+    if (unit.weapons.slotPointMask != 0) combat::tickPointWeapons(world, unit);
+}
+
+// Whether a fight, or a transport at work, holds the body for this tick.
+bool isHeld(World& world, Unit& unit) {
+    return transports::hasCargoOrder(unit) ? transports::tickTransport(world, unit)
+                                           : combat::tickCombat(world, unit);
+}
+
 void driveOn(World& world, Unit& unit) {
-    if (rests(world, unit)) return;
+    if (!unit.type->weapons.empty()) orders::tickStandby(world, unit);
+    if (rests(world, unit)) return fireOn(world, unit);
     if (unit.paralysisTicks > 0 || world.clock.tick < unit.transport.weaponsOnlyUntil) {
         unit.speed = Fixed();
-        return;
+        return fireOn(world, unit);
     }
     ground::updateGroundTerrainFlags(world, unit);
     orders::tickGuardHelp(world, unit);
     orders::tickGroundMission(world, unit);
-    if (transports::hasCargoOrder(unit) && transports::tickTransport(world, unit)) return;
-    ground::tickNavigationMovement(world, unit, unit.maxSpeed);
+    fireOn(world, unit);
+    if (!isHeld(world, unit)) ground::tickNavigationMovement(world, unit, unit.maxSpeed);
 }
 
 // On some maps the sea eats whatever drives on its bottom, once a second.
@@ -65,15 +82,12 @@ void sufferWater(World& world, Unit& unit) {
 
 void flyOn(World& world, Unit& unit) {
     pads::isOnPadTrip(unit) ? pads::tickAirPad(world, unit) : pads::tickAutoAirRepair(world, unit);
-    if (unit.flightState != 2 && unit.orders.empty())
-        return;  // it stands on the ground and has nothing to do
+    if (unit.flightState != 2 && unit.orders.empty()) return fireOn(world, unit);
     orders::tickGuardHelp(world, unit);
     orders::tickIdleLanding(world, unit);
-    const bool onlyMoves =
-        plainFlightPatrol(unit) && unit.orders.front().flightMove && !unit.orders.front().fight;
-    if (onlyMoves) orders::tickFlightPatrol(world, unit);
-    if (transports::hasCargoOrder(unit) && transports::tickTransport(world, unit)) return;
-    if (!unit.work.workedThisTick) flight::tickFlyer(world, unit);
+    if (plainFlightPatrol(unit)) orders::tickFlightPatrol(world, unit);
+    fireOn(world, unit);
+    if (!isHeld(world, unit) && !unit.work.workedThisTick) flight::tickFlyer(world, unit);
 }
 
 void takeTurn(World& world, Unit& unit) {
@@ -85,14 +99,25 @@ void takeTurn(World& world, Unit& unit) {
     combat::tickSelfDestruct(world, unit);
     if (unit.health <= Fixed()) return combat::sweepDeath(world, unit, -1);
     countDown(unit);
-    if (unit.carrierId != 0) return transports::tickCarried(world, unit);
+    if (unit.carrierId != 0) {
+        fireOn(world, unit);  // which only lowers its guns
+        return transports::tickCarried(world, unit);
+    }
     if (world.rules.waterDamage > 0) sufferWater(world, unit);
 
     const UnitType& type = *unit.type;
     const bool drives = !type.canFly && type.maxVelocity > Fixed();
-    if (drives && !unit.underConstruction) driveOn(world, unit);
-    if (type.canFly && !unit.underConstruction) flyOn(world, unit);
-    if (unit.missions.guardsInPlace) orders::tickGuardNoMove(world, unit);
+    if (unit.underConstruction) {
+        fireOn(world, unit);  // which only keeps its guns down
+    } else if (type.canFly) {
+        flyOn(world, unit);
+    } else if (drives) {
+        driveOn(world, unit);
+    } else {
+        if (unit.missions.guardsInPlace) orders::tickGuardNoMove(world, unit);
+        fireOn(world, unit);
+        if (unit.paralysisTicks == 0) combat::tickCombat(world, unit);
+    }
     const bool moved = unit.x != x || unit.z != z || unit.heading != heading;
     if (drives && (moved || type.canHover)) settleOnSurface(world, unit);
     notifyFlightOccupancy(world, unit);

@@ -19,7 +19,7 @@ TEST(BlockedShots, CountWhileNothingChanges) {
         // the shooter stands at 100, the target at 500
         {"just before the target", 470, nothing, 6},
         {"beyond it", 600, nothing, 6},
-        {"half way", 300, nothing, 5},
+        {"half way", 300, nothing, 6},
         {"into the target", 490, hitsTarget, 0},
         {"into somebody else", 470, hitsAnother, 5},
         {"the blast reached it", 470, harmsTarget, 0},

@@ -35,7 +35,7 @@ struct Ambush : test::FlatWorld {
 TEST(HitResponses, SendAnIdleUnitAgainstItsAttacker) {
     Ambush ambush;
     const Unit& unit = ambush.hit();
-    ASSERT_EQ(unit.orders.size(), 1U);
+    ASSERT_EQ(unit.orders.size(), 2U) << "and back to its post";
     EXPECT_TRUE(unit.orders.front().autoAttack);
     EXPECT_EQ(unit.orders.front().targetId, ambush.attacker);
     EXPECT_EQ(unit.hits.lastHitTick, 2);

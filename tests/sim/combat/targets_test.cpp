@@ -135,6 +135,7 @@ TEST(FireSweep, ReachesEveryUnitOfAnyArmy) {
         FlatWorld flat;
         UnitType& tower = armed(flat, "tower", 900);
         tower.maxVelocity = Fixed();
+        flat.type("truck").maxDamage = 30000;
         for (int i = 0; i < size; ++i) flat.add(tower, static_cast<float>(20 + 20 * i), 100);
         const std::int32_t enemy = flat.add(flat.type("truck"), 100, 200, 1).id;
         flat.run(15);

@@ -12,6 +12,7 @@ namespace {
 TEST(Ford, ACompanyGetsAcrossToItsPlaces) {
     test::DemoMatch match("alderbrook");
     World& world = match.world;
+    world.roster.players[1].team = world.roster.players[0].team;  // they are not to fight
     const std::vector<std::int32_t> ids = match.addRows("tartnk", 50, 10, 600, 300, 64);
     const std::vector<GroupSpot> spots = match.send(ids, 1500, 1300);
     const auto rest = [&](int most) {

@@ -1,0 +1,160 @@
+#include "sim/combat/own_attacks.h"
+
+#include "sim/combat/ranges.h"
+#include "sim/combat/slots.h"
+#include "sim/combat/targets.h"
+#include "sim/move/paths.h"
+#include "sim/orders/entry.h"
+#include "sim/orders/missions.h"
+#include "sim/orders/queue.h"
+#include "sim/orders/suppress.h"
+#include "sim/types/unit_type.h"
+#include "sim/world/world.h"
+
+#include <algorithm>
+#include <cstdlib>
+
+namespace vh::sim::combat {
+namespace {
+
+constexpr std::uint8_t manoeuvres = 1;  // moveOrder: may leave its post, and comes back
+
+}  // namespace
+
+std::uint16_t leashOf(const UnitType& type) {
+    return static_cast<std::uint16_t>(std::clamp(type.maneuverLeashLength, 0, 65535));
+}
+
+Order wayBack(World& world, const Unit& unit, RetailGroundPoint post) {
+    Order way = moveOrder(world, *unit.type, Fixed::fromInt(post.x), Fixed::fromInt(post.z));
+    if (unit.type->canFly) return way;
+    way.segmentStarted = true;
+    way.segmentX = Fixed::fromInt(unit.x.floorInt());
+    way.segmentZ = Fixed::fromInt(unit.z.floorInt());
+    way.leashMode = 1;
+    way.postX = post.x;
+    way.postZ = post.z;
+    way.leashSaved = post;
+    return way;
+}
+
+bool takesAttackOrders(const UnitType& type) {
+    return !type.weapons.empty() && (type.bmCode != 0 || type.buildOptions.empty());
+}
+
+// Bombs do not hit what flies.
+bool retailAttackMissionExists(const World& world, const Unit& unit, const Unit& target) {
+    return !unit.type->canFly || !unit.type->mobile || !unit.type->isBomber() || !target.type->canFly ||
+           world.allied(unit.owner, target.owner);
+}
+
+bool retailIssueAutoAttackAllowed(const World& world, const Unit& unit, std::int32_t targetId,
+                                  bool commanded) {
+    const Unit* const target = world.unit(targetId);
+    if (!target || target == &unit || !takesAttackOrders(*unit.type)) return false;
+    const bool isFree = unit.standing.moveOrder != 0 && unit.standing.fireOrder != 0;
+    return (commanded || isFree) && retailAttackMissionExists(world, unit, *target) &&
+           canAttackTarget(world, unit, *target);
+}
+
+std::optional<Order> retailBuiltAttack(const World& world, const Unit& unit, std::int32_t targetId,
+                                       bool automatic, std::uint16_t zoneRadius, RetailGroundPoint zone) {
+    if (!retailIssueAutoAttackAllowed(world, unit, targetId, true)) return {};
+    Order attack;
+    attack.targetId = targetId;
+    attack.base = true;
+    attack.issueTick = world.clock.tick;
+    attack.autoAttack = automatic;
+    if (zoneRadius != 0) {
+        attack.zoneAttack = true;
+        attack.zoneRadius = zoneRadius;
+        attack.zoneX = zone.x;
+        attack.zoneZ = zone.z;
+    }
+    return attack;
+}
+
+bool retailIssueAutoAttack(World& world, Unit& unit, std::int32_t targetId, bool commanded) {
+    if (!retailIssueAutoAttackAllowed(world, unit, targetId, commanded)) return false;
+    const bool comesBack = unit.type->mobile && unit.standing.moveOrder == manoeuvres && !commanded;
+    if (comesBack) unit.orders.insert(unit.orders.begin(), wayBack(world, unit, wholePoint(unit.x, unit.z)));
+    Order attack =
+        *retailBuiltAttack(world, unit, targetId, !commanded,
+                           comesBack ? leashOf(*unit.type) : std::uint16_t{0}, wholePoint(unit.x, unit.z));
+    attack.zoneAttack = comesBack;
+    unit.orders.insert(unit.orders.begin(), std::move(attack));
+
+    constexpr std::uint8_t byOrder = 1;
+    setSlotsManual(world, unit, byOrder);
+    cancelPath(world, unit);
+    unit.lastSearchTick = -1;
+    return true;
+}
+
+bool retailMissionAttack(World& world, Unit& unit, std::int32_t targetId, MissionAttack kind,
+                         const std::optional<MissionLeash>& leash) {
+    const Unit* const target = world.unit(targetId);
+    if (!target ||
+        (leash && distance({leash->x, leash->z}, wholePoint(target->x, target->z)) >= leash->reach))
+        return false;
+    const bool wasIdle = unit.orders.empty();
+    if (!retailIssueAutoAttack(world, unit, targetId, kind == MissionAttack::Commanded)) return false;
+    const bool inFlight = kind == MissionAttack::Lift || kind == MissionAttack::Flight;
+    if (wasIdle && inFlight && unit.type->canFly && unit.type->mobile) unit.orders.front().seekMark = true;
+    return true;
+}
+
+bool retailAnswersAttacker(const World& world, const Unit& unit, const Unit& attacker, int slot,
+                           bool leashed) {
+    if (slot < 0 || static_cast<std::size_t>(slot) >= unit.type->weapons.size()) return false;
+    const Weapon& weapon = unit.type->weapons[static_cast<std::size_t>(slot)];
+    if (categoryMatch(unit.type->noTargetCategory, *attacker.type) ||
+        isBadTarget(*unit.type, slot, *attacker.type) || weapon.damageVs(*attacker.type) < 1 ||
+        (weapon.has(WeaponFlag::ToAirWeapon) && attacker.flightState != 2))
+        return false;
+    if (!slotInRange(world, unit, attacker, slot)) {
+        if (!leashed) return false;
+        const std::int64_t dx = std::abs(attacker.x.floorInt() - unit.x.floorInt()),
+                           dz = std::abs(attacker.z.floorInt() - unit.z.floorInt());
+        const std::int64_t about = std::max(dx, dz) + std::min(dx, dz) / 4;
+        if (about >= std::int64_t{leashOf(*unit.type)} * 9 / 10 + weapon.range) return false;
+    }
+    return canAttackTarget(world, unit, attacker) && retailAttackMissionExists(world, unit, attacker);
+}
+
+void guardSlotRetarget(World& world, Unit& unit, const Unit& attacker) {
+    if (!attacker.alive()) return;
+    syncSlotMode(world, unit);
+    const int slots = std::min(static_cast<int>(unit.type->weapons.size()), weaponSlots);
+    for (int slot = 0; slot < slots; ++slot) {
+        const auto index = static_cast<std::size_t>(slot);
+        const std::int32_t current = unit.weapons.slotTarget[index];
+        if ((unit.weapons.slotAuto >> slot & 1) == 0 || current == attacker.id ||
+            unit.type->weapons[index].has(WeaponFlag::CommandFire))
+            continue;
+        const Unit* const target = world.unit(current);
+        const bool keeps = target && target->alive() && slotInRange(world, unit, *target, slot) &&
+                           slotClearShot(world, unit, *target, slot) &&
+                           !isBadTarget(*unit.type, slot, *target->type);
+        if (!keeps) setSlotTarget(unit, slot, attacker.id);
+    }
+}
+
+bool dgun(World& world, std::int32_t id, std::int32_t targetId, bool append, float x, float z) {
+    constexpr int commandersGun = 2;
+    Unit* const unit = world.unit(id);
+    if (!unit || !unit->alive() || !unit->type->canDgun || dgunSlot(*unit->type) < 0) return false;
+    if (targetId == 0) return orders::suppress(world, id, x, z, append, commandersGun);
+    const Unit* const target = world.unit(targetId);
+    if (!target) return false;
+    // Nobody attacks an ally; the ground where it stands is another matter.
+    if (world.allied(unit->owner, target->owner))
+        return orders::suppress(world, id, target->x.toFloat(), target->z.toFloat(), append, commandersGun);
+    if (!canAttackTarget(world, *unit, *target)) return false;
+    Order shot;
+    shot.targetId = targetId;
+    shot.dgun = true;
+    return orders::addOrder(world, *unit, std::move(shot), append);
+}
+
+}  // namespace vh::sim::combat
