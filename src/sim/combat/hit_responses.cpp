@@ -2,6 +2,7 @@
 #include "sim/combat/own_attacks.h"
 #include "sim/combat/ranges.h"
 #include "sim/combat/slots.h"
+#include "sim/combat/targets.h"
 #include "sim/orders/entry.h"
 #include "sim/types/unit_type.h"
 #include "sim/world/world.h"
@@ -11,17 +12,11 @@
 namespace vh::sim::combat {
 namespace {
 
-bool isBadTarget(const UnitType& type, int list, const UnitType& target) {
-    return list < weaponSlots &&
-           categoryMatch(type.badTargetCategory[static_cast<std::size_t>(list)], target);
-}
-
 // Whoever has nothing else to do goes for the one that shot at it.
 bool strikesBack(World& world, Unit& victim, const Unit& attacker) {
     const UnitType& type = *victim.type;
     if (!victim.orders.empty() || !victim.standing.rallyOrders.empty() || type.weapons.empty() ||
-        categoryMatch(type.noChaseCategory, *attacker.type) ||
-        isBadTarget(type, type.scriptWeaponNumber[0], *attacker.type) ||
+        categoryMatch(type.noChaseCategory, *attacker.type) || isBadTarget(type, 0, *attacker.type) ||
         !vhWeaponReach(world, victim, attacker, 0) ||
         !retailIssueAutoAttack(world, victim, attacker.id, false))
         return false;
@@ -33,7 +28,7 @@ bool strikesBack(World& world, Unit& victim, const Unit& attacker) {
 bool keepsTarget(const World& world, const Unit& unit, int slot) {
     const Unit* const target = world.unit(unit.weapons.slotTarget[static_cast<std::size_t>(slot)]);
     return target && target->alive() && target->type && vhWeaponReach(world, unit, *target, slot) &&
-           !isBadTarget(*unit.type, unit.type->scriptSlot(static_cast<std::size_t>(slot)), *target->type);
+           !isBadTarget(*unit.type, slot, *target->type);
 }
 
 void turnSlots(World& world, Unit& victim, const Unit& attacker) {
