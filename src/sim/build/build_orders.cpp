@@ -2,6 +2,7 @@
 
 #include "base/ascii.h"
 #include "sim/build/construction.h"
+#include "sim/build/reclaim.h"
 #include "sim/build/work_sparks.h"
 #include "sim/build/workers.h"
 #include "sim/move/path_grid.h"
@@ -9,11 +10,13 @@
 #include "sim/orders/entry.h"
 #include "sim/orders/missions.h"
 #include "sim/planes/build_site.h"
+#include "sim/planes/features.h"
 #include "sim/planes/footprint.h"
 #include "sim/planes/placement.h"
 #include "sim/world/world.h"
 
 #include <algorithm>
+#include <optional>
 #include <utility>
 
 namespace vh::sim::build {
@@ -69,6 +72,22 @@ bool replacesExtractor(const World& world, const Unit& builder, const UnitType& 
     });
 }
 
+using Features = std::vector<std::int32_t>;
+
+// The features that the builder has to take away before it can build there, the nearest first. Nothing when
+// that would not help.
+std::optional<Features> inTheWay(const World& world, const Unit& builder, const UnitType& type, float x,
+                                 float z) {
+    if (!builder.type->canReclamate || !builder.type->mobile) return std::nullopt;
+    std::optional<Features> found = clearableForPlacement(world, &type, x, z, builder.owner);
+    if (found)
+        std::ranges::sort(*found, {}, [&](std::int32_t id) {
+            const Feature& feature = *features::feature(world, id);
+            return std::pair{distanceSq(feature.x, feature.z, builder.x, builder.z), id};
+        });
+    return found;
+}
+
 Order makeBuildOrder(const World& world, const Unit& builder, const UnitType& type, Fixed x, Fixed z) {
     constexpr std::uint32_t buildMission = 0x80508;
     const CellRect site = footprintOf(type, x, z);
@@ -90,14 +109,17 @@ void queueBuild(World& world, std::int32_t builderId, const UnitType* type, floa
     if (!buildAllowed(world, type) || !builder || !builder->alive() || !builder->type ||
         !builder->type->builder || isStructure(*builder->type) || builder->underConstruction)
         return;
+    std::optional<Features> toClear = Features();
     if (!canPlaceOrder(world, type, x, z, builder->owner, builder->id) &&
         !(append && replacesExtractor(world, *builder, *type, x, z)))
-        return;
+        toClear = inTheWay(world, *builder, *type, x, z);
+    if (!toClear) return;
     if (!append) {
         cancelPath(world, *builder);
         cancelBuilds(world, builderId);
         builder->orders.clear();
     }
+    for (const std::int32_t feature : *toClear) reclaim(world, builderId, feature, true);
     if (builder->orders.size() < orders::longestQueue(world))
         builder->orders.push_back(
             makeBuildOrder(world, *builder, *type, Fixed::fromFloat(x), Fixed::fromFloat(z)));

@@ -41,14 +41,14 @@ TEST(Construction, ABuilderGoesFromSiteToSite) {
 }
 
 TEST(Construction, UnitsLeaveTheSiteIfTheyHaveNothingElseToDo) {
-    enum Who { Idle, Busy, Enemy };
-    for (const Who who : {Idle, Busy, Enemy}) {
+    enum Who { Idle, Paralysed, Enemy };
+    for (const Who who : {Idle, Paralysed, Enemy}) {
         BuildingSite site;
         const std::int32_t truck = site.add(site.type("truck"), 200, 200).id;
         site.build(truck, 408, 200);
         site.build(truck, 408, 408);
         const std::int32_t tank = site.add(site.type("tank"), 400, 200, who == Enemy ? 1 : 0).id;
-        if (who == Busy) site.world.unit(tank)->work.reclaimTarget = 1;
+        if (who == Paralysed) site.world.unit(tank)->paralysisTicks = 5000;
         site.ticksUntil([&] { return site.houseAt(408, 408) != 0; });
         EXPECT_EQ(site.houseAt(408, 200) != 0, who == Idle) << who;
         EXPECT_NE(site.houseAt(408, 408), 0) << "the builder waits for ever";

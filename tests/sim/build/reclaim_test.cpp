@@ -71,6 +71,20 @@ TEST(Reclaim, PaysForAWreckAtTheEndAndKeepsItFromRotting) {
     EXPECT_FALSE(yard.world.combat.corpses.contains(tank));
 }
 
+TEST(Reclaim, MakesRoomForABuilding) {
+    ScrapYard yard;
+    for (const auto& [x, z] : {std::pair{25, 12}, {24, 11}})
+        features::addFeature(
+            yard.world,
+            {.id = z * 64 + x, .x = centreOf(x, 1), .z = centreOf(z, 1), .blocking = true, .type = rock});
+    yard.build(yard.truck, 408, 200);
+    ASSERT_EQ(yard.builder().orders.size(), 3U);
+    EXPECT_EQ(yard.builder().orders[0].reclaimTarget, 11 * 64 + 24) << "the nearest first";
+    yard.ticksUntil([&] { return yard.isIdle(); });
+    const Unit* const house = yard.world.unit(yard.houseAt(408, 200));
+    EXPECT_TRUE(house && !house->underConstruction);
+}
+
 TEST(Reclaim, ClearsAnAreaFromNearToFarAndThenGoesOn) {
     ScrapYard yard;
     const std::int32_t far = yard.put(26, 15), near = yard.put(20, 15), outside = yard.put(50, 50);
