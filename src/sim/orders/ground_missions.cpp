@@ -4,6 +4,7 @@
 #include "sim/combat/targets.h"
 #include "sim/move/paths.h"
 #include "sim/orders/entry.h"
+#include "sim/orders/look_outs.h"
 #include "sim/orders/missions.h"
 #include "sim/orders/queue.h"
 #include "sim/orders/standby.h"
@@ -44,7 +45,7 @@ class GroundMission {
             if (mission->areaLeg || mission->suppressApproach) {
                 legStage();
             } else if (mission->patrol) {
-                patrolStage(events);
+                looksForWork() ? workingPatrolStage(events) : patrolStage(events);
             } else {
                 moveStage(events);
             }
@@ -193,6 +194,35 @@ class GroundMission {
         cancelPath(world, unit);
         unit.lastSearchTick = -1;
         unit.orders.insert(unit.orders.begin(), std::move(order));
+    }
+
+    bool looksForWork() const {
+        const UnitType& type = *unit.type;
+        return world.rules.patrolReclaim && type.builder && type.canReclamate != 0 && type.workerTime > 0;
+    }
+
+    void workingPatrolStage(std::uint32_t events) {
+        if (std::uint8_t& stage = current().missionA.stage; stage == 0) {
+            openQueuedPatrol(current());
+            stage = 1;
+        }
+        if (events & wayOver) return moveToBack(world, unit);
+        Order& order = current();
+        if (order.goalSnapped) {
+            order.x = order.snappedGoalX;
+            order.z = order.snappedGoalZ;
+        }
+        order.arrivalRadius = 12;
+        askForRoute(order);
+        wait(wayOver, 60);
+
+        const PatrolFind find = groundPatrolLook(world, unit);
+        if (find != ReclaimJob && find != HelpJob) return;
+        const auto patrol = std::ranges::find(unit.orders, true, &Order::patrol);
+        if (patrol == unit.orders.end()) return;
+        if (find == ReclaimJob) patrol->missionA.waitMask = 0;
+        patrol->missionA.waitMask |= timer;
+        patrol->missionA.wakeTick = world.clock.tick + 30 + static_cast<std::uint32_t>(world.gameRand(15));
     }
 
     void pauseSometimes() {
