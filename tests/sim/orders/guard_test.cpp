@@ -46,6 +46,16 @@ TEST(Guard, RepairsItsWard) {
     ASSERT_TRUE(!camp.unit(guard).orders.empty() && camp.unit(guard).orders.back().guard);
 }
 
+TEST(Guard, FollowsItsWard) {
+    Camp camp;
+    const std::int32_t ward = camp.put("tank", 300, 300), guard = camp.put("tank", 700, 300);
+    orders::guard(camp.world, guard, ward, false);
+    orders::order(camp.world, ward, 1500, 600, false);
+    camp.run(1200);
+    EXPECT_GT(camp.unit(ward).x.toFloat(), 1400);
+    EXPECT_LT(camp.apart(guard, ward), 140);
+}
+
 TEST(Guard, IsForUnitsOfThePlayerAlone) {
     Camp camp;
     const std::int32_t guard = camp.put("tank", 300, 300), other = camp.put("tank", 400, 300, 1);
