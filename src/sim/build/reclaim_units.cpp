@@ -230,7 +230,7 @@ class TakeOver {
         if (order().reclaimProgress < order().workState) return workOn();
         finish();
         say(world, builder,
-            captureUnit(world, target, builder.owner) ? WorkNotice::Captured : WorkNotice::CaptureFailed);
+            changeOwner(world, target, builder.owner) ? WorkNotice::Captured : WorkNotice::CaptureFailed);
         return false;
     }
 

@@ -20,10 +20,6 @@
 namespace vh::sim::build {
 namespace {
 
-CellRect bodyAt(const Unit& unit, MapPoint point) {
-    return footprintOf(*unit.type, Fixed::fromInt(point.x), Fixed::fromInt(point.z));
-}
-
 // Whether all units but one that stand on the cells pass the test.
 template <class Test>
 bool allBodiesOn(const World& world, const CellRect& cells, std::int32_t except, Test&& test) {
@@ -67,7 +63,20 @@ std::vector<std::int32_t> idleOnSite(const World& world, const Unit& builder, co
     return ids;
 }
 
-// A guard comes back to its ward afterwards.
+}  // namespace
+
+CellRect bodyAt(const Unit& unit, MapPoint point) {
+    return footprintOf(*unit.type, Fixed::fromInt(point.x), Fixed::fromInt(point.z));
+}
+
+bool isFreeSpot(const World& world, const Unit& unit, MapPoint spot, std::span<const CellRect> claimed) {
+    const auto onMap = [](std::int32_t at, std::int32_t cells) { return at > 15 && at < 16 * (cells - 1); };
+    if (!onMap(spot.x, world.terrain.mapWidth) || !onMap(spot.z, world.terrain.mapHeight)) return false;
+    const CellRect body = bodyAt(unit, spot);
+    return std::ranges::none_of(claimed, [&](const CellRect& other) { return overlap(body, other); }) &&
+           nobodyOn(world, body, unit.id) && canDriveTo(world, unit, spot);
+}
+
 void stepAside(World& world, Unit& unit, MapPoint to) {
     std::vector<Order> later;
     if (!unit.orders.empty()) {
@@ -81,8 +90,6 @@ void stepAside(World& world, Unit& unit, MapPoint to) {
                        std::make_move_iterator(later.end()));
 }
 
-}  // namespace
-
 std::optional<MapPoint> pointOutside(const World& world, const Unit& unit, const OutsideQuery& query) {
     constexpr std::int64_t lastResort = std::int64_t{1} << 40;
     const std::int32_t wide = unit.type->footprintX, high = unit.type->footprintZ;
@@ -93,23 +100,15 @@ std::optional<MapPoint> pointOutside(const World& world, const Unit& unit, const
                               {x, query.rect.z0 - margin - 8 * high},
                               {x, query.rect.z1 + margin + 8 * high}};
 
-    const auto onMap = [](std::int32_t at, std::int32_t cells) { return at > 15 && at < 16 * (cells - 1); };
     std::optional<MapPoint> best;
     std::int64_t leastCost = 0;
     for (std::size_t side = 0; side < 4; ++side)
         for (const std::int32_t step : {0, 1, -1, 2, -2, 3, -3, 4, -4}) {
             MapPoint spot = sides[side];
             (side < 2 ? spot.z : spot.x) += 16 * step * (side < 2 ? high : wide);
-            if (!onMap(spot.x, world.terrain.mapWidth) || !onMap(spot.z, world.terrain.mapHeight)) continue;
-
             const std::int64_t dx = spot.x - query.near.x, dz = spot.z - query.near.z;
             const std::int64_t cost = dx * dx + dz * dz + (query.avoid[side] ? lastResort : 0);
-            if (best && cost >= leastCost) continue;
-            const CellRect body = bodyAt(unit, spot);
-            const bool taken = std::ranges::any_of(
-                query.claimed, [&](const CellRect& other) { return overlap(body, other); });
-            const bool free = !taken && allBodiesOn(world, body, unit.id, [](const Unit&) { return false; });
-            if (!free || !canDriveTo(world, unit, spot)) continue;
+            if ((best && cost >= leastCost) || !isFreeSpot(world, unit, spot, query.claimed)) continue;
             best = spot;
             leastCost = cost;
         }
@@ -119,7 +118,7 @@ std::optional<MapPoint> pointOutside(const World& world, const Unit& unit, const
 void clearBuildSite(World& world, const Unit& builder, const UnitType* type, Fixed x, Fixed z) {
     if (!type) return;
     const CellRect site = footprintOf(*type, x, z);
-    const MapRect ground{16 * site.x, 16 * (site.x + site.width), 16 * site.z, 16 * (site.z + site.height)};
+    const MapRect ground = groundOf(site);
     const std::int32_t builderX = builder.x.floorInt(), builderZ = builder.z.floorInt();
     std::vector<CellRect> claimed;
     for (const std::int32_t id : idleOnSite(world, builder, *type, site, x, z)) {

@@ -16,10 +16,17 @@ class World;
 // In map units.
 struct MapPoint {
     std::int32_t x = 0, z = 0;
+    constexpr bool operator==(const MapPoint&) const = default;
 };
 struct MapRect {  // without the right and lower edge
     std::int32_t x0 = 0, x1 = 0, z0 = 0, z1 = 0;
 };
+constexpr bool overlap(const MapRect& a, const MapRect& b) {
+    return a.x0 < b.x1 && b.x0 < a.x1 && a.z0 < b.z1 && b.z0 < a.z1;
+}
+constexpr MapRect groundOf(const CellRect& cells) {
+    return {16 * cells.x, 16 * (cells.x + cells.width), 16 * cells.z, 16 * (cells.z + cells.height)};
+}
 
 namespace build {
 
@@ -31,6 +38,12 @@ struct OutsideQuery {
     std::span<const CellRect> claimed{};  // places that others were sent to
 };
 std::optional<MapPoint> pointOutside(const World& world, const Unit& unit, const OutsideQuery& query);
+
+CellRect bodyAt(const Unit& unit, MapPoint point);
+// Whether the unit can get to the point, and nobody else stands there or was sent there.
+bool isFreeSpot(const World& world, const Unit& unit, MapPoint spot, std::span<const CellRect> claimed);
+
+void stepAside(World& world, Unit& unit, MapPoint to);  // a guard comes back to its ward afterwards
 
 // The builder's idle friends leave the site of a building that is to stand at this point.
 void clearBuildSite(World& world, const Unit& builder, const UnitType* type, Fixed x, Fixed z);

@@ -6,6 +6,7 @@
 #include "sim/move/paths.h"
 #include "sim/orders/entry.h"
 #include "sim/orders/queue.h"
+#include "sim/planes/footprint.h"
 #include "sim/types/unit_type.h"
 #include "sim/world/unit_scripts.h"
 #include "sim/world/world.h"
@@ -76,11 +77,6 @@ bool hasTakenOff(const Unit& flyer, Order& order) {
     if (!flight::accepts(*order.flightGoal, flight::positionOf(flyer))) return false;
     order.flightGoal.reset();
     return true;
-}
-
-std::int32_t halfDiagonal(const UnitType& type) {
-    const std::int64_t x = type.footprintX, z = type.footprintZ;
-    return static_cast<std::int32_t>(isqrt64(static_cast<std::uint64_t>(64 * (x * x + z * z))));
 }
 
 bool withinBuildDistance(const Placed& builder, const Placed& work) {

@@ -40,7 +40,6 @@ struct Placed {
 inline Placed placed(const Unit& unit) { return {*unit.type, unit.x, unit.z}; }
 
 // Both count as round, so that it does not matter from which side a builder comes.
-std::int32_t halfDiagonal(const UnitType& type);  // map units
 bool withinBuildDistance(const Placed& builder, const Placed& work);
 
 inline bool isMoving(const Unit& unit) { return unit.speed != Fixed(); }

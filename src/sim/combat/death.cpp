@@ -69,24 +69,6 @@ void leaveCarrier(World& world, Unit& unit) {
     unit.carrierPiece = -1;
 }
 
-// They die with it, each in its own turn.
-void killPassengers(World& world, Unit& carrier, std::int32_t kind) {
-    const bool suicide = kind == SelfDestruct;
-    for (const std::int32_t id : std::vector(carrier.transport.attached)) {
-        Unit* const passenger = world.unit(id);
-        if (!passenger || !passenger->alive() || passenger->carrierId != carrier.id) continue;
-        Unit* const attacker = world.unit(carrier.hits.lastAttackerId);
-        vhDamageRecord(world, attacker, *passenger, fatalDamage,
-                       suicide ? damage_kind::selfDestruct : damage_kind::carrierLost);
-        if (!attacker && carrier.hits.lastAttackerOwner >= 0)
-            passenger->hits.lastAttackerOwner = carrier.hits.lastAttackerOwner;
-        passenger->death.deathCause = death_cause::carrierLost;
-        const Point3 at = transports::cargoAttachPoint(world, carrier, *passenger);
-        transports::releaseCargo(world, carrier, *passenger, at[0], at[2]);
-        if (carrier.type->canFly) passenger->groundHeight = at[1];
-    }
-}
-
 // The wreck itself, or what remains when that is broken, and so on.
 std::int32_t remainsOf(const World& world, const UnitType& type, std::int32_t choice) {
     std::int32_t feature = choice == 0 ? -1 : corpses::corpseTypeOf(world, type);
@@ -168,6 +150,22 @@ void tickSelfDestruct(World& world, Unit& unit) {
     selfDestructHit(world, unit);
 }
 
+void killPassengers(World& world, Unit& carrier, bool suicide) {
+    for (const std::int32_t id : std::vector(carrier.transport.attached)) {
+        Unit* const passenger = world.unit(id);
+        if (!passenger || !passenger->alive() || passenger->carrierId != carrier.id) continue;
+        Unit* const attacker = world.unit(carrier.hits.lastAttackerId);
+        vhDamageRecord(world, attacker, *passenger, fatalDamage,
+                       suicide ? damage_kind::selfDestruct : damage_kind::carrierLost);
+        if (!attacker && carrier.hits.lastAttackerOwner >= 0)
+            passenger->hits.lastAttackerOwner = carrier.hits.lastAttackerOwner;
+        passenger->death.deathCause = death_cause::carrierLost;
+        const Point3 at = transports::cargoAttachPoint(world, carrier, *passenger);
+        transports::releaseCargo(world, carrier, *passenger, at[0], at[2]);
+        if (carrier.type->canFly) passenger->groundHeight = at[1];
+    }
+}
+
 void sweepDeath(World& world, Unit& unit, std::int32_t kind) {
     if (kind == ByCause) kind = kindOf(unit);
     const UnitType& type = *unit.type;
@@ -176,7 +174,7 @@ void sweepDeath(World& world, Unit& unit, std::int32_t kind) {
     if (unit.factory.childId != 0) build::killProductionOutput(world, unit, false);
     countVhDeath(world, unit);
     if (kind == Reclaimed) build::creditReclaimDeath(world, unit);
-    killPassengers(world, unit, kind);
+    killPassengers(world, unit, kind == SelfDestruct);
 
     unit.death.wreckSeverity = severityOf(unit, kind);
     beginUnitDeath(world, unit);

@@ -23,5 +23,8 @@ void tickSelfDestruct(World& world, Unit& unit);
 void sweepDeath(World& world, Unit& unit, std::int32_t kind);  // -1: as its cause says
 void ageDead(World& world, Unit& unit);                        // one tick of a dead unit
 
+// Whom a unit carries dies with it, each in its own turn.
+void killPassengers(World& world, Unit& carrier, bool suicide);
+
 }  // namespace combat
 }  // namespace vh::sim

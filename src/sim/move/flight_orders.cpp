@@ -65,8 +65,6 @@ void flyOn(World& world, Unit& unit) {
     if (unit.speed <= Fixed()) unit.flight.retainedGoal.reset();
 }
 
-bool waits(const Order& order) { return order.waitTicks > 0 || order.waitAttack; }
-
 }  // namespace
 
 void tickFlightMovement(World& world, Unit& unit, bool arrivalReported) {
@@ -113,12 +111,7 @@ void tickFlyer(World& world, Unit& unit) {
     unit.flight.retainedGoal.reset();
     Order& front = unit.orders.front();
     const bool siteIsBlocked = front.buildType && !front.rectGoal && front.siteRetries != 0;
-    if (siteIsBlocked || waits(front) || front.scriptedIndex != 0) {
-        stopInAir(unit);
-        if (!siteIsBlocked && waits(front) && orders::scriptedWaitDone(world, unit))
-            unit.orders.erase(unit.orders.begin());
-        return;
-    }
+    if (siteIsBlocked || orders::keepsStill(front)) return stopInAir(unit);
     if (unit.type->maxVelocity <= Fixed()) return;
     if (front.padLanding != 0) return flyAirPadGoal(world, unit, front);
 

@@ -6,6 +6,7 @@
 #include "sim/move/steering.h"
 #include "sim/orders/missions.h"
 #include "sim/orders/queue.h"
+#include "sim/orders/scripted.h"
 #include "sim/types/unit_type.h"
 #include "sim/world/world.h"
 
@@ -81,11 +82,11 @@ void askForRoute(World& world, Unit& unit, const Order& current) {
 
 void tickNavigationMovement(World& world, Unit& unit, Fixed topSpeed) {
     if (unit.type->maxVelocity <= Fixed()) return;
-    if (standsAtSite(unit)) return brakeGround(world, unit);
     if (unit.orders.empty()) {
         const std::int32_t wish = unit.weapons.facingWish;
         return brakeGround(world, unit, wish < 0 ? std::nullopt : std::optional(static_cast<Bam>(wish)));
     }
+    if (standsAtSite(unit) || orders::keepsStill(unit.orders.front())) return brakeGround(world, unit);
 
     Order& aim = currentOf(unit);
     if (Order* const mission = navigationMissionOrder(unit)) {

@@ -1,6 +1,7 @@
 #include "sim/orders/entry.h"
 
 #include "sim/build/build_orders.h"
+#include "sim/build/production.h"
 #include "sim/combat/own_attacks.h"
 #include "sim/combat/targets.h"
 #include "sim/move/paths.h"
@@ -304,10 +305,9 @@ void stop(World& world, std::int32_t id) {
     if (std::exchange(unit->flight.autoRepairSent, false))
         unit->flight.autoRepairHold = std::max(unit->health, Fixed::fromRaw(1));
     unit->factory.repeatType = nullptr;
+    build::killProductionOutput(world, *unit, true);
     unit->factory.productionQueue.clear();
-    unit->factory.childId = 0;
-    unit->factory.productionTicks = 0;
-    unit->factory.yardCounter = 0;
+    unit->factory.forgetChild();
 }
 
 void insertOrderFront(World& world, std::int32_t id, bool rally, const std::function<void()>& apply) {

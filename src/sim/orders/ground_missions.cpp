@@ -2,18 +2,21 @@
 
 #include "sim/combat/own_attacks.h"
 #include "sim/combat/targets.h"
+#include "sim/move/path_goal.h"
 #include "sim/move/paths.h"
 #include "sim/orders/entry.h"
 #include "sim/orders/look_outs.h"
 #include "sim/orders/missions.h"
 #include "sim/orders/queue.h"
 #include "sim/orders/standby.h"
+#include "sim/planes/footprint.h"
 #include "sim/types/unit_type.h"
 #include "sim/world/world.h"
 
 #include <algorithm>
 #include <cmath>
 #include <optional>
+#include <tuple>
 
 namespace vh::sim::orders {
 namespace {
@@ -42,7 +45,9 @@ class GroundMission {
                 giveUpAll();
                 break;
             }
-            if (mission->areaLeg || mission->suppressApproach) {
+            if (mission->goalArea) {
+                parkStage(events);
+            } else if (mission->areaLeg || mission->suppressApproach) {
                 legStage();
             } else if (mission->patrol) {
                 looksForWork() ? workingPatrolStage(events) : patrolStage(events);
@@ -223,6 +228,47 @@ class GroundMission {
         if (find == ReclaimJob) patrol->missionA.waitMask = 0;
         patrol->missionA.waitMask |= timer;
         patrol->missionA.wakeTick = world.clock.tick + 30 + static_cast<std::uint32_t>(world.gameRand(15));
+    }
+
+    // What a factory has made goes to some place in a ring about it, so that the next one can come out. It
+    // tries until it gets there or has something else to do.
+    void parkStage(std::uint32_t events) {
+        Order& order = current();
+        RetailParkState& area = *order.goalArea;
+        const CellRect here = footprintOf(*unit.type, unit.x, unit.z);
+        const auto ring = [&] {
+            return RetailRingGoal{area.cellX, area.cellZ, area.innerRadius, area.outerRadius,
+                                  area.outerCellsSq};
+        };
+        // Searches measure a ring more roughly. Where they call it reached they know no way on, and none is
+        // needed.
+        const bool nearEnough = (events & goalUnreachable) && goalDistance(ring(), {here.x, here.z}) == 0;
+        const bool hasOthers = &order != &unit.orders.back() && unit.selectable;
+        if ((events & arrived) || nearEnough || hasOthers) return dropLeg(world, unit);
+
+        const Unit* const factory = world.unit(area.targetId);
+        const bool stands = factory && factory->alive();
+        if (!stands) area.targetId = 0;
+        const CellRect middle = stands ? footprintOf(*unit.type, factory->x, factory->z) : here;
+        area.cellX = middle.x;
+        area.cellZ = middle.z;
+        area.innerRadius =
+            area.reach + 16 * unit.type->footprintX + (stands ? halfDiagonal(*factory->type) : 0);
+        area.outerRadius = 3 * area.innerRadius;
+        area.outerCellsSq = (area.outerRadius / 16) * (area.outerRadius / 16);
+        area.ringSet = true;
+        std::tie(order.x, order.z) = navigationPoint(ring(), unit);
+
+        cancelPath(world, unit);
+        order.segmentX = Fixed::fromInt(unit.x.floorInt());
+        order.segmentZ = Fixed::fromInt(unit.z.floorInt());
+        order.segmentStarted = true;
+        order.reached = order.halted = false;
+        order.pathSerial = ++world.clock.orderSerial;
+        order.missionA.pending &= ~(wayEvents | goalReachable);
+        order.missionA.waitMask = wayEvents;
+        allowSearch(world, unit);
+        requestPath(world, unit, order.x, order.z);
     }
 
     void pauseSometimes() {

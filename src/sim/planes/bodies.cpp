@@ -199,6 +199,14 @@ bool drivesAhead(const Unit& unit, const Unit& other) {
 
 }  // namespace
 
+bool nobodyOn(const World& world, const CellRect& cells, std::int32_t except) {
+    const SearchBodyRect bodies(world, cells, except);
+    for (Cell cell{0, cells.z}; cell.z < cells.z + cells.height; ++cell.z)
+        for (cell.x = cells.x; cell.x < cells.x + cells.width; ++cell.x)
+            if (bodies.at(cell)) return false;
+    return true;
+}
+
 int cellScore(const World& world, const Unit& unit, Cell first, const SearchBodyRect& bodies) {
     if (aloft(unit)) return 7;
     const Terrain& terrain = world.terrain;

@@ -54,6 +54,8 @@ class SearchBodyRect {
     std::vector<const Unit*> loose;  // latest first
 };
 
+bool nobodyOn(const World& world, const CellRect& cells, std::int32_t except = 0);
+
 // How a unit would stand with its first cell here, now: -1 not at all, 0 on a structure, 2 on a unit that is
 // in its way, 4 on rough ground, 6 on plain ground, 7 on a road. Units that drive ahead of it are not in its
 // way. `bodies` covers the footprint.

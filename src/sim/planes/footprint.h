@@ -1,6 +1,7 @@
 #pragma once
 
 #include "sim/core/cells.h"
+#include "sim/core/trig.h"
 #include "sim/types/unit_type.h"
 
 namespace vh::sim {
@@ -9,6 +10,12 @@ class NavGrid;
 
 inline CellRect footprintOf(const UnitType& type, Fixed x, Fixed z) {
     return footprintAt(x, z, type.footprintX, type.footprintZ);
+}
+
+// From the middle of a footprint to its corner, in map units.
+inline std::int32_t halfDiagonal(const UnitType& type) {
+    const std::int64_t x = type.footprintX, z = type.footprintZ;
+    return static_cast<std::int32_t>(isqrt64(static_cast<std::uint64_t>(64 * (x * x + z * z))));
 }
 
 // Letters of a yard map that nobody can drive over. The others leave way for what the building makes or lets

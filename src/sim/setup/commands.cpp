@@ -1,9 +1,11 @@
 #include "sim/setup/commands.h"
 
+#include "base/ascii.h"
 #include "platform/float_state.h"
 #include "sim/build/build_orders.h"
 #include "sim/build/construction.h"
 #include "sim/build/ownership.h"
+#include "sim/build/production.h"
 #include "sim/build/reclaim.h"
 #include "sim/build/repair.h"
 #include "sim/combat/death.h"
@@ -14,6 +16,7 @@
 #include "sim/move/transports.h"
 #include "sim/orders/entry.h"
 #include "sim/orders/guard.h"
+#include "sim/orders/scripted.h"
 #include "sim/orders/stances.h"
 #include "sim/orders/suppress.h"
 #include "sim/planes/visibility.h"
@@ -56,6 +59,29 @@ void setAutoRepair(World& world, std::int32_t id, bool on) {
     if (!unit.type->canFly || unit.type->maxVelocity <= Fixed()) return;
     unit.flight.autoRepair = on;
     unit.flight.autoRepairHold = Fixed();
+}
+
+// Two buttons of the build menus make no unit but a missile for the silo that has them.
+bool isMissileButton(const Command& command) {
+    return sameName(command.typeText(), "makenuke") || sameName(command.typeText(), "makeanti");
+}
+std::int32_t countOf(const Command& command) { return std::clamp(command.param, 1, 10); }
+
+bool canMake(const World& world, const Command& command) {
+    return command.unitType && build::canProduce(world, *world.unit(command.unit), *command.unitType, false);
+}
+
+void train(World& world, const Command& command) {
+    if (isMissileButton(command)) return orders::orderBuildWeapon(world, command.unit, 0, countOf(command));
+    if (canMake(world, command)) build::train(world, command.unit, command.unitType, countOf(command));
+}
+void dequeue(World& world, const Command& command) {
+    if (isMissileButton(command)) return orders::orderBuildWeapon(world, command.unit, 0, -countOf(command));
+    build::dequeue(world, command.unit, command.unitType, countOf(command));
+}
+void repeat(World& world, const Command& command) {
+    const bool isCurrent = world.unit(command.unit)->factory.repeatType == command.unitType;
+    if (isCurrent || canMake(world, command)) build::setRepeat(world, command.unit, command.unitType);
 }
 
 // ---------------------------------------------------------------------------------------------------------
@@ -133,6 +159,11 @@ constexpr UnitCommand unitCommands[] = {
      }},
     {Cmd::AirRepairNow, OrderKind::None, 0,
      [](World& w, const Command& c) { pads::airRepairNow(w, c.unit); }},
+    {Cmd::Train, OrderKind::None, 0, train},
+    {Cmd::Dequeue, OrderKind::None, 0, dequeue},
+    {Cmd::Repeat, OrderKind::None, 0, repeat},
+    {Cmd::Give, OrderKind::None, producing | repaired,
+     [](World& w, const Command& c) { build::giveUnit(w, c.unit, c.player, c.param); }},
 };
 
 const UnitCommand* unitCommand(Cmd type) {

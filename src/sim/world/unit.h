@@ -219,6 +219,8 @@ struct UnitFactory {
     std::int32_t producedBy = 0;
     std::int32_t doorMovedBy = 0;
     std::uint32_t doorMoveCycle = 0;
+
+    void forgetChild() { childId = productionTicks = yardCounter = 0; }
 };
 
 // Since the last settlement; the last... pair is what the client shows.

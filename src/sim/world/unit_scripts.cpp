@@ -67,7 +67,7 @@ class ScriptHost : public cob::QuietHost {
             case 1:
                 return switchScriptEdge(world, unit, on);
             case 5:
-                return reportReady(on && !std::exchange(script.inBuildStance, on));
+                return reportReady(!std::exchange(script.inBuildStance, on) && on);
             case 6:
                 return reportReady(std::exchange(script.busy, on) && !on);
             case 18:

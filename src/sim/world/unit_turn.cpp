@@ -1,6 +1,7 @@
 #include "sim/world/unit_turn.h"
 
 #include "sim/build/construction.h"
+#include "sim/build/production.h"
 #include "sim/combat/death.h"
 #include "sim/combat/fights.h"
 #include "sim/combat/firing.h"
@@ -14,6 +15,7 @@
 #include "sim/orders/ground_missions.h"
 #include "sim/orders/guard.h"
 #include "sim/orders/missions.h"
+#include "sim/orders/scripted.h"
 #include "sim/orders/standby.h"
 #include "sim/planes/surface_height.h"
 #include "sim/types/unit_type.h"
@@ -108,8 +110,11 @@ void takeTurn(World& world, Unit& unit) {
     const UnitType& type = *unit.type;
     const bool drives = !type.canFly && type.maxVelocity > Fixed();
     if (unit.underConstruction) {
-        fireOn(world, unit);  // which only keeps its guns down
-    } else if (type.canFly) {
+        build::followBuildPiece(world, unit);
+        return fireOn(world, unit);  // which only keeps its guns down
+    }
+    if (!unit.orders.empty()) orders::tickScriptedOrder(world, unit);
+    if (type.canFly) {
         flyOn(world, unit);
     } else if (drives) {
         driveOn(world, unit);
@@ -131,7 +136,10 @@ void takeTurns(World& world) {
         takeTurn(world, world.roster.units[i]);
         // Last, because it may spawn, and so move every unit in memory.
         const Unit& unit = world.roster.units[i];
-        if (unit.type && unit.type->builder) build::tickBuilder(world, unit.id);
+        if (!unit.type || !unit.type->builder) continue;
+        const std::int32_t id = unit.id;
+        build::tickFactory(world, id);
+        build::tickBuilder(world, id);
     }
 }
 
