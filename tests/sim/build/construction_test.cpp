@@ -40,6 +40,40 @@ TEST(Construction, ABuilderGoesFromSiteToSite) {
     }
 }
 
+TEST(Construction, TwoBuildersTakeHalfTheTime) {
+    BuildingSite site;
+    site.type("house").buildTime = 1000;
+    const std::int32_t truck = site.add(site.type("truck"), 300, 200).id,
+                       helper = site.add(site.type("truck"), 500, 200).id;
+    site.build(truck, 408, 200);
+    site.ticksUntil([&] { return site.houseAt(408, 200) != 0; });
+    const std::int32_t house = site.houseAt(408, 200);
+    assist(site.world, helper, house, false);
+    site.ticksUntil([&] { return site.world.unit(helper)->work.workedThisTick; });
+    const float left = site.world.unit(house)->site.buildLeft;
+    site.run(50);
+    EXPECT_NEAR(left - site.world.unit(house)->site.buildLeft, 50 * 2 * 0.003f, 1e-4f);
+    site.ticksUntil([&] { return !site.world.unit(house)->underConstruction; });
+    site.run(1);
+    EXPECT_TRUE(site.world.unit(helper)->orders.empty());
+    EXPECT_EQ(site.world.unit(helper)->work.buildTarget, 0);
+}
+
+TEST(Construction, ABuilderThatIsCalledAwayComesBackToItsFrame) {
+    BuildingSite site;
+    const std::int32_t truck = site.add(site.type("truck"), 300, 200).id;
+    site.build(truck, 408, 200);
+    site.ticksUntil([&] { return site.houseAt(408, 200) != 0; });
+    site.run(20);
+    const std::int32_t house = site.houseAt(408, 200);
+    orders::insertOrderFront(site.world, truck, false,
+                             [&] { orders::order(site.world, truck, 200, 400, true); });
+    site.ticksUntil([&] { return site.world.unit(truck)->z > Fixed::fromInt(380); });
+    site.ticksUntil([&] { return site.world.unit(truck)->orders.empty(); });
+    EXPECT_EQ(site.houseAt(408, 200), house);
+    EXPECT_FALSE(site.world.unit(house)->underConstruction);
+}
+
 TEST(Construction, UnitsLeaveTheSiteIfTheyHaveNothingElseToDo) {
     enum Who { Idle, Paralysed, Enemy };
     for (const Who who : {Idle, Paralysed, Enemy}) {
