@@ -191,11 +191,12 @@ TEST(UnitScripts, BargesLiftTheirCargoAboardAndAshore) {
     constexpr std::int32_t busy = 6, unit = 77;
     for (const char* name : {"tarbar", "scrbar"}) {
         RunningUnit barge(name);
-        EXPECT_EQ(cob::transportBoomReach(barge.file), 100);
+        EXPECT_EQ(cob::transportBoomReach(barge.file), 160);
         const auto hook = static_cast<std::int32_t>(std::ranges::find(barge.file.pieces, "hook") -
                                                     barge.file.pieces.begin());
         barge.world.facts[12] = 0x4000;  // everything lies on its left
         barge.call("TransportPickup", {unit, 0});
+        barge.ticks(1);  // it measures the distance first
         EXPECT_EQ(barge.world.facts[busy], 1);
         barge.ticks(150);
         EXPECT_EQ(barge.world.facts[busy], 0);
