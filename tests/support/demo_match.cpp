@@ -19,6 +19,10 @@ namespace vh::test {
 DemoMatch::DemoMatch(const std::string& map, int players)
     : data(hpi::mountRetailRoot(demoInstallation(), {}, {})) {
     sim::setupRegistry(types, data);
+    begin(map, players);
+}
+
+void DemoMatch::begin(const std::string& map, int players) {
     sim::MatchConfig config;
     config.dataSet = &data;
     config.mapName = "maps/" + map + ".tnt";
@@ -29,6 +33,7 @@ DemoMatch::DemoMatch(const std::string& map, int players)
     }
     config.seed = 1;
     config.unitCap = 1000;
+    world.resetForMatch();
     sim::setupMatch(world, types, config);
     for (int tick = 0; tick < 90; ++tick) world.tick();
     world.sight.exploredPlane.assign(world.sight.exploredPlane.size(), 0xFFFF);

@@ -16,6 +16,7 @@ namespace vh::test {
 // the whole map, as after a while of play, and all are friends: nobody shoots at who passes by.
 struct DemoMatch {
     explicit DemoMatch(const std::string& map, int players = 2);
+    void begin(const std::string& map, int players);  // anew, in the same World
 
     // Complete units in rows from the north-western corner on, `gap` map units apart. A place stays
     // free where one cannot stand or has no way to the first.

@@ -96,6 +96,19 @@ TEST(Reclaim, ClearsAnAreaFromNearToFarAndThenGoesOn) {
     EXPECT_TRUE(reclaimTargetValid(yard.world, outside, false));
 }
 
+TEST(Reclaim, FindsNothingOfTheMatchThatWasHereBefore) {
+    ScrapYard before, next;
+    before.put(20, 15);
+    next.put(20, 16);
+    for (ScrapYard* yard : {&before, &next}) reclaimArea(yard->world, yard->truck, 260, 200, 600, 300, false);
+    const World begun(next.world);
+    const int ticks = before.ticksUntil([&] { return before.builder().orders.front().reclaimTarget != 0; });
+    before.world = begun;
+    before.run(ticks);
+    next.run(ticks);
+    EXPECT_EQ(before.world.stateHash(), next.world.stateHash());
+}
+
 TEST(Reclaim, TakesUnitsApartForTheirMetal) {
     ScrapYard yard;
     yard.type("tank").buildCostMetal = 90;
