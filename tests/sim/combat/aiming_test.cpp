@@ -89,8 +89,9 @@ TEST(Aiming, AsksTheScriptByTheNumberThatItKnows) {
 
 TEST(Aiming, OldHandsLeadAMovingTarget) {
     FlatWorld flat;
-    const std::int32_t first = flat.add(gunner(flat), 100, 100).id;
-    Unit& target = flat.add(gunner(flat), 100, 500, 1);
+    const UnitType& type = gunner(flat);
+    const std::int32_t first = flat.add(type, 100, 100).id;
+    Unit& target = flat.add(type, 100, 500, 1);
     target.heading = 0x4000;
     target.speed = Fixed::fromInt(1);
     Unit& shooter = *flat.world.unit(first);
