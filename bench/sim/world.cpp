@@ -92,7 +92,7 @@ void lose(benchmark::State& state) {
         for (int id = 1000; id < 3000; ++id)
             sim::combat::vhDamageRecord(dying, nullptr, *dying.unit(id), 600, 1);
         const auto begin = std::chrono::steady_clock::now();
-        for (int id = 1000; id < 3000; ++id) sim::combat::sweepDeath(dying, *dying.unit(id), -1);
+        for (int id = 1000; id < 3000; ++id) sim::combat::sweepDeath(dying, *dying.unit(id));
         const std::chrono::duration<double> time = std::chrono::steady_clock::now() - begin;
         state.SetIterationTime(time.count());
         state.counters["wrecks"] = static_cast<double>(dying.combat.corpses.size());

@@ -37,12 +37,11 @@ void decay(World& world, Unit& frame) {
 
     // The accounts of the dead are closed, so the last of the metal goes straight into the store.
     economy.metal += std::exchange(frame.account.metalMade, 0.0f);
-    constexpr std::uint8_t decayed = 11;
     frame.health = frame.death.overkill = Fixed();
-    frame.death.deathCause = decayed;
+    frame.death.deathCause = death_cause::givenUp;
     frame.hits.lastAttackerOwner = frame.owner;
     frame.hits.lastAttackerId = frame.id;
-    combat::sweepDeath(world, frame, -1);
+    combat::sweepDeath(world, frame);
 }
 
 void joinSquad(const World& world, const Unit& maker, Unit& built) {

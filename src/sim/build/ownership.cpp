@@ -153,7 +153,7 @@ bool changeOwner(World& world, Unit& unit, int newOwner) {
     killProductionOutput(world, unit, true);
     for (Unit& other : world.roster.units)
         if (other.id != unit.id) forget(world, other, unit.id);
-    combat::killPassengers(world, unit, false);
+    combat::killPassengers(world, unit);
     combat::vhHitResponse(world, unit, nullptr);  // a computer player takes it for an attack
     cancelBuilds(world, unit.id);
     orders::stop(world, unit.id);

@@ -86,7 +86,7 @@ void killProductionOutput(World& world, Unit& factory, bool atOnce) {
     child->death.deathCause = death_cause::givenUp;
     child->hits.lastAttackerId = factory.id;
     child->hits.lastAttackerOwner = factory.owner;
-    if (atOnce) combat::sweepDeath(world, *child, -1);
+    if (atOnce) combat::sweepDeath(world, *child);
 }
 
 Unit* productionOwnerOf(World& world, const Unit& unit) {

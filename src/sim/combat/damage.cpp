@@ -41,7 +41,6 @@ bool isAlarming(const Unit& victim) {
 }
 
 std::uint8_t causeOf(std::uint8_t damageKind) {
-    constexpr std::uint8_t killed = 1;
     switch (damageKind) {
         case damage_kind::selfDestruct:
             return death_cause::selfDestruct;
@@ -52,7 +51,7 @@ std::uint8_t causeOf(std::uint8_t damageKind) {
         case damage_kind::script:
             return death_cause::script;
         default:
-            return killed;
+            return death_cause::killed;
     }
 }
 

@@ -24,38 +24,26 @@ namespace {
 
 constexpr std::int32_t longestScript = 1800;  // ticks; a script that never ends must not keep the dead
 
-bool diedWithSuicide(const Unit& unit) {
-    return unit.death.deathCause == death_cause::carrierLost &&
-           unit.hits.lastDamageKind == damage_kind::selfDestruct;
+// Blown up by its own player, or on board of a transport that was.
+bool isSuicide(const Unit& unit) {
+    const std::uint8_t cause = unit.death.deathCause;
+    return cause == death_cause::selfDestruct ||
+           (cause == death_cause::carrierLost && unit.hits.lastDamageKind == damage_kind::selfDestruct);
 }
 
-// How it goes.
-enum Kind : std::int32_t {
-    ByCause = -1,
-    Vanished = 0,
-    Killed = 1,
-    SelfDestruct = 3,
-    Dissolved = 4,
-    Reclaimed = 5,
-    BecameFeature = 7,
-    GivenUp = 9
-};
-
-std::int32_t kindOf(const Unit& unit) {
-    constexpr Kind kinds[] = {Vanished,  Killed,   Killed, Killed,        Killed,   SelfDestruct,
-                              Dissolved, Vanished, Killed, BecameFeature, Vanished, GivenUp,
-                              Vanished,  Killed,   Killed, Killed,        Reclaimed};
-    if (diedWithSuicide(unit)) return SelfDestruct;
-    return unit.death.deathCause < std::size(kinds) ? kinds[unit.death.deathCause] : Vanished;
+// What else ends a unit leaves no wreck and makes no explosion, and no script plays it.
+bool isViolent(const Unit& unit) {
+    using namespace death_cause;
+    constexpr std::uint8_t byWeapon[] = {killed, 2, 3, 4, 14, 15};  // a weapon's hitKind is free to choose
+    const std::uint8_t cause = unit.death.deathCause;
+    return cause == selfDestruct || cause == carrierLost || cause == script ||
+           std::ranges::find(byWeapon, cause) != std::end(byWeapon);
 }
 
-// In percent, for the script: the more damage was to spare, the less remains. 0 leaves nothing, not even an
-// explosion.
-std::uint8_t severityOf(const Unit& unit, std::int32_t kind) {
-    const bool goesQuietly = kind == Vanished || kind == Dissolved || kind == Reclaimed ||
-                             kind == BecameFeature || kind == GivenUp;
+// In percent, for the script: the more damage was to spare, the less remains.
+std::uint8_t severityOf(const Unit& unit) {
     const std::int32_t most = unit.type->maxDamage, spare = unit.death.overkill.floorInt();
-    if (goesQuietly || most == 0 || spare < 0) return 0;
+    if (!isViolent(unit) || most == 0 || spare < 0) return 0;
     return static_cast<std::uint8_t>(std::clamp((spare * 100 / most + unit.death.wreckBonus) / 2, 1, 100));
 }
 
@@ -93,8 +81,7 @@ void beginUnitDeath(World& world, Unit& unit) {
 void retireDeath(World& world, Unit& unit) {
     unit.death.deathBegun = false;
     if (unit.death.wreckSeverity == 0 || unit.underConstruction) return;
-    const bool suicide = unit.death.deathCause == death_cause::selfDestruct || diedWithSuicide(unit);
-    const Weapon* const weapon = suicide ? unit.type->selfDestructWeapon : unit.type->deathWeapon;
+    const Weapon* const weapon = isSuicide(unit) ? unit.type->selfDestructWeapon : unit.type->deathWeapon;
     if (weapon)
         world.combat.deathBlasts.push_back({.weapon = weapon,
                                             .x = unit.x,
@@ -150,13 +137,13 @@ void tickSelfDestruct(World& world, Unit& unit) {
     selfDestructHit(world, unit);
 }
 
-void killPassengers(World& world, Unit& carrier, bool suicide) {
+void killPassengers(World& world, Unit& carrier) {
+    const std::uint8_t kind = isSuicide(carrier) ? damage_kind::selfDestruct : damage_kind::carrierLost;
     for (const std::int32_t id : std::vector(carrier.transport.attached)) {
         Unit* const passenger = world.unit(id);
         if (!passenger || !passenger->alive() || passenger->carrierId != carrier.id) continue;
         Unit* const attacker = world.unit(carrier.hits.lastAttackerId);
-        vhDamageRecord(world, attacker, *passenger, fatalDamage,
-                       suicide ? damage_kind::selfDestruct : damage_kind::carrierLost);
+        vhDamageRecord(world, attacker, *passenger, fatalDamage, kind);
         if (!attacker && carrier.hits.lastAttackerOwner >= 0)
             passenger->hits.lastAttackerOwner = carrier.hits.lastAttackerOwner;
         passenger->death.deathCause = death_cause::carrierLost;
@@ -166,17 +153,16 @@ void killPassengers(World& world, Unit& carrier, bool suicide) {
     }
 }
 
-void sweepDeath(World& world, Unit& unit, std::int32_t kind) {
-    if (kind == ByCause) kind = kindOf(unit);
+void sweepDeath(World& world, Unit& unit) {
     const UnitType& type = *unit.type;
     leaveCarrier(world, unit);
     cancelPath(world, unit);
     if (unit.factory.childId != 0) build::killProductionOutput(world, unit, false);
     countVhDeath(world, unit);
-    if (kind == Reclaimed) build::creditReclaimDeath(world, unit);
-    killPassengers(world, unit, kind == SelfDestruct);
+    if (unit.death.deathCause == death_cause::reclaimed) build::creditReclaimDeath(world, unit);
+    killPassengers(world, unit);
 
-    unit.death.wreckSeverity = severityOf(unit, kind);
+    unit.death.wreckSeverity = severityOf(unit);
     beginUnitDeath(world, unit);
 
     if (type.maxVelocity <= Fixed()) blockFoot(world, type, unit.x.toFloat(), unit.z.toFloat(), false);

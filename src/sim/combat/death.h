@@ -10,8 +10,8 @@ class World;
 
 // Why a unit died, as its script hears it. Weapons write a kind of their own, mostly 1.
 namespace death_cause {
-constexpr std::uint8_t selfDestruct = 5, carrierLost = 8, becameFeature = 9, givenUp = 11, script = 13,
-                       reclaimed = 16;
+constexpr std::uint8_t killed = 1, selfDestruct = 5, carrierLost = 8, becameFeature = 9, givenUp = 11,
+                       script = 13, reclaimed = 16;
 }
 
 namespace combat {
@@ -20,11 +20,11 @@ void destroy(World& world, std::int32_t id);  // starts the countdown, or stops 
 void tickSelfDestruct(World& world, Unit& unit);
 
 // The unit is dead from here on. Its script may still play how it dies; then it explodes and leaves a wreck.
-void sweepDeath(World& world, Unit& unit, std::int32_t kind);  // -1: as its cause says
-void ageDead(World& world, Unit& unit);                        // one tick of a dead unit
+void sweepDeath(World& world, Unit& unit);
+void ageDead(World& world, Unit& unit);  // one tick of a dead unit
 
 // Whom a unit carries dies with it, each in its own turn.
-void killPassengers(World& world, Unit& carrier, bool suicide);
+void killPassengers(World& world, Unit& carrier);
 
 }  // namespace combat
 }  // namespace vh::sim

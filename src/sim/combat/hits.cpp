@@ -62,13 +62,6 @@ HitFx& show(World& world, const Impact& impact) {
     return shown;
 }
 
-// Whoever pulled the trigger, as long as something of it is left; not a new owner of the gun.
-Unit* shooterOf(World& world, const Impact& impact) {
-    Unit* const unit = world.unit(impact.shooterId);
-    if (!unit || !unit->type || unit->owner != impact.ownerPlayer) return nullptr;
-    return unit->alive() || unit->death.deathBegun ? unit : nullptr;
-}
-
 // ---------------------------------------------------------------------------------------------------------
 // What stands on the ground
 
@@ -199,7 +192,7 @@ void applyHit(World& world, const Impact& impact) {
     if (sinks(world, impact, centre)) return;
     HitFx& shown = show(world, impact);
     Blow blow{.weapon = *impact.weapon,
-              .shooter = shooterOf(world, impact),
+              .shooter = culprit(world, impact.shooterId, impact.ownerPlayer),
               .ownerPlayer = impact.ownerPlayer,
               .x = Fixed::fromFloat(impact.x),
               .z = Fixed::fromFloat(impact.z),

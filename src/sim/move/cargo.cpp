@@ -119,11 +119,9 @@ void carriedOrientation(const World& world, Unit& cargo, const Unit& carrier, st
 void tickCarried(World& world, Unit& unit) {
     Unit* const carrier = world.unit(unit.carrierId);
     if (!carrier || !carrier->alive()) {
-        constexpr std::uint8_t lostWithCarrier = 8;
-        constexpr std::int32_t withoutRemains = 6;
-        unit.death.deathCause = lostWithCarrier;
+        unit.death.deathCause = death_cause::carrierLost;
         unit.health = Fixed();
-        return combat::sweepDeath(world, unit, withoutRemains);
+        return combat::sweepDeath(world, unit);
     }
     if (carrier->type->isAirBase) return pads::tickOnPad(world, unit, *carrier);
 

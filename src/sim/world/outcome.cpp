@@ -1,5 +1,6 @@
 #include "sim/world/outcome.h"
 
+#include "sim/world/units.h"
 #include "sim/world/world.h"
 
 #include <limits>
@@ -20,14 +21,12 @@ void countVhDeath(World& world, Unit& unit) {
     ++statsOf(unit.owner).losses;
 
     const std::int32_t killer = unit.hits.lastAttackerOwner;
-    Unit* const attacker = world.unit(unit.hits.lastAttackerId);
-    const bool isStillThere = attacker && attacker->type && attacker->owner == killer &&
-                              (attacker->alive() || attacker->death.deathBegun);
-    if (!isStillThere) unit.hits.lastAttackerId = 0;
+    Unit* const attacker = culprit(world, unit.hits.lastAttackerId, killer);
+    if (!attacker) unit.hits.lastAttackerId = 0;
     if (!world.isPlayer(killer) || world.allied(killer, unit.owner)) return;
     ++statsOf(killer).kills;
     constexpr std::uint16_t most = std::numeric_limits<std::uint16_t>::max();
-    if (isStillThere && attacker->hits.kills < most) ++attacker->hits.kills;
+    if (attacker && attacker->hits.kills < most) ++attacker->hits.kills;
 }
 
 namespace outcome {

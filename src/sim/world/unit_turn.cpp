@@ -99,7 +99,7 @@ void takeTurn(World& world, Unit& unit) {
     if (!unit.alive()) return combat::ageDead(world, unit);
     if (!unit.type) return;
     combat::tickSelfDestruct(world, unit);
-    if (unit.health <= Fixed()) return combat::sweepDeath(world, unit, -1);
+    if (unit.health <= Fixed()) return combat::sweepDeath(world, unit);
     countDown(unit);
     if (unit.carrierId != 0) {
         fireOn(world, unit);  // which only lowers its guns

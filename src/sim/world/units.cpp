@@ -242,6 +242,12 @@ void setAiGroup(World& world, int player, std::int32_t id, int group, bool on) {
 
 }  // namespace units
 
+Unit* culprit(World& world, std::int32_t id, int player) {
+    Unit* const unit = world.unit(id);
+    if (!unit || !unit->type || unit->owner != player) return nullptr;
+    return unit->alive() || unit->death.deathBegun ? unit : nullptr;
+}
+
 bool isOn(const World& world, const Unit& unit) {
     const UnitScript& script = scriptOf(world, unit);
     return script ? script.activated : unit.activated;

@@ -45,6 +45,8 @@ void setAiGroup(World& world, int player, std::int32_t id, int group, bool on);
 
 // What several fields say together.
 bool isOn(const World& world, const Unit& unit);
+// Who did something for a player, as long as something of it is left, and under no new owner.
+Unit* culprit(World& world, std::int32_t id, int player);
 Fixed heightOf(const Unit& unit);
 Fixed terrainFactor(const Unit& unit);        // on the road or in the water that it drives through
 std::int64_t topSpeedHere(const Unit& unit);  // raw, with that factor

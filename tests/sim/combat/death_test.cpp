@@ -48,7 +48,7 @@ struct Battlefield : test::FlatWorld {
     void kill(std::int32_t id) {
         Unit& unit = *world.unit(id);
         combat::vhDamageRecord(world, nullptr, unit, 1000, combat::damage_kind::script);
-        combat::sweepDeath(world, unit, -1);
+        combat::sweepDeath(world, unit);
     }
     const CorpseFootprint* corpseOf(std::int32_t id) const {
         const auto found = world.combat.corpses.find(id);
@@ -125,7 +125,7 @@ TEST(Death, GoesByItsCause) {
         unit.death.overkill = Fixed::fromInt(50);
         unit.death.deathCause = c.cause;
         unit.hits.lastDamageKind = c.damageKind;
-        combat::sweepDeath(field.world, unit, -1);
+        combat::sweepDeath(field.world, unit);
         EXPECT_EQ(unit.death.wreckSeverity, c.severity) << c.what;
         const auto& blasts = field.world.combat.deathBlasts;
         const char* const seen = blasts.empty()                              ? ""
@@ -203,7 +203,7 @@ TEST(Death, CreditsWhoDidIt) {
                        own = field.add(field.type("tank"), 300, 100).id;
     const auto strike = [&](std::int32_t by, std::int32_t id) {
         combat::vhDamageRecord(field.world, field.world.unit(by), *field.world.unit(id), 1000, 1);
-        combat::sweepDeath(field.world, *field.world.unit(id), -1);
+        combat::sweepDeath(field.world, *field.world.unit(id));
     };
     strike(killer, victim);
     strike(own, killer);
