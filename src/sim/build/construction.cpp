@@ -11,6 +11,7 @@
 #include "sim/economy/payments.h"
 #include "sim/orders/queue.h"
 #include "sim/planes/placement.h"
+#include "sim/planes/visibility.h"
 #include "sim/world/units.h"
 #include "sim/world/world.h"
 
@@ -100,7 +101,7 @@ void tickConstruction(World& world, Unit& builder) {
     } else {
         builder.speed = Fixed();
         startWorkAnimation(world, builder, target->x, target->z);
-        revealWorker(world, builder, constructionReveals);
+        breakCloak(world, builder, constructionReveals);
         if (!readyToWork(world, builder)) return;
     }
     target->site.helped = true;

@@ -10,6 +10,7 @@
 #include "sim/orders/entry.h"
 #include "sim/orders/missions.h"
 #include "sim/planes/footprint.h"
+#include "sim/planes/visibility.h"
 #include "sim/world/world.h"
 
 #include <algorithm>
@@ -131,7 +132,7 @@ void tickGroundHelp(World& world, Unit& builder, Unit& target, Order& leg) {
         if (!readyToWork(world, builder)) return;
         builder.orders.front().missionA.stage = Working;
     }
-    revealWorker(world, builder, constructionReveals);
+    breakCloak(world, builder, constructionReveals);
     target.site.helped = true;
     if (!constructionWork(world, builder, target)) return;
     say(world, builder, WorkNotice::Complete);

@@ -10,6 +10,7 @@
 #include "sim/orders/missions.h"
 #include "sim/orders/queue.h"
 #include "sim/planes/features.h"
+#include "sim/planes/visibility.h"
 #include "sim/types/unit_type.h"
 #include "sim/world/units.h"
 #include "sim/world/world.h"
@@ -135,7 +136,7 @@ void takeApart(World& world, Unit& unit, Order& order) {
     } else {
         const std::int32_t lastSparks = flies ? 30 : 15;
         if (order.reclaimProgress > lastSparks) emitConstruction(unit, SparkSide::Worker);
-        revealWorker(world, unit, reclaimReveals);
+        breakCloak(world, unit, reclaimReveals);
     }
     preserve(world, target);
 }

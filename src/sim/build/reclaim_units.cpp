@@ -9,6 +9,7 @@
 #include "sim/orders/missions.h"
 #include "sim/orders/queue.h"
 #include "sim/planes/footprint.h"
+#include "sim/planes/visibility.h"
 #include "sim/world/unit_scripts.h"
 #include "sim/world/units.h"
 #include "sim/world/world.h"
@@ -198,7 +199,7 @@ class TakeOver {
     bool workOn() {
         constexpr std::uint8_t stepTicks = 2;
         if (!flies()) {
-            revealWorker(world, builder, takeOverReveals);
+            breakCloak(world, builder, takeOverReveals);
             startWorkAnimation(world, builder, target.x, target.z);
         }
         emitConstruction(builder, SparkSide::Worker);

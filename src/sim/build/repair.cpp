@@ -10,6 +10,7 @@
 #include "sim/orders/missions.h"
 #include "sim/planes/footprint.h"
 #include "sim/planes/placement.h"
+#include "sim/planes/visibility.h"
 #include "sim/world/units.h"
 #include "sim/world/world.h"
 
@@ -88,7 +89,7 @@ void repairNow(World& world, Unit& builder, Unit& target) {
     builder.speed = Fixed();
     face(builder, target);
     startWorkAnimation(world, builder, target.x, target.z);
-    revealWorker(world, builder, repairReveals);
+    breakCloak(world, builder, repairReveals);
     if (economy::payRepair(world, builder, target)) endRepair(world, builder);
 }
 

@@ -5,6 +5,7 @@
 #include "sim/combat/corpses.h"
 #include "sim/move/paths.h"
 #include "sim/planes/features.h"
+#include "sim/planes/visibility.h"
 #include "sim/types/unit_type.h"
 #include "sim/world/units.h"
 #include "sim/world/world.h"
@@ -54,7 +55,7 @@ void tickRaising(World& world, Unit& builder, std::vector<Raised>& raised) {
         order.missionA.stage = finished;
     };
     if (!builder.work.abilityFlag || !isReady(world, order.reclaimTarget)) return end();
-    if (builder.work.abilityTime-- != 0) return revealWorker(world, builder, reclaimReveals);
+    if (builder.work.abilityTime-- != 0) return breakCloak(world, builder, reclaimReveals);
 
     const UnitType* const type = raisedType(world, order.reclaimTarget);
     const auto granted = std::ranges::count(raised, builder.owner, &Raised::owner);

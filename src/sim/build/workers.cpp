@@ -11,7 +11,6 @@
 #include "sim/world/unit_scripts.h"
 #include "sim/world/world.h"
 
-#include <algorithm>
 #include <utility>
 
 namespace vh::sim::build {
@@ -91,12 +90,6 @@ bool withinBuildDistance(const Placed& builder, const Placed& work) {
 bool readyToWork(const World& world, const Unit& worker) {
     const UnitScript& script = scriptOf(world, worker);
     return !script || script.inBuildStance;
-}
-
-void revealWorker(const World& world, Unit& worker, std::uint32_t ticks) {
-    if (!worker.type->canCloak()) return;
-    worker.cloaked = false;
-    worker.sight.cloakBlockedUntil = std::max(worker.sight.cloakBlockedUntil, world.clock.tick + ticks);
 }
 
 void say(World& world, const Unit& worker, WorkNotice notice) {

@@ -48,7 +48,6 @@ bool readyToWork(const World& world, const Unit& worker);  // its script has unf
 // Work cannot be done under a cloak, which comes back some time after.
 constexpr std::uint32_t constructionReveals = 300, repairReveals = 150, reclaimReveals = 300,
                         takeOverReveals = 900;  // ticks
-void revealWorker(const World& world, Unit& worker, std::uint32_t ticks);
 
 enum class WorkNotice {
     SiteOutOfReach,
