@@ -115,14 +115,12 @@ void queueBuild(World& world, std::int32_t builderId, const UnitType* type, floa
         toClear = inTheWay(world, *builder, *type, x, z);
     if (!toClear) return;
     if (!append) {
-        cancelPath(world, *builder);
         cancelBuilds(world, builderId);
-        builder->orders.clear();
+        orders::clearOrders(world, *builder);
     }
     for (const std::int32_t feature : *toClear) reclaim(world, builderId, feature, true);
-    if (builder->orders.size() < orders::longestQueue(world))
-        builder->orders.push_back(
-            makeBuildOrder(world, *builder, *type, Fixed::fromFloat(x), Fixed::fromFloat(z)));
+    orders::appendOrder(world, *builder,
+                        makeBuildOrder(world, *builder, *type, Fixed::fromFloat(x), Fixed::fromFloat(z)));
 }
 
 void popBuildOrder(Unit& unit) {

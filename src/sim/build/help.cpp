@@ -15,6 +15,7 @@
 
 #include <algorithm>
 #include <tuple>
+#include <utility>
 
 namespace vh::sim::build {
 
@@ -26,17 +27,10 @@ void assist(World& world, std::int32_t id, std::int32_t targetId, bool append) {
 }
 
 void helpApproach(World& world, Unit& unit, const Unit& target, bool append) {
-    if (!append) {
-        cancelPath(world, unit);
-        unit.orders.clear();
-    }
-    if (unit.orders.size() >= orders::longestQueue(world)) return;
-    Order& order = unit.orders.emplace_back();
-    order.x = target.x;
-    order.z = target.z;
+    if (!append) orders::clearOrders(world, unit);
+    Order order = orderAt(world, target.x, target.z);
     order.helpTarget = target.id;
-    order.base = true;
-    order.issueTick = world.clock.tick;
+    orders::appendOrder(world, unit, std::move(order));
 }
 
 void prepareHelpApproach(World& world, Unit& unit) {

@@ -5,7 +5,6 @@
 #include "sim/combat/death.h"
 #include "sim/combat/hits.h"
 #include "sim/combat/slots.h"
-#include "sim/move/paths.h"
 #include "sim/orders/entry.h"
 #include "sim/orders/queue.h"
 #include "sim/orders/stances.h"
@@ -16,6 +15,7 @@
 #include "sim/world/world.h"
 
 #include <algorithm>
+#include <utility>
 
 namespace vh::sim::build {
 namespace {
@@ -112,19 +112,12 @@ void capture(World& world, std::int32_t id, std::int32_t targetId, bool append) 
     if (!type.mobile || type.maxVelocity <= Fixed() || type.canFly || type.canCapture != 1 ||
         target->owner == unit->owner)
         return;
-    if (!append) {
-        cancelPath(world, *unit);
-        unit->orders.clear();
-    }
-    if (unit->orders.size() >= orders::longestQueue(world)) return;
-    Order order;
-    order.x = target->x;
-    order.z = target->z;
-    order.base = order.capture = true;
-    order.issueTick = world.clock.tick;
+    if (!append) orders::clearOrders(world, *unit);
+    Order order = orderAt(world, target->x, target->z);
+    order.capture = true;
     order.workTarget = targetId;
     order.reclaimTarget = -targetId;
-    unit->orders.push_back(std::move(order));
+    orders::appendOrder(world, *unit, std::move(order));
 }
 
 bool canGiveUnit(const World& world, std::int32_t id, int fromPlayer, int toPlayer) {

@@ -1,7 +1,7 @@
 #include "sim/build/build_orders.h"
 #include "sim/build/production.h"
 #include "sim/combat/death.h"
-#include "sim/move/paths.h"
+#include "sim/orders/entry.h"
 #include "sim/types/unit_type.h"
 #include "sim/world/world.h"
 
@@ -20,8 +20,7 @@ bool stands(const Unit& unit) { return unit.type->maxVelocity <= Fixed(); }
 // A builder that makes units on the way has no other work beside it.
 void stopOtherWork(World& world, Unit& builder) {
     cancelBuilds(world, builder.id);
-    cancelPath(world, builder);
-    builder.orders.clear();
+    orders::clearOrders(world, builder);
     builder.flight.idleLanding.reset();
     builder.missions.standbyActive = false;
     builder.lastSearchTick = -1;

@@ -6,7 +6,7 @@
 #include "sim/combat/corpses.h"
 #include "sim/core/trig.h"
 #include "sim/move/flight.h"
-#include "sim/move/paths.h"
+#include "sim/orders/entry.h"
 #include "sim/orders/missions.h"
 #include "sim/orders/queue.h"
 #include "sim/planes/features.h"
@@ -17,6 +17,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <utility>
 
 namespace vh::sim::build {
 namespace {
@@ -178,8 +179,9 @@ void reclaim(World& world, std::int32_t builderId, std::int32_t target, bool app
         if (!type || !type->reclaimable) return;
         at = {wrecked->x, wrecked->z};
     }
-    Order* const order = giveWork(world, *builder, at.x, at.z, append);
-    if (order) order->reclaimTarget = target;
+    Order order = orderAt(world, at.x, at.z);
+    order.reclaimTarget = target;
+    orders::addOrder(world, *builder, std::move(order), append);
 }
 
 void prepareReclaimApproach(World& world, Unit& unit) {

@@ -98,11 +98,8 @@ void goThere(World& world, Unit& unit, const ReclaimArea& area) {
         std::ranges::move(later, std::back_inserter(unit.orders));
         return;
     }
-    Order leg;
-    leg.x = x;
-    leg.z = z;
-    leg.base = leg.groundMission = leg.areaLeg = true;
-    leg.issueTick = world.clock.tick;
+    Order leg = orderAt(world, x, z);
+    leg.groundMission = leg.areaLeg = true;
     leg.pathSerial = ++world.clock.orderSerial;
     cancelPath(world, unit);
     resetGroundSegment(unit, leg);
@@ -138,8 +135,9 @@ void reclaimArea(World& world, std::int32_t builderId, float x0, float z0, float
     ReclaimArea area;
     std::tie(area.x0, area.x1) = std::pair(onMap(std::min(x0, x1), width), onMap(std::max(x0, x1), width));
     std::tie(area.z0, area.z1) = std::pair(onMap(std::min(z0, z1), height), onMap(std::max(z0, z1), height));
-    if (Order* const order = giveWork(world, *builder, area.x0, area.z0, append))
-        order->reclaimArea.emplace(area);
+    Order order = orderAt(world, area.x0, area.z0);
+    order.reclaimArea.emplace(area);
+    orders::addOrder(world, *builder, std::move(order), append);
 }
 
 void tickReclaimArea(World& world, Unit& unit) {

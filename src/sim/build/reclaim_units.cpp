@@ -6,6 +6,7 @@
 #include "sim/combat/hits.h"
 #include "sim/combat/slots.h"
 #include "sim/move/flight.h"
+#include "sim/orders/entry.h"
 #include "sim/orders/missions.h"
 #include "sim/orders/queue.h"
 #include "sim/planes/footprint.h"
@@ -15,6 +16,7 @@
 #include "sim/world/world.h"
 
 #include <algorithm>
+#include <utility>
 
 // Living units are taken apart, or taken over. Both go the same way until the hands are on the unit.
 namespace vh::sim::build {
@@ -249,10 +251,10 @@ void reclaimUnit(World& world, std::int32_t builderId, std::int32_t targetId, bo
         builder->type->maxVelocity <= Fixed() || builder->type->canReclamate != 1 || !target ||
         !target->alive() || !target->type || target == builder)
         return;
-    Order* const order = giveWork(world, *builder, target->x, target->z, append);
-    if (!order) return;
-    order->workTarget = targetId;
-    order->reclaimTarget = -targetId;
+    Order order = orderAt(world, target->x, target->z);
+    order.workTarget = targetId;
+    order.reclaimTarget = -targetId;
+    orders::addOrder(world, *builder, std::move(order), append);
 }
 
 bool reclaimUnitAllowed(const Unit& builder, const Unit& target) {

@@ -5,7 +5,6 @@
 #include "sim/build/workers.h"
 #include "sim/core/trig.h"
 #include "sim/economy/payments.h"
-#include "sim/move/paths.h"
 #include "sim/orders/entry.h"
 #include "sim/orders/missions.h"
 #include "sim/planes/footprint.h"
@@ -153,17 +152,10 @@ void repair(World& world, std::int32_t builderId, std::int32_t targetId, bool ap
     if (!builder || !isRepairer(*builder) || !target || target == builder ||
         !isDamagedFriend(world, *builder, *target) || (builder->type->canFly && isUnderWater(world, *target)))
         return;
-    if (!append) {
-        cancelPath(world, *builder);
-        builder->orders.clear();
-    }
-    if (builder->orders.size() >= orders::longestQueue(world)) return;
-    Order& order = builder->orders.emplace_back();
-    order.x = target->x;
-    order.z = target->z;
+    if (!append) orders::clearOrders(world, *builder);
+    Order order = orderAt(world, target->x, target->z);
     order.repairTarget = targetId;
-    order.base = true;
-    order.issueTick = world.clock.tick;
+    orders::appendOrder(world, *builder, std::move(order));
 }
 
 bool canRepairUnit(const World& world, const Unit& builder, const Unit& target) {

@@ -4,6 +4,7 @@
 #include "sim/build/workers.h"
 #include "sim/combat/corpses.h"
 #include "sim/move/paths.h"
+#include "sim/orders/entry.h"
 #include "sim/planes/features.h"
 #include "sim/planes/visibility.h"
 #include "sim/types/unit_type.h"
@@ -13,6 +14,7 @@
 #include <algorithm>
 #include <cstdint>
 #include <limits>
+#include <utility>
 #include <vector>
 
 namespace vh::sim::build {
@@ -91,11 +93,7 @@ void rise(World& world, const Raised& one) {
     cancelPath(world, *builder);
     stopWorkAnimation(world, *builder);
     builder->work.reclaimTarget = 0;
-    order = Order{};
-    order.x = unit->x;
-    order.z = unit->z;
-    order.base = true;
-    order.issueTick = world.clock.tick;
+    order = orderAt(world, unit->x, unit->z);
     order.repairTarget = id;
 }
 
@@ -132,10 +130,10 @@ void resurrect(World& world, std::int32_t builderId, std::int32_t target, bool a
         x = world.unit(target)->x;
         z = world.unit(target)->z;
     }
-    Order* const order = giveWork(world, *world.unit(builderId), x, z, append);
-    if (!order) return;
-    order->reclaimTarget = reclaimTargetOf(target);
-    order->resurrect = true;
+    Order order = orderAt(world, x, z);
+    order.reclaimTarget = reclaimTargetOf(target);
+    order.resurrect = true;
+    orders::addOrder(world, *world.unit(builderId), std::move(order), append);
 }
 
 const UnitType* raisedType(const World& world, std::int32_t reclaimTarget) {

@@ -4,7 +4,6 @@
 #include "sim/move/flight.h"
 #include "sim/move/path_grid.h"
 #include "sim/move/paths.h"
-#include "sim/orders/entry.h"
 #include "sim/orders/queue.h"
 #include "sim/planes/footprint.h"
 #include "sim/types/unit_type.h"
@@ -14,21 +13,6 @@
 #include <utility>
 
 namespace vh::sim::build {
-
-Order* giveWork(World& world, Unit& worker, Fixed x, Fixed z, bool append) {
-    if (!append) {
-        cancelPath(world, worker);
-        worker.orders.clear();
-        worker.lastSearchTick = -1;
-    }
-    if (worker.orders.size() >= orders::longestQueue(world)) return nullptr;
-    Order& order = worker.orders.emplace_back();
-    order.x = x;
-    order.z = z;
-    order.base = true;
-    order.issueTick = world.clock.tick;
-    return &order;
-}
 
 void aimAtBorder(Order& order, const UnitType& walker, const CellRect& work) {
     const RetailRectGoal border{work.x - walker.footprintX, work.x + work.width, work.z - walker.footprintZ,

@@ -12,10 +12,6 @@ class World;
 
 namespace build {
 
-// An order of a worker that says where; what is to be done there is for the caller to add. Null when the
-// queue is full.
-Order* giveWork(World& world, Unit& worker, Fixed x, Fixed z, bool append);
-
 // The way to the edge of the work: the order ends anywhere on the border of the cells, and is looked for from
 // the middle of the far side.
 void aimAtBorder(Order& order, const UnitType& walker, const CellRect& work);

@@ -4,7 +4,7 @@
 #include "sim/combat/slots.h"
 #include "sim/core/trig.h"
 #include "sim/move/air_pads.h"
-#include "sim/move/paths.h"
+#include "sim/orders/entry.h"
 #include "sim/orders/queue.h"
 #include "sim/types/unit_type.h"
 #include "sim/world/world.h"
@@ -75,8 +75,7 @@ void AirMission::dropAttack() {
 }
 
 void AirMission::giveUpAll() {
-    cancelPath(world, unit);
-    unit.orders.clear();
+    orders::clearOrders(world, unit);
     unit.lastSearchTick = -1;
 }
 

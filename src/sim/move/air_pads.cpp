@@ -85,11 +85,7 @@ void leave(World& world, Unit& unit, Unit& pad) {
 }
 
 Order orderTo(const World& world, Fixed x, Fixed z, std::int32_t padId, std::uint8_t leg) {
-    Order order;
-    order.x = x;
-    order.z = z;
-    order.base = true;
-    order.issueTick = world.clock.tick;
+    Order order = orderAt(world, x, z);
     order.padLanding = leg;
     order.padId = padId;
     if (leg == landingTrip) order.missionFlags = landingMission;
@@ -212,13 +208,8 @@ bool landOnAirBase(World& world, std::int32_t id, std::int32_t baseId, bool appe
     if (!isAircraft(flyer) || flyer == base || !base || !base->alive() || !base->type ||
         !base->type->isAirBase || !world.allied(flyer->owner, base->owner))
         return false;
-    if (!append) {
-        cancelPath(world, *flyer);
-        flyer->orders.clear();
-    }
-    if (flyer->orders.size() >= orders::longestQueue(world)) return false;
-    flyer->orders.push_back(orderTo(world, base->x, base->z, baseId, landingTrip));
-    return true;
+    if (!append) orders::clearOrders(world, *flyer);
+    return orders::appendOrder(world, *flyer, orderTo(world, base->x, base->z, baseId, landingTrip));
 }
 
 bool airRepairNow(World& world, std::int32_t id) {

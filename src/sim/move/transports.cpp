@@ -18,6 +18,7 @@
 #include "sim/world/world.h"
 
 #include <algorithm>
+#include <utility>
 
 // How transports carry out their orders. The script of a ground transport reaches for its cargo with a boom;
 // one that flies takes hold of it by itself.
@@ -85,10 +86,7 @@ void runStages(World& world, Unit& transport, bool Order::*kind, Stage stage) {
         Order& order = transport.orders[currentIndex(transport)];
         const Dispatch turn = takeEvents(transport, order.missionB, world.clock.tick);
         if (!turn.runs) return;
-        if (budget == 0) {
-            cancelPath(world, transport);
-            return transport.orders.clear();
-        }
+        if (budget == 0) return orders::clearOrders(world, transport);
         stage(order, turn.events);
     }
 }
@@ -370,18 +368,17 @@ void loadInto(World& world, std::int32_t cargoId, std::int32_t transportId, bool
     const Unit& cargo = *world.unit(cargoId);
     Unit& transport = *world.unit(transportId);
     if (!append) {
-        cancelPath(world, transport);
-        transport.orders.clear();
+        orders::clearOrders(world, transport);
         transport.missions.standbyActive = false;
         transport.flight.idleLanding.reset();
     }
-    if (transport.orders.size() >= orders::longestQueue(world)) return;
-    Order& order = transport.orders.emplace_back();
+    Order order;
     order.x = cargo.x;
     order.z = cargo.z;
     order.targetId = cargoId;
     order.base = order.load = order.pickupLeg = true;
     order.missionB.stage = 0;
+    orders::appendOrder(world, transport, std::move(order));
 }
 
 void unloadAt(World& world, std::int32_t transportId, float x, float z, bool append) {
@@ -390,20 +387,20 @@ void unloadAt(World& world, std::int32_t transportId, float x, float z, bool app
     const UnitType& type = *transport->type;
     if (!append) {
         if (transport->transport.attached.empty()) return;
-        cancelPath(world, *transport);
-        transport->orders.clear();
+        orders::clearOrders(world, *transport);
     }
-    if (transport->orders.size() >= orders::longestQueue(world)) return;
-    Order& order = transport->orders.emplace_back();
+    Order order;
     order.x = Fixed::fromFloat(x);
     order.z = Fixed::fromFloat(z);
     order.base = order.unload = true;
     order.missionB.stage = 0;
-    if (type.canFly) return;
-    order.groundDrop = order.groundMission = order.goalSnapped = true;
-    order.snappedGoalX = order.x;
-    order.snappedGoalZ = order.z;
-    order.arrivalRadius = type.canHover ? type.footprintZ * 24 - 4 : -4;
+    if (!type.canFly) {
+        order.groundDrop = order.groundMission = order.goalSnapped = true;
+        order.snappedGoalX = order.x;
+        order.snappedGoalZ = order.z;
+        order.arrivalRadius = type.canHover ? type.footprintZ * 24 - 4 : -4;
+    }
+    orders::appendOrder(world, *transport, std::move(order));
 }
 
 bool hasCargoOrder(const Unit& transport) {

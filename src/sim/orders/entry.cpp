@@ -34,11 +34,6 @@ Order orderTo(float x, float z) {
     return made;
 }
 
-void clearQueue(World& world, Unit& unit) {
-    cancelPath(world, unit);
-    unit.orders.clear();
-}
-
 void identify(World& world, const Unit& unit, Order& made, ConvoyClass kind,
               std::optional<OrderIdentity> identity) {
     if (world.rules.pathfindingMode != PathfindingMode::Rirozo) return;
@@ -145,11 +140,35 @@ bool matches(const Order& o, const QueuedMatch& match) {
     return false;
 }
 
+// However fast somebody sends orders, a queue ends somewhere: every pass looks through it every tick, and
+// every copy of the World holds it. With many thousands of units in the match the end comes sooner.
+bool isFull(const World& world, const std::vector<Order>& queue) {
+    constexpr std::size_t longest = 1000, ofAllUnits = 2'000'000;  // 770 MB
+    return queue.size() >=
+           std::min(longest, ofAllUnits / std::max<std::size_t>(1, world.roster.units.size()));
+}
+
 }  // namespace
 
-std::size_t longestQueue(const World& world) {
-    constexpr std::size_t longest = 1000, ofAllUnits = 2'000'000;  // 900 MB
-    return std::min(longest, ofAllUnits / std::max<std::size_t>(1, world.roster.units.size()));
+void clearOrders(World& world, Unit& unit) {
+    cancelPath(world, unit);
+    unit.orders.clear();
+}
+
+bool appendOrder(const World& world, Unit& unit, Order made) {
+    if (isFull(world, unit.orders)) return false;
+    unit.orders.push_back(std::move(made));
+    return true;
+}
+
+bool addOrder(World& world, Unit& unit, Order made, bool append) {
+    if (!append) {
+        clearOrders(world, unit);
+        unit.lastSearchTick = -1;
+    }
+    made.base = true;
+    made.issueTick = world.clock.tick;
+    return appendOrder(world, unit, std::move(made));
 }
 
 bool setRally(Unit& unit, const Order& given, bool append) {
@@ -170,8 +189,8 @@ void order(World& world, std::int32_t id, float x, float z, bool append, ConvoyC
         setRally(*unit, orderTo(x, z), append);
         return;
     }
-    if (!append) clearQueue(world, *unit);
-    if (unit->orders.size() >= longestQueue(world)) return;
+    if (!append) clearOrders(world, *unit);
+    if (isFull(world, unit->orders)) return;
 
     Order& made =
         unit->orders.emplace_back(moveOrder(world, *unit->type, Fixed::fromFloat(x), Fixed::fromFloat(z)));
@@ -180,18 +199,6 @@ void order(World& world, std::int32_t id, float x, float z, bool append, ConvoyC
     resetGroundSegment(*unit, unit->orders.front());
     allowSearch(world, *unit);
     requestPath(world, *unit, Fixed::fromFloat(x), Fixed::fromFloat(z));
-}
-
-bool addOrder(World& world, Unit& unit, Order made, bool append) {
-    if (!append) {
-        clearQueue(world, unit);
-        unit.lastSearchTick = -1;
-    }
-    if (unit.orders.size() >= longestQueue(world)) return false;
-    made.base = true;
-    made.issueTick = world.clock.tick;
-    unit.orders.push_back(std::move(made));
-    return true;
 }
 
 void attack(World& world, std::int32_t id, std::int32_t targetId, bool append) {
@@ -274,7 +281,7 @@ void patrol(World& world, std::int32_t id, float x, float z) {
         return;
     }
     if (unit->type->canFly) {
-        clearQueue(world, *unit);
+        clearOrders(world, *unit);
         Order out = orderTo(x, z);
         out.fight = out.patrol = out.base = true;
         out.missionFlags = patrolOut;
@@ -298,7 +305,7 @@ void patrol(World& world, std::int32_t id, float x, float z) {
 void stop(World& world, std::int32_t id) {
     Unit* const unit = world.unit(id);
     if (!unit) return;
-    clearQueue(world, *unit);
+    clearOrders(world, *unit);
     unit->standing.rallyOrders.clear();
     unit->flight.idleLanding.reset();
     unit->missions.standbyActive = false;
@@ -322,7 +329,7 @@ void insertOrderFront(World& world, std::int32_t id, bool rally, const std::func
         return;
     }
     if (unit->orders.empty()) return apply();
-    if (unit->orders.size() >= longestQueue(world)) return;
+    if (isFull(world, unit->orders)) return;
 
     noteOrderEnd(world, *unit);
     std::vector<Order> resumed(
@@ -333,7 +340,7 @@ void insertOrderFront(World& world, std::int32_t id, bool rally, const std::func
         if (resumed.front().buildType) build::leaveSiteForNow(*unit, resumed.front());
         beginAgain(world, resumed.front());
     }
-    clearQueue(world, *unit);
+    clearOrders(world, *unit);
     if (!isFactory(*unit)) build::cancelBuilds(world, id);
     apply();
     unit->orders.insert(unit->orders.end(), std::make_move_iterator(resumed.begin()),

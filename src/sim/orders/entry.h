@@ -15,9 +15,6 @@ class World;
 
 namespace orders {
 
-// However fast somebody sends orders, a queue ends somewhere: every pass looks through it every tick, and
-// every copy of the World holds it. With many thousands of units in the match the end comes sooner.
-std::size_t longestQueue(const World& world);
 constexpr std::size_t mostRallyOrders = 32;
 
 // Without `append` the order takes the place of all others.
@@ -33,8 +30,10 @@ void queuePatrol(World& world, std::int32_t id, float x, float z);
 void patrolTo(World& world, std::int32_t id, float x, float z, bool append,
               std::optional<OrderIdentity> identity = {});
 
-// For orders that look for their way themselves, or need none. False when the queue is full.
+// For orders that look for their way themselves, or need none. Both answer false when the queue is full.
 bool addOrder(World& world, Unit& unit, Order order, bool append);
+bool appendOrder(const World& world, Unit& unit, Order order);
+void clearOrders(World& world, Unit& unit);  // and the search for a way
 
 // Factories do not carry orders out; they hand them to what they make. False: the unit is no factory.
 bool setRally(Unit& unit, const Order& order, bool append);

@@ -9,6 +9,7 @@
 #include "sim/move/flight.h"
 #include "sim/orders/look_outs.h"
 #include "sim/orders/missions.h"
+#include "sim/orders/queue.h"
 #include "sim/orders/standby.h"
 #include "sim/planes/terrain.h"
 #include "sim/types/unit_type.h"
@@ -23,7 +24,7 @@ using namespace mission_event;
 
 // Bits of a mission's flag word.
 constexpr std::uint32_t hasStart = 0x4000;  // the queue holds the place where the patrol began
-constexpr std::uint32_t flightMission = 0x1000402, patrolPoint = 0x1000412;
+constexpr std::uint32_t patrolPoint = 0x1000412;
 
 // What a stage means for the queue.
 enum class Next { Stay, Restart, Advance, LegDone, PointDone, GiveUp };
@@ -158,13 +159,9 @@ class FlightPatrol {
         const RetailGroundPoint post{order.postX, order.postZ};
         if (distance(wholePoint(unit.x, unit.z), post) <= leash() / 3 + distance(order.leashSaved, post))
             return;
-        Order back;
-        back.x = Fixed::fromInt(order.leashSaved.x);
-        back.z = Fixed::fromInt(order.leashSaved.z);
-        back.flightMove = back.base = true;
-        back.issueTick = world.clock.tick;
-        back.missionFlags = flightMission;
-        unit.orders.insert(unit.orders.begin(), std::move(back));
+        unit.orders.insert(unit.orders.begin(),
+                           moveOrder(world, *unit.type, Fixed::fromInt(order.leashSaved.x),
+                                     Fixed::fromInt(order.leashSaved.z)));
     }
 
     std::int32_t leash() const { return combat::leashOf(*unit.type); }
@@ -174,11 +171,8 @@ class FlightPatrol {
         if (unit.type->maxVelocity <= Fixed() || !unit.type->canFly) return Next::GiveUp;
         if (std::ranges::none_of(unit.orders,
                                  [](const Order& o) { return (o.missionFlags & hasStart) != 0; })) {
-            Order start;
-            start.x = unit.x;
-            start.z = unit.z;
-            start.patrol = start.base = true;
-            start.issueTick = world.clock.tick;
+            Order start = orderAt(world, unit.x, unit.z);
+            start.patrol = true;
             start.convoyId = front().convoyId;
             start.commandId = front().commandId;
             start.missionFlags = patrolPoint;

@@ -67,8 +67,7 @@ class GroundMission {
     Order& current() { return unit.orders[currentIndex(unit)]; }
 
     void giveUpAll() {
-        cancelPath(world, unit);
-        unit.orders.clear();
+        clearOrders(world, unit);
         unit.missions.standbyActive = false;
         unit.lastSearchTick = -1;
         unit.flight.idleLanding.reset();

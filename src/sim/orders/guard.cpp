@@ -75,8 +75,7 @@ void guard(World& world, std::int32_t id, std::int32_t wardId, bool append) {
 
     UnitMissions& missions = unit->missions;
     if (!append) {
-        cancelPath(world, *unit);
-        unit->orders.clear();
+        clearOrders(world, *unit);
         unit->lastSearchTick = -1;
         unit->factory.doorMovedBy = 0;
         unit->factory.doorMoveCycle = 0;
@@ -84,7 +83,7 @@ void guard(World& world, std::int32_t id, std::int32_t wardId, bool append) {
         missions.wardHitSeen = static_cast<std::uint32_t>(ward->hits.lastHitTick);
     }
     missions.guardJobTarget = missions.guardJobWard = 0;
-    if (unit->orders.size() < longestQueue(world)) unit->orders.push_back(std::move(order));
+    appendOrder(world, *unit, std::move(order));
 }
 
 void tickGuardHelp(World& world, Unit& unit) {

@@ -115,12 +115,9 @@ std::int32_t seekGuardFind(const World& world, const Unit& unit) {
 bool seeksWard(const Unit& unit) { return !unit.orders.empty() && unit.orders.front().seekWard; }
 
 void takeWard(World& world, Unit& unit, const Unit& ward) {
-    Order order;
-    order.x = ward.x;
-    order.z = ward.z;
+    Order order = orderAt(world, ward.x, ward.z);
     order.targetId = ward.id;
-    order.guard = order.base = true;
-    order.issueTick = world.clock.tick;
+    order.guard = true;
     unit.orders.insert(unit.orders.begin(), std::move(order));
     unit.missions.guardNextTick = 0;
     unit.missions.guardJobTarget = unit.missions.guardJobWard = 0;
@@ -160,11 +157,8 @@ void search(World& world, Unit& unit, std::uint32_t events) {
 bool seekLostWard(World& world, Unit& unit) {
     if (!isAircraft(*unit.type) || unit.orders.size() != 1 || !unit.orders.front().guard) return false;
     const Order lost = std::move(unit.orders.front());
-    Order& order = unit.orders.front() = Order{};
-    order.x = lost.spotX;
-    order.z = lost.spotZ;
-    order.base = order.seekWard = true;
-    order.issueTick = world.clock.tick;
+    Order& order = unit.orders.front() = orderAt(world, lost.spotX, lost.spotZ);
+    order.seekWard = true;
     order.convoyId = lost.convoyId;
     order.commandId = lost.commandId;
     cancelPath(world, unit);

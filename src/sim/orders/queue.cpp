@@ -53,13 +53,18 @@ bool standsAtSite(const Unit& unit) {
     return !unit.orders.empty() && unit.orders.front().buildType && !unit.orders.front().rectGoal;
 }
 
-Order moveOrder(World& world, const UnitType& type, Fixed x, Fixed z) {
-    constexpr std::uint32_t flightMission = 0x1000402, groundMission = 0x3000400;
+Order orderAt(const World& world, Fixed x, Fixed z) {
     Order made;
     made.x = x;
     made.z = z;
     made.base = true;
     made.issueTick = world.clock.tick;
+    return made;
+}
+
+Order moveOrder(World& world, const UnitType& type, Fixed x, Fixed z) {
+    constexpr std::uint32_t flightMission = 0x1000402, groundMission = 0x3000400;
+    Order made = orderAt(world, x, z);
     if (type.canFly) {
         made.flightMove = true;
         made.missionFlags = flightMission;

@@ -43,6 +43,8 @@ bool movementQueued(const Unit& unit);  // a plain move follows the front order
 bool standsAtSite(const Unit& unit);    // a builder that has come to where it builds
 void markFightLeg(Order& order);        // makes an attack-move of a move
 
+// A new order that only says where. What is to be done there is for the caller to add.
+Order orderAt(const World& world, Fixed x, Fixed z);
 // Goes to a point of the map, by land or by air. It takes the next route token.
 Order moveOrder(World& world, const UnitType& type, Fixed x, Fixed z);
 

@@ -51,17 +51,14 @@ void dropUnnamed(World& world) {
 Unit* taker(World& world, std::int32_t id, bool append) {
     Unit* const unit = world.unit(id);
     if (!unit || !unit->alive() || !unit->type) return nullptr;
-    if (!append) {
-        cancelPath(world, *unit);
-        unit->orders.clear();
-    }
+    if (!append) clearOrders(world, *unit);
     return unit;
 }
 
 void give(const World& world, Unit& unit, Order order) {
     order.x = unit.x;
     order.z = unit.z;
-    if (unit.orders.size() < longestQueue(world)) unit.orders.push_back(std::move(order));
+    appendOrder(world, unit, std::move(order));
 }
 
 void give(World& world, Unit& unit, const ScriptedOrder& record, Order order = {}) {

@@ -45,8 +45,7 @@ class Suppression {
     Order& current() { return unit.orders[currentIndex(unit)]; }
 
     void giveUpAll() {
-        cancelPath(world, unit);
-        unit.orders.clear();
+        clearOrders(world, unit);
         unit.lastSearchTick = -1;
     }
 
