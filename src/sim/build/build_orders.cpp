@@ -68,7 +68,7 @@ bool replacesExtractor(const World& world, const Unit& builder, const UnitType& 
         const Unit* const old = world.unit(order.workTarget);
         return old && old->alive() && old->type && old->owner == builder.owner &&
                old->type->extractsMetal > 0 && old->type->extractsMetal < type.extractsMetal &&
-               overlap(site, footprintOf(*old->type, old->x, old->z));
+               overlap(site, footprintOf(*old));
     });
 }
 

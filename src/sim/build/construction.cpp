@@ -96,7 +96,7 @@ void tickConstruction(World& world, Unit& builder) {
     workOn(builder, target->id);  // what it has waited before counts no longer
     builder.work.workedThisTick = true;
     if (flies) {
-        combat::setSlotsManual(world, builder, workingSlots);
+        combat::setSlotsManual(world, builder, combat::working);
         tickBuildHover(world, builder, *target, false);
     } else {
         builder.speed = Fixed();

@@ -88,7 +88,7 @@ void tickFlyingRepair(World& world, Unit& builder, Unit& target) {
     constexpr std::uint32_t untilItStands = 15;  // ticks between looks
     if (builder.orders.empty()) repair(world, builder.id, target.id, false);
     if (builder.orders.empty()) return endRepair(world, builder);
-    Order& order = builder.orders[currentIndex(builder)];
+    Order& order = currentOf(builder);
     const bool isOrdered = order.repairTarget == target.id;
     RetailMissionState& mission = order.missionA;
     const auto wait = [&] {

@@ -35,7 +35,7 @@ void helpApproach(World& world, Unit& unit, const Unit& target, bool append) {
 
 void prepareHelpApproach(World& world, Unit& unit) {
     if (unit.orders.empty()) return;
-    Order& order = unit.orders[currentIndex(unit)];
+    Order& order = currentOf(unit);
     if (order.helpTarget == 0 || order.missionA.stage != 0) return;
     const Unit* const target = world.unit(order.helpTarget);
     if (!target || !canHelpBuild(unit, *target)) {
@@ -58,8 +58,7 @@ void prepareHelpApproach(World& world, Unit& unit) {
 }
 
 Order* groundHelpLeg(Unit& builder, std::int32_t targetId) {
-    if (builder.type->canFly || builder.orders.empty() || builder.orders[currentIndex(builder)].buildType)
-        return nullptr;
+    if (builder.type->canFly || builder.orders.empty() || currentOf(builder).buildType) return nullptr;
     const auto leg = std::ranges::find(builder.orders, targetId, &Order::helpTarget);
     return leg == builder.orders.end() ? nullptr : &*leg;
 }
@@ -69,7 +68,7 @@ void leaveWork(World& world, Unit& builder) {
     workOn(builder, 0);
     stopWorkAnimation(world, builder);
     if (builder.orders.empty()) return;
-    if (builder.orders[currentIndex(builder)].helpTarget == target) {
+    if (currentOf(builder).helpTarget == target) {
         dropLeg(world, builder);
     } else {
         popBuildOrder(builder);
@@ -107,7 +106,7 @@ void tickGroundHelp(World& world, Unit& builder, Unit& target, Order& leg) {
     enum Stage : std::uint8_t { Waiting, OnItsWay, Unfolding, Working };
     std::uint8_t stage = leg.missionA.stage;
     if (stage == Waiting) return;
-    if (&leg != &builder.orders[currentIndex(builder)]) return beginAgain(world, builder, leg);
+    if (&leg != &currentOf(builder)) return beginAgain(world, builder, leg);
 
     if (stage == OnItsWay) {
         const std::uint32_t events = takeEvents(builder, leg.missionA, world.clock.tick).events;

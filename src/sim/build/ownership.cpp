@@ -41,7 +41,7 @@ void forget(World& world, Unit& other, std::int32_t id) {
         other.missions.guardJobTarget = other.missions.guardJobWard = 0;
     if (other.blocked.noArcTargetId == id) other.blocked = {};
 
-    while (!other.orders.empty() && names(other.orders[currentIndex(other)], id)) dropLeg(world, other);
+    while (!other.orders.empty() && names(currentOf(other), id)) dropLeg(world, other);
     std::erase_if(other.orders, [&](const Order& order) { return names(order, id); });
 }
 

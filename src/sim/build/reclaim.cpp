@@ -28,8 +28,6 @@ enum Stage : std::uint8_t { New, OnItsWay, Facing, Working, Raising = Working + 
 
 constexpr std::int32_t stepTicks = 2;
 
-Order& currentOf(Unit& unit) { return unit.orders[currentIndex(unit)]; }
-
 // A unit that is dying now leaves its wreck in a moment.
 bool wreckIsComing(const World& world, std::int32_t target) {
     const Unit* const unit = wreckedUnit(world, target);
@@ -59,10 +57,7 @@ bool hasArrived(World& world, Unit& unit, Order& order) {
     return runs && (events & pathFailed) == 0;
 }
 
-struct Point {
-    Fixed x, z;
-};
-Point middleOf(const CellRect& cells) {
+GroundPoint middleOf(const CellRect& cells) {
     return {centreOf(cells.x, cells.width), centreOf(cells.z, cells.height)};
 }
 
@@ -72,7 +67,7 @@ void settleDown(World& world, Unit& unit, const Remains& remains) {
     order.reclaimProgress =
         order.resurrect ? 0
                         : toInt32(static_cast<double>(0.5f * remains.worth + (flies ? 15.0f : 0) + 15.0f));
-    const Point middle = middleOf(remains.cells);
+    const GroundPoint middle = middleOf(remains.cells);
     order.reclaimFacing = retailDirection((unit.x - middle.x).raw(), (unit.z - middle.z).raw());
     order.missionA.stage = Facing;
     unit.speed = Fixed();
@@ -119,7 +114,7 @@ void takeApart(World& world, Unit& unit, Order& order) {
     const std::int32_t target = order.reclaimTarget;
     const std::optional<Remains> remains = remainsOf(world, target);
     if (!remains || !reclaimTargetValid(world, target, false)) return endReclaim(world, unit);
-    const Point middle = middleOf(remains->cells);
+    const GroundPoint middle = middleOf(remains->cells);
     startWorkAnimation(world, unit, middle.x, middle.z);
     if (order.missionA.stage >= Done) {
         creditReclaimed(world, unit, static_cast<double>(remains->energy),
@@ -170,7 +165,7 @@ void endReclaim(World& world, Unit& unit) {
 void reclaim(World& world, std::int32_t builderId, std::int32_t target, bool append) {
     Unit* const builder = world.unit(builderId);
     if (!builder || !isReclaimer(*builder)) return;
-    Point at;
+    GroundPoint at;
     if (const Feature* const feature = target >= 0 ? reclaimableFeature(world, target) : nullptr) {
         at = {feature->x, feature->z};
     } else {

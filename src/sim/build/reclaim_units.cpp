@@ -69,7 +69,7 @@ class TakeOver {
     }
 
   private:
-    Order& order() { return builder.orders[currentIndex(builder)]; }
+    Order& order() { return currentOf(builder); }
     RetailMissionState& mission() { return order().missionA; }
     bool captures() { return order().capture; }
     bool flies() { return !captures() && builder.type->canFly; }  // a flyer lands to capture
@@ -118,7 +118,7 @@ class TakeOver {
         if (target.type->canCapture != 0) return refuse(WorkNotice::NotCapturable);
         if (target.underConstruction) return refuse(WorkNotice::StillVapor);
         if (order().workState == 0) order().workState = captureTicks(target);
-        combat::setSlotsManual(world, builder, workingSlots);
+        combat::setSlotsManual(world, builder, combat::working);
         return enter(OnItsWay);
     }
 
@@ -129,7 +129,7 @@ class TakeOver {
             say(world, builder, WorkNotice::NotReclaimable);
             return flies() ? finish() : refuse(WorkNotice::ReclamationFailed);
         }
-        combat::setSlotsManual(world, builder, workingSlots);
+        combat::setSlotsManual(world, builder, combat::working);
         enter(OnItsWay);
         if (!flies()) return true;
         switchScriptEdge(world, builder, true);
@@ -160,7 +160,7 @@ class TakeOver {
         if (!captures()) takeMeasure();
         order().siteX = target.x;
         order().siteZ = target.z;
-        aimAtBorder(order(), *builder.type, footprintOf(*target.type, target.x, target.z));
+        aimAtBorder(order(), *builder.type, footprintOf(target));
         mission().waitMask = 0;
         wait(15);
         startApproach(world, builder, order());
@@ -263,7 +263,7 @@ bool reclaimUnitAllowed(const Unit& builder, const Unit& target) {
 }
 
 void tickReclaimUnit(World& world, Unit& unit) {
-    const Order& order = unit.orders[currentIndex(unit)];
+    const Order& order = currentOf(unit);
     Unit* const target = world.unit(order.workTarget);
     if (target && target->alive() && target->type && target->health > Fixed())
         return TakeOver(world, unit, *target).run();

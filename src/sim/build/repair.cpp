@@ -39,8 +39,6 @@ bool canBeRepaired(const World& world, const Unit& builder, const Unit& target) 
     return isDamagedFriend(world, builder, target) && target.carrierId == 0 && target.health > Fixed();
 }
 
-Order& currentOf(Unit& unit) { return unit.orders[currentIndex(unit)]; }
-
 void wakeLater(World& world, RetailMissionState& mission, std::uint32_t also) {
     const std::int32_t chance = world.gameRand(15);
     mission.waitMask = timer | also;
@@ -58,8 +56,8 @@ bool hasStrayed(const World& world, const Unit& builder, const Order& order) {
     const UnitType& type = *builder.type;
     const std::int32_t sight = (world.rules.doubleSight ? 2 : 1) * type.sightDistance;
     std::int32_t leash = sight;
-    if (type.canFly && builder.standing.moveOrder != 0)
-        leash = builder.standing.moveOrder == 1 ? type.maneuverLeashLength : 0;
+    if (type.canFly && builder.standing.moveOrder != move_order::holds)
+        leash = builder.standing.moveOrder == move_order::manoeuvres ? type.maneuverLeashLength : 0;
     if (leash <= 0) return false;
     const std::int64_t dx = builder.x.floorInt() - order.moveGoalX.floorInt(),
                        dz = builder.z.floorInt() - order.moveGoalZ.floorInt();
@@ -71,7 +69,7 @@ bool hasStrayed(const World& world, const Unit& builder, const Order& order) {
 void approach(World& world, Unit& builder, Order& order, const Unit& target) {
     order.siteX = target.x;
     order.siteZ = target.z;
-    aimAtBorder(order, *builder.type, footprintOf(*target.type, target.x, target.z));
+    aimAtBorder(order, *builder.type, footprintOf(target));
     order.missionA.stage = OnItsWay;
     wakeLater(world, order.missionA, 0);
     startApproach(world, builder, order);
@@ -107,13 +105,12 @@ void comeNearer(World& world, Unit& builder, Unit& target, Order& order) {
         order.approachRetries = static_cast<std::uint8_t>(order.approachRetries + 2);
         return wakeLater(world, order.missionA, 0);
     }
-    constexpr std::uint32_t wayOver = arrived | pathFailed | flightGoalReached;
     if (events & wayOver) {
         if (!inReach) return approach(world, builder, order, target);
         stayForWork(world, builder).missionA.stage = Working;
         return repairNow(world, builder, target);
     }
-    if (footprintOf(*target.type, target.x, target.z) == footprintOf(*target.type, order.siteX, order.siteZ))
+    if (footprintOf(target) == footprintOf(*target.type, order.siteX, order.siteZ))
         return wakeLater(world, order.missionA, wayOver);
     approach(world, builder, order, target);
 }

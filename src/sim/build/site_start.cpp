@@ -57,7 +57,7 @@ bool reachesSite(World& world, Unit& builder) {
     while (!builder.orders.empty()) {
         const Order& front = builder.orders.front();
         if (front.waitTicks > 0 || front.waitAttack || front.scriptedIndex != 0) return false;
-        Order& order = builder.orders[currentIndex(builder)];
+        Order& order = currentOf(builder);
         if (!order.buildType) return false;
         if (order.missionA.stage == 0) {
             if (order.buildResume != 0 && resumeBuild(world, builder)) return false;
@@ -87,7 +87,7 @@ void waitForRoom(World& world, Unit& builder, Order& order) {
     // It may stand there itself.
     const CellRect site = footprintOf(*order.buildType, order.siteX, order.siteZ);
     if (builder.type->canFly || order.siteRetries % betweenStepsAside != 1 ||
-        !overlap(site, footprintOf(*builder.type, builder.x, builder.z)))
+        !overlap(site, footprintOf(builder)))
         return;
     aimAtBorder(order, *builder.type, site);
     order.missionA.stage = 0;

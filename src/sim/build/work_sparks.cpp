@@ -51,7 +51,7 @@ void emitConstruction(Unit& unit, SparkSide side) {
 }
 
 void startWorkAnimation(World& world, Unit& unit, Fixed x, Fixed z) {
-    combat::setSlotsManual(world, unit, workingSlots);
+    combat::setSlotsManual(world, unit, combat::working);
     if (std::exchange(unit.work.workAnimOn, true)) return;
     const Bam fromWork = retailDirection((unit.x - x).raw(), (unit.z - z).raw());
     notifyUnitScript(world, unit, "StartBuilding", static_cast<Bam>(fromWork - unit.heading - 0x8000));

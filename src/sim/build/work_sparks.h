@@ -13,9 +13,6 @@ namespace build {
 enum class SparkSide : bool { Worker, Work };
 void emitConstruction(Unit& unit, SparkSide side);
 
-// While it works, a unit's weapons choose no targets.
-constexpr std::uint8_t workingSlots = 2;  // UnitWeapons::slotManualKind
-
 void startWorkAnimation(World& world, Unit& unit, Fixed x, Fixed z);
 void stopWorkAnimation(World& world, Unit& unit);  // a flyer also leaves its place over the work
 

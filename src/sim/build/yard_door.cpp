@@ -21,7 +21,7 @@ namespace vh::sim::build {
 namespace {
 
 MapPoint pointOf(const Unit& unit) { return {unit.x.floorInt(), unit.z.floorInt()}; }
-MapRect bodyOf(const Unit& unit) { return groundOf(footprintOf(*unit.type, unit.x, unit.z)); }
+MapRect bodyOf(const Unit& unit) { return groundOf(footprintOf(unit)); }
 MapRect grown(const MapRect& rect, std::int32_t by) {
     return {rect.x0 - by, rect.x1 + by, rect.z0 - by, rect.z1 + by};
 }
@@ -48,7 +48,7 @@ void makeWay(World& world, Unit& unit, MapPoint to) {
     const Fixed x = unit.x, z = unit.z;
     stepAside(world, unit, to);
     if (unit.type->canFly || unit.orders.empty()) return;
-    Order& move = unit.orders[currentIndex(unit)];
+    Order& move = currentOf(unit);
     move.exitX = x;
     move.exitZ = z;
     move.exitSet = true;

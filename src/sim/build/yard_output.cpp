@@ -61,8 +61,7 @@ bool hasRing(const Reachable& reachable, const CellRect& from, std::int32_t inne
 std::optional<Cell> farthestPlace(const World& world, const Unit& unit, const Unit& factory,
                                   const Reachable& reachable, std::int32_t outer) {
     const UnitType& type = *unit.type;
-    const CellRect from = footprintOf(type, unit.x, unit.z),
-                   yard = footprintOf(*factory.type, factory.x, factory.z),
+    const CellRect from = footprintOf(type, unit.x, unit.z), yard = footprintOf(factory),
                    middle = footprintOf(type, factory.x, factory.z);
     std::optional<Cell> best;
     std::int32_t farthest = -1;
@@ -94,8 +93,7 @@ void parkProductionOutput(World& world, Unit& unit, const Unit& factory) {
     const std::int32_t distance = reach + unit.type->footprintX * 16 + halfDiagonal(*factory.type);
     const std::int32_t outer = 3 * distance / 16;
     const Reachable reachable(world, unit);
-    if (reachable.isKnown() &&
-        !hasRing(reachable, footprintOf(*unit.type, unit.x, unit.z), distance / 16, outer)) {
+    if (reachable.isKnown() && !hasRing(reachable, footprintOf(unit), distance / 16, outer)) {
         const auto place = farthestPlace(world, unit, factory, reachable, outer);
         if (place)
             orders::order(world, unit.id, static_cast<float>(place->x * 16 + unit.type->footprintX * 8),
@@ -119,14 +117,14 @@ void leaveFactoryYard(World& world, std::int32_t id) {
         !unit->factory.productionQueue.empty())
         return;
     constexpr std::int32_t reach = 256;
-    const CellRect body = footprintOf(*unit->type, unit->x, unit->z);
+    const CellRect body = footprintOf(*unit);
     std::optional<CellRect> yard;
     spatial::forUnitsNear(world, unit->x, unit->z, reach, [&](std::size_t place) {
         const Unit& other = world.roster.units[place];
         if (!other.alive() || !other.type || !isStructure(*other.type) || !other.type->builder ||
             other.underConstruction)
             return true;
-        const CellRect site = footprintOf(*other.type, other.x, other.z);
+        const CellRect site = footprintOf(other);
         if (overlap(site, body)) yard = site;
         return !yard;
     });

@@ -96,7 +96,8 @@ void tickSeekAttack(World& world, Unit& unit, bool keepScanning) {
 }
 
 bool seekLostTarget(World& world, Unit& unit, const Unit* lostTarget, bool keepScanning) {
-    if (!unit.type->canFly || !unit.type->mobile || unit.orders.size() != 1 || unit.standing.fireOrder == 0)
+    if (!unit.type->canFly || !unit.type->mobile || unit.orders.size() != 1 ||
+        unit.standing.fireOrder == fire_order::holds)
         return false;
     const Order& attack = unit.orders.front();
     if (attack.targetId == 0 || attack.guard || attack.load || attack.seekMark) return false;

@@ -64,7 +64,7 @@ std::int32_t corpseTypeOf(const World& world, const UnitType& type) {
 bool placeCorpse(World& world, Unit& unit, std::int32_t featureType) {
     if (featureType < 0 || world.combat.corpses.contains(unit.id)) return false;
     const FeatType& type = typeOf(world, featureType);
-    const CellRect body = footprintOf(*unit.type, unit.x, unit.z);
+    const CellRect body = footprintOf(unit);
     const CellRect cells{body.x + unit.type->corpseOffsetX, body.z + unit.type->corpseOffsetZ,
                          type.footprintX, type.footprintZ};
     const Feature wreck{.x = centreOf(cells.x, cells.width),

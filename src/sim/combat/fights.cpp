@@ -91,8 +91,8 @@ class Attack {
 
     // Can the unit fight from where it stands, and if not, may it go elsewhere?
     Stand findStand() {
-        const bool mayMove =
-            drives && (unit.standing.moveOrder != 0 || !order().autoAttack || order().zoneAttack);
+        const bool mayMove = drives && (unit.standing.moveOrder != move_order::holds || !order().autoAttack ||
+                                        order().zoneAttack);
         const Stand otherwise = mayMove ? Stand::TooFar : Stand::Hopeless;
         if (!slotInRange(world, unit, target, chief)) return otherwise;
         if (shotBlockedHere(unit, target)) {
@@ -121,7 +121,7 @@ class Attack {
     }
 
     bool approach() {
-        Order& current = unit.orders[currentIndex(unit)];
+        Order& current = currentOf(unit);
         unit.orders.front().approaching = true;
         current.x = target.x;
         current.z = target.z;
@@ -204,7 +204,7 @@ class Attack {
     World& world;
     Unit& unit;
     const Unit& target;
-    const int slots = std::min(static_cast<int>(unit.type->weapons.size()), weaponSlots);
+    const int slots = slotCount(*unit.type);
     const int chief = approachSlot(unit);
     const bool drives = chasesOnOrderSlot(unit);
     const bool byCommand = order().dgun;  // with the commander's gun
@@ -233,7 +233,7 @@ bool tickGuard(World& world, Unit& unit) {
         giveUp(world, unit);
         return false;
     }
-    Order& current = unit.orders[currentIndex(unit)];
+    Order& current = currentOf(unit);
     current.x = ward->x;
     current.z = ward->z;
     if (unit.type->canFly) {

@@ -117,8 +117,7 @@ class SpotSearch {
         if (!fliesInArc(weapon)) return true;
         const Point3 from{at.x, heightAt(at), at.z};
         return ballisticInRange(world, from, target, weapon) &&
-               (weapon.launchKind == 0 ||
-                vhShellLands(world, from, {target.x, heightOf(target), target.z}, weapon));
+               (weapon.launchKind == 0 || vhShellLands(world, from, placeOf(target), weapon));
     }
 
     // Of the unit, were it there.

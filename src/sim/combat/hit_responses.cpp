@@ -32,11 +32,10 @@ bool keepsTarget(const World& world, const Unit& unit, int slot) {
 }
 
 void turnSlots(World& world, Unit& victim, const Unit& attacker) {
-    constexpr std::uint8_t firesAtWill = 2;
     const auto& weapons = victim.type->weapons;
-    if (weapons.empty() || victim.standing.fireOrder != firesAtWill) return;
+    if (weapons.empty() || victim.standing.fireOrder != fire_order::atWill) return;
     syncSlotMode(world, victim);
-    const int slots = std::min(static_cast<int>(weapons.size()), weaponSlots);
+    const int slots = slotCount(*victim.type);
     for (int slot = 0; slot < slots; ++slot) {
         const auto index = static_cast<std::size_t>(slot);
         if ((victim.weapons.slotAuto >> slot & 1) == 0 || weapons[index].has(WeaponFlag::CommandFire) ||

@@ -17,8 +17,6 @@
 namespace vh::sim::combat {
 namespace {
 
-Point3 positionOf(const Unit& unit) { return {unit.x, heightOf(unit), unit.z}; }
-
 // In whole map units.
 std::int32_t lengthOf(Fixed x, Fixed y, Fixed z) {
     const double dx = x.raw(), dy = y.raw(), dz = z.raw();
@@ -52,12 +50,12 @@ HitFx& show(World& world, const Impact& impact) {
     if (impact.struck) {
         shown.struckType = impact.struck->type;
         shown.struckId = impact.struck->id;
-        if (!shown.impact) shown.impact = positionOf(*impact.struck);
+        if (!shown.impact) shown.impact = placeOf(*impact.struck);
     }
     if (const Unit* const shooter = world.unit(impact.shooterId)) {
         shown.originX = shooter->x.toFloat();
         shown.originZ = shooter->z.toFloat();
-        shown.shooterPoint = positionOf(*shooter);
+        shown.shooterPoint = placeOf(*shooter);
     }
     return shown;
 }

@@ -15,11 +15,7 @@
 #include <cstdlib>
 
 namespace vh::sim::combat {
-namespace {
-
-constexpr std::uint8_t manoeuvres = 1;  // moveOrder: may leave its post, and comes back
-
-}  // namespace
+namespace {}  // namespace
 
 std::uint16_t leashOf(const UnitType& type) {
     return static_cast<std::uint16_t>(std::clamp(type.maneuverLeashLength, 0, 65535));
@@ -52,7 +48,8 @@ bool retailIssueAutoAttackAllowed(const World& world, const Unit& unit, std::int
                                   bool commanded) {
     const Unit* const target = world.unit(targetId);
     if (!target || target == &unit || !takesAttackOrders(*unit.type)) return false;
-    const bool isFree = unit.standing.moveOrder != 0 && unit.standing.fireOrder != 0;
+    const bool isFree =
+        unit.standing.moveOrder != move_order::holds && unit.standing.fireOrder != fire_order::holds;
     return (commanded || isFree) && retailAttackMissionExists(world, unit, *target) &&
            canAttackTarget(world, unit, *target);
 }
@@ -76,7 +73,8 @@ std::optional<Order> retailBuiltAttack(const World& world, const Unit& unit, std
 
 bool retailIssueAutoAttack(World& world, Unit& unit, std::int32_t targetId, bool commanded) {
     if (!retailIssueAutoAttackAllowed(world, unit, targetId, commanded)) return false;
-    const bool comesBack = unit.type->mobile && unit.standing.moveOrder == manoeuvres && !commanded;
+    const bool comesBack =
+        unit.type->mobile && unit.standing.moveOrder == move_order::manoeuvres && !commanded;
     if (comesBack) unit.orders.insert(unit.orders.begin(), wayBack(world, unit, wholePoint(unit.x, unit.z)));
     Order attack =
         *retailBuiltAttack(world, unit, targetId, !commanded,
@@ -84,8 +82,7 @@ bool retailIssueAutoAttack(World& world, Unit& unit, std::int32_t targetId, bool
     attack.zoneAttack = comesBack;
     unit.orders.insert(unit.orders.begin(), std::move(attack));
 
-    constexpr std::uint8_t byOrder = 1;
-    setSlotsManual(world, unit, byOrder);
+    setSlotsManual(world, unit, ordered);
     cancelPath(world, unit);
     unit.lastSearchTick = -1;
     return true;
@@ -125,7 +122,7 @@ bool retailAnswersAttacker(const World& world, const Unit& unit, const Unit& att
 void guardSlotRetarget(World& world, Unit& unit, const Unit& attacker) {
     if (!attacker.alive()) return;
     syncSlotMode(world, unit);
-    const int slots = std::min(static_cast<int>(unit.type->weapons.size()), weaponSlots);
+    const int slots = slotCount(*unit.type);
     for (int slot = 0; slot < slots; ++slot) {
         const auto index = static_cast<std::size_t>(slot);
         const std::int32_t current = unit.weapons.slotTarget[index];
@@ -141,15 +138,15 @@ void guardSlotRetarget(World& world, Unit& unit, const Unit& attacker) {
 }
 
 bool dgun(World& world, std::int32_t id, std::int32_t targetId, bool append, float x, float z) {
-    constexpr int commandersGun = 2;
     Unit* const unit = world.unit(id);
     if (!unit || !unit->alive() || !unit->type->canDgun || dgunSlot(*unit->type) < 0) return false;
-    if (targetId == 0) return orders::suppress(world, id, x, z, append, commandersGun);
+    if (targetId == 0) return orders::suppress(world, id, x, z, append, orders::commandersGun);
     const Unit* const target = world.unit(targetId);
     if (!target) return false;
     // Nobody attacks an ally; the ground where it stands is another matter.
     if (world.allied(unit->owner, target->owner))
-        return orders::suppress(world, id, target->x.toFloat(), target->z.toFloat(), append, commandersGun);
+        return orders::suppress(world, id, target->x.toFloat(), target->z.toFloat(), append,
+                                orders::commandersGun);
     if (!canAttackTarget(world, *unit, *target)) return false;
     Order shot;
     shot.targetId = targetId;

@@ -20,8 +20,6 @@ const Weapon& weaponOf(const Unit& unit, int slot) {
     return unit.type->weapons[static_cast<std::size_t>(slot)];
 }
 
-Point3 placeOf(const Unit& unit) { return {unit.x, heightOf(unit), unit.z}; }
-
 bool within(const Point3& from, const Point3& to, std::int64_t range) {
     return distanceSq(from[0], from[2], to[0], to[2]) <= range * range;
 }

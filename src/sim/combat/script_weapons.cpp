@@ -197,8 +197,7 @@ void clearScriptWeaponTarget(World& world, Unit& unit) {
     if (!scriptOf(world, unit)) return;
     constexpr std::uint8_t all = 7;
     const std::uint8_t own = unit.weapons.slotAuto == all ? 0 : unit.weapons.slotAuto;
-    const int count = static_cast<int>(std::min<std::size_t>(unit.type->weapons.size(), weaponSlots));
-    for (int slot = 0; slot < count; ++slot)
+    for (int slot = 0; slot < slotCount(*unit.type); ++slot)
         if ((own >> slot & 1) == 0) lowerGun(world, unit, slot);
 }
 
@@ -212,7 +211,7 @@ void initVhWeaponSlots(const World& world, Unit& unit) {
             retailPieceOrigin(unit.type->modelPieces, script.machine.pieces(), piece, ahead, 0, 0)[2]};
     };
     unit.weapons.barrelOffset = {};
-    const auto count = std::min<std::size_t>(unit.type->weapons.size(), weaponSlots);
+    const auto count = static_cast<std::size_t>(slotCount(*unit.type));
     for (std::size_t slot = 0; script && slot < count; ++slot) {
         if (unit.type->weapons[slot].launchKind == 0) continue;
         const int number = static_cast<int>(slot);

@@ -16,10 +16,6 @@
 namespace vh::sim::combat {
 namespace {
 
-int slotCount(const Unit& unit) {
-    return static_cast<int>(std::min<std::size_t>(unit.type->weapons.size(), weaponSlots));
-}
-
 bool isSwitchedOff(const World& world, const Unit& unit) {
     return unit.type->onOffable && !isOn(world, unit);
 }
@@ -73,7 +69,7 @@ void tickSlotWeapons(World& world, Unit& unit) {
     syncSlotMode(world, unit);
     bool engaged = false;
     if (unit.weapons.slotAuto != 0 && !isSwitchedOff(world, unit)) {
-        for (int slot = 0; slot < slotCount(unit); ++slot) {
+        for (int slot = 0; slot < slotCount(*unit.type); ++slot) {
             const std::int32_t id = unit.weapons.slotTarget[static_cast<std::size_t>(slot)];
             if (id == 0 || (unit.weapons.slotAuto >> slot & 1) == 0) continue;
             const Unit* target = world.unit(id);
@@ -87,7 +83,7 @@ void tickSlotWeapons(World& world, Unit& unit) {
 void tickPointWeapons(World& world, Unit& unit) {
     syncSlotMode(world, unit);
     if (isSwitchedOff(world, unit)) return;
-    for (int slot = 0; slot < slotCount(unit); ++slot) {
+    for (int slot = 0; slot < slotCount(*unit.type); ++slot) {
         if ((unit.weapons.slotPointMask >> slot & 1) == 0) continue;
         const Point3 point = pointAimPoint(world, unit.weapons.slotPoint[static_cast<std::size_t>(slot)]);
         if (!slotReachesPoint(world, unit, point, slot)) {
@@ -103,7 +99,7 @@ void tickPointWeapons(World& world, Unit& unit) {
 
 void tickAttackWalkWeapons(World& world, Unit& unit, const Unit& target) {
     if (isSwitchedOff(world, unit) || !isTarget(&target) || !canAttackTarget(world, unit, target)) return;
-    for (int slot = 0; slot < slotCount(unit); ++slot) {
+    for (int slot = 0; slot < slotCount(*unit.type); ++slot) {
         const auto index = static_cast<std::size_t>(slot);
         const bool follows = (unit.weapons.slotAuto >> slot & 1) == 0;
         const bool onlyAir = unit.type->weapons[index].has(WeaponFlag::ToAirWeapon);

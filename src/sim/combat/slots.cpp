@@ -9,8 +9,6 @@
 namespace vh::sim::combat {
 namespace {
 
-enum ManualKind : std::uint8_t { automatic, ordered, working, disabled };
-
 constexpr std::uint8_t bitOf(int slot) { return static_cast<std::uint8_t>(1U << slot); }
 
 void setMode(World& world, Unit& unit, int slot, bool toAutomatic) {
@@ -76,8 +74,8 @@ void setSlotsAuto(World& world, Unit& unit) {
     for (int slot = 0; slot < weaponSlots; ++slot) setMode(world, unit, slot, true);
 }
 
-void setSlotsManual(World& world, Unit& unit, std::uint8_t kind) {
-    unit.weapons.slotManualKind = kind;
+void setSlotsManual(World& world, Unit& unit, SlotControl by) {
+    unit.weapons.slotManualKind = by;
     for (int slot = 0; slot < weaponSlots; ++slot) setMode(world, unit, slot, false);
 }
 

@@ -1,7 +1,9 @@
 #pragma once
 
+#include "sim/types/unit_type.h"
 #include "sim/world/unit.h"
 
+#include <algorithm>
 #include <cstdint>
 
 // What each weapon slot of a unit aims at, and who says so: the slot itself or the unit's orders.
@@ -10,6 +12,13 @@ namespace vh::sim {
 class World;
 
 namespace combat {
+
+// UnitWeapons::slotManualKind: who keeps the slots from choosing their own targets.
+enum SlotControl : std::uint8_t { automatic, ordered, working, disabled };
+
+inline int slotCount(const UnitType& type) {
+    return std::min(static_cast<int>(type.weapons.size()), weaponSlots);
+}
 
 void setSlotTarget(Unit& unit, int slot, std::int32_t targetId);
 void setSlotPoint(Unit& unit, int slot, RetailGroundPoint point);
@@ -20,8 +29,8 @@ void dropSlotPoint(World& world, Unit& unit, int slot);
 // A slot that changes hands forgets its target.
 void setSlotMode(World& world, Unit& unit, int slot, bool automatic);
 void setSlotsAuto(World& world, Unit& unit);
-void setSlotsManual(World& world, Unit& unit, std::uint8_t kind);  // UnitWeapons::slotManualKind
-void syncSlotMode(World& world, Unit& unit);                       // as its orders and its state demand
+void setSlotsManual(World& world, Unit& unit, SlotControl by);
+void syncSlotMode(World& world, Unit& unit);  // as its orders and its state demand
 
 void noteSlotOutOfRange(Unit& unit, int slot);
 

@@ -21,10 +21,6 @@ bool suitsAir(const Weapon& weapon, const Unit& target) {
     return !weapon.has(WeaponFlag::ToAirWeapon) || target.flightState == 2;
 }
 
-int slotCount(const UnitType& type) {
-    return static_cast<int>(std::min<std::size_t>(type.weapons.size(), weaponSlots));
-}
-
 // Those of the `known` units that are enemies within reach, as positions in the roster and in its order.
 //
 // Everybody who is idle asks this several times a second, and in a big battle a player sees thousands: so the
@@ -145,7 +141,7 @@ void chooseTarget(World& world, Unit& unit, int slot) {
 
 void lookForTargets(World& world, Unit& unit, bool mayUseCommandWeapons) {
     syncSlotMode(world, unit);
-    if (unit.standing.fireOrder != 2) return;
+    if (unit.standing.fireOrder != fire_order::atWill) return;
     for (int slot = 0; slot < slotCount(*unit.type); ++slot) {
         const Weapon& weapon = unit.type->weapons[static_cast<std::size_t>(slot)];
         if ((unit.weapons.slotAuto >> slot & 1) == 0 || weapon.has(WeaponFlag::Dropped) ||
@@ -218,8 +214,9 @@ std::int32_t retailSelectTarget(World& world, const Unit& unit, int slot, bool w
 
 std::int32_t retailHostScan(World& world, const Unit& unit) {
     const UnitWork& work = unit.work;
-    if (unit.type->weapons.empty() || unit.standing.fireOrder != 2 || work.buildTarget != 0 ||
-        work.repairTarget != 0 || work.reclaimTarget != 0 || (unit.type->onOffable && !isOn(world, unit)) ||
+    if (unit.type->weapons.empty() || unit.standing.fireOrder != fire_order::atWill ||
+        work.buildTarget != 0 || work.repairTarget != 0 || work.reclaimTarget != 0 ||
+        (unit.type->onOffable && !isOn(world, unit)) ||
         (unit.owner == specialPlayer && world.roster.playerLimit >= 0))
         return 0;
     const bool makesUnits = !unit.factory.productionQueue.empty() || unit.factory.repeatType;

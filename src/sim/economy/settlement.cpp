@@ -22,7 +22,7 @@ namespace {
 constexpr std::uint32_t period = 30;  // ticks
 
 float extraction(const World& world, const Unit& unit) {
-    const CellRect cells = footprintOf(*unit.type, unit.x, unit.z);
+    const CellRect cells = footprintOf(unit);
     int found = cells.width * cells.height;  // bare ground gives a little, too
     for (std::int32_t z = cells.z; z < cells.z + cells.height; ++z)
         for (std::int32_t x = cells.x; x < cells.x + cells.width; ++x) found += cellMetal(world, {x, z});

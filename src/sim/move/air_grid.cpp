@@ -88,7 +88,7 @@ void stampAirOccupant(World& world, Unit& unit) {
     if (!unit.type || !unit.type->canFly) return;
     fitToMap(world);
     const RetailAirOccupancy& air = world.movement.airCells;
-    const CellRect cells = footprintOf(*unit.type, unit.x, unit.z);
+    const CellRect cells = footprintOf(unit);
     // The last row and column of the map can be flown over, but not held.
     const bool holds = isUp(unit) && cells.x >= 0 && cells.z >= 0 && cells.x + cells.width < air.width &&
                        cells.z + cells.height < air.height;
@@ -128,7 +128,7 @@ bool touchesYard(const World& world, const CellRect& cells, Fixed x, Fixed z) {
                           [&](std::size_t i) {
                               const Unit& unit = world.roster.units[i];
                               if (!isStructure(*unit.type) || unit.type->yardMap.empty()) return true;
-                              const CellRect yard = footprintOf(*unit.type, unit.x, unit.z);
+                              const CellRect yard = footprintOf(unit);
                               if (!overlap(yard, cells)) return true;
                               everyYardCell(*unit.type, yard, [&](char, Cell cell) {
                                   touches = overlap(cells, {cell.x, cell.z, 1, 1});

@@ -107,8 +107,7 @@ void flyTo(Order& order, const RetailFlightGoal& goal, Follow follow) {
 }
 
 void begin(World& world, Unit& flyer, Order& order) {
-    constexpr std::uint8_t byOrder = 1;
-    combat::setSlotsManual(world, flyer, byOrder);
+    combat::setSlotsManual(world, flyer, combat::ordered);
     if (Unit* const carrier = world.unit(flyer.carrierId)) leave(world, flyer, *carrier);
     flight::beginFlight(world, flyer);
     order.goalMode = Nothing;

@@ -133,7 +133,7 @@ RetailFlightGoal exactly(const RetailFlightVector& point) {
 }
 
 bool isOffMap(const World& world, const Unit& unit) {
-    const CellRect cells = footprintOf(*unit.type, unit.x, unit.z);
+    const CellRect cells = footprintOf(unit);
     return cells.x < 0 || cells.z < 0 || cells.x + cells.width >= world.terrain.mapWidth ||
            cells.z + cells.height >= world.terrain.mapHeight;
 }

@@ -115,7 +115,7 @@ void tickFlyer(World& world, Unit& unit) {
     if (unit.type->maxVelocity <= Fixed()) return;
     if (front.padLanding != 0) return flyAirPadGoal(world, unit, front);
 
-    Order& aim = unit.orders[currentIndex(unit)];
+    Order& aim = currentOf(unit);
     const bool atSite = aim.rectGoal && aim.flightGoal && accepts(*aim.flightGoal, positionOf(unit));
     if (atSite) aim.missionA.pending |= arrived;
     tickFlightMovement(world, unit, atSite);

@@ -17,8 +17,6 @@
 namespace vh::sim::ground {
 namespace {
 
-Order& currentOf(Unit& unit) { return unit.orders[currentIndex(unit)]; }
-
 // Within half a footprint of the goal a unit has arrived; small ones need not be more exact than a cell.
 std::int32_t arrivalDistance(const Unit& unit) {
     return std::max(16, 8 * std::max(unit.type->footprintX, unit.type->footprintZ));

@@ -96,7 +96,7 @@ namespace ground {
 
 void updateGroundTerrainFlags(const World& world, Unit& unit) {
     const Terrain& terrain = world.terrain;
-    const CellRect cells = footprintOf(*unit.type, unit.x, unit.z);
+    const CellRect cells = footprintOf(unit);
     bool road = !terrain.roadCells.empty() && cells.x >= 0 && cells.z >= 0 &&
                 cells.x + cells.width <= terrain.mapWidth && cells.z + cells.height <= terrain.mapHeight;
     if (road)

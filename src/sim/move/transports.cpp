@@ -51,7 +51,7 @@ bool hasRoomFor(const World& world, const Unit& transport, const UnitType& cargo
 }
 
 bool isWorkingOn(const Unit& transport, bool Order::*kind) {
-    return !transport.orders.empty() && transport.orders[currentIndex(transport)].*kind;
+    return !transport.orders.empty() && currentOf(transport).*kind;
 }
 
 bool canStandAt(const World& world, const Unit& cargo, Fixed x, Fixed z) {
@@ -60,8 +60,7 @@ bool canStandAt(const World& world, const Unit& cargo, Fixed x, Fixed z) {
 }
 
 void noteTransfer(World& world, const Unit& transport, const Point3& cargo) {
-    world.output.transportEffects.push_back(
-        {world.clock.tick, cargo, {transport.x, heightOf(transport), transport.z}});
+    world.output.transportEffects.push_back({world.clock.tick, cargo, placeOf(transport)});
 }
 
 void sleep(const World& world, RetailMissionState& mission, std::int32_t ticks) {
@@ -83,7 +82,7 @@ template <class Stage>
 void runStages(World& world, Unit& transport, bool Order::*kind, Stage stage) {
     for (int budget = 100; transport.alive() && isWorkingOn(transport, kind); --budget) {
         if (transport.underConstruction || transport.carrierId != 0) return;
-        Order& order = transport.orders[currentIndex(transport)];
+        Order& order = currentOf(transport);
         const Dispatch turn = takeEvents(transport, order.missionB, world.clock.tick);
         if (!turn.runs) return;
         if (budget == 0) return orders::clearOrders(world, transport);
@@ -111,7 +110,7 @@ void beginRoute(World& world, Unit& transport) {
 
 // Drives on, or stands and holds still.
 bool holdUnlessDriving(World& world, Unit& transport) {
-    const Order& order = transport.orders[currentIndex(transport)];
+    const Order& order = currentOf(transport);
     if (order.pathSerial != 0 && !order.halted) return false;
     ground::brakeGround(world, transport);
     return true;
@@ -307,7 +306,7 @@ bool tickFlyingPickup(World& world, Unit& transport) {
         }
     });
     if (!isWorkingOn(transport, &Order::pickupLeg)) return false;
-    Order& order = transport.orders[currentIndex(transport)];
+    Order& order = currentOf(transport);
     if (const Unit* const cargo = world.unit(order.targetId); cargo && cargo->alive())
         follow(transport, order, *cargo);
     flight::flyTransportGoal(world, transport, order, order.missionB);
@@ -340,7 +339,7 @@ bool tickFlyingUnload(World& world, Unit& transport) {
         flyTo(world, order, order.x, order.z, cruise);
     });
     if (!isWorkingOn(transport, &Order::unload)) return false;
-    Order& order = transport.orders[currentIndex(transport)];
+    Order& order = currentOf(transport);
     flight::flyTransportGoal(world, transport, order, order.missionB);
     return true;
 }
@@ -406,12 +405,12 @@ void unloadAt(World& world, std::int32_t transportId, float x, float z, bool app
 bool hasCargoOrder(const Unit& transport) {
     if (transport.orders.empty()) return false;
     const Order& front = transport.orders.front();
-    const Order& current = transport.orders[currentIndex(transport)];
+    const Order& current = currentOf(transport);
     return front.load || front.unload || (current.unload && current.groundDrop);
 }
 
 bool tickTransport(World& world, Unit& transport) {
-    Order& order = transport.orders[currentIndex(transport)];
+    Order& order = currentOf(transport);
     const bool flies = transport.type->canFly;
     if (order.load) {
         const Unit* const cargo = world.unit(order.targetId);

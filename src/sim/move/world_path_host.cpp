@@ -22,18 +22,16 @@ constexpr std::uint32_t settleTicks = 30;  // for which a body has stood before 
 constexpr std::int32_t ticksBetweenSearches = 60;
 constexpr std::size_t maxLegs = 20;  // the unit asks again at the end of a longer way
 
-CellRect bodyOf(const Unit& unit) { return footprintOf(*unit.type, unit.x, unit.z); }
-
 // Without a way the unit halts. Either it has arrived, or its mission has to think of something else.
 void stayHere(Unit& unit) {
-    if (!unit.orders.empty()) unit.orders[currentIndex(unit)].halted = true;
+    if (!unit.orders.empty()) currentOf(unit).halted = true;
     Order* const mission = navigationMissionOrder(unit);
     if (!mission) return;
     if (!groundMissionAccepts(unit, *mission)) pathMission(*mission).pending |= mission_event::pathFailed;
 }
 
 std::vector<Order> legsOf(Unit& unit, const PathRoute& route, Fixed targetX, Fixed targetZ) {
-    Order& order = unit.orders[currentIndex(unit)];
+    Order& order = currentOf(unit);
     if (order.groundMission && !order.goalSnapped) {
         order.snappedGoalX = order.x;
         order.snappedGoalZ = order.z;
@@ -116,7 +114,7 @@ PathStart WorldPathHost::prepare(std::int32_t id) {
     SearchGradePlane& plane = planeFor(*unit.type);
     countBodies(plane, id);
     aim();
-    const CellRect body = bodyOf(unit);
+    const CellRect body = footprintOf(unit);
     return {{body.x, body.z}, static_cast<Bam>(unit.heading + 0x8000)};
 }
 
@@ -127,7 +125,7 @@ void WorldPathHost::countBodies(SearchGradePlane& plane, std::int32_t id) {
     const std::uint32_t before =
         std::exchange(plane.countedBefore, now < settleTicks ? 0 : now - settleTicks);
     plane.excludedUnit = id;
-    refreshSearchRect(world, plane, bodyOf(*world.unit(id)));
+    refreshSearchRect(world, plane, footprintOf(*world.unit(id)));
     if (plane.countedBefore == before) return;
 
     if (standing.empty())
@@ -136,7 +134,7 @@ void WorldPathHost::countBodies(SearchGradePlane& plane, std::int32_t id) {
                 standing.push_back({unit.id, unit.motion.bodyMovedTick});
     for (const StandingBody& body : standing)
         if (body.movedTick >= before && body.movedTick < plane.countedBefore)
-            refreshSearchRect(world, plane, bodyOf(*world.unit(body.unit)));
+            refreshSearchRect(world, plane, footprintOf(*world.unit(body.unit)));
 }
 
 void WorldPathHost::aim() {
@@ -168,7 +166,7 @@ void WorldPathHost::release(std::int32_t id) {
     if (active < 0) return;
     SearchGradePlane& plane = world.terrain.searchPlanes[static_cast<std::size_t>(active)];
     plane.excludedUnit = 0;
-    if (const Unit* const unit = world.unit(id)) refreshSearchRect(world, plane, bodyOf(*unit));
+    if (const Unit* const unit = world.unit(id)) refreshSearchRect(world, plane, footprintOf(*unit));
     aim();
 }
 

@@ -64,7 +64,7 @@ class GroundMission {
     }
 
   private:
-    Order& current() { return unit.orders[currentIndex(unit)]; }
+    Order& current() { return currentOf(unit); }
 
     void giveUpAll() {
         clearOrders(world, unit);
@@ -162,7 +162,7 @@ class GroundMission {
     // from a fight only those near the post count.
     void leaveForFight(Order& order) {
         const bool roams = order.leashMode < 0;
-        if (order.leashMode == 0 || (!roams && unit.standing.moveOrder == 0)) return;
+        if (order.leashMode == 0 || (!roams && unit.standing.moveOrder == move_order::holds)) return;
         std::int32_t id = combat::retailHostScan(world, unit);
         if (id == 0) id = retailMoveFallback(world, unit);
         const Unit* const target = world.unit(id);
@@ -170,8 +170,7 @@ class GroundMission {
 
         const RetailGroundPoint here = wholePoint(unit.x, unit.z), post{order.postX, order.postZ};
         const std::uint16_t leash = combat::leashOf(*unit.type);
-        constexpr std::uint8_t manoeuvres = 1;
-        if (!roams && unit.standing.moveOrder == manoeuvres &&
+        if (!roams && unit.standing.moveOrder == move_order::manoeuvres &&
             distance(wholePoint(target->x, target->z), post) >= leash)
             return;
         std::optional<Order> attack =
@@ -234,7 +233,7 @@ class GroundMission {
     void parkStage(std::uint32_t events) {
         Order& order = current();
         RetailParkState& area = *order.goalArea;
-        const CellRect here = footprintOf(*unit.type, unit.x, unit.z);
+        const CellRect here = footprintOf(unit);
         const auto ring = [&] {
             return RetailRingGoal{area.cellX, area.cellZ, area.innerRadius, area.outerRadius,
                                   area.outerCellsSq};

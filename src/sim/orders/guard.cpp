@@ -91,7 +91,7 @@ void tickGuardHelp(World& world, Unit& unit) {
         unit.carrierId != 0 || unit.paralysisTicks > 0 || unit.factory.repeatType ||
         unit.work.buildTarget != 0 || unit.work.repairTarget != 0 || unit.work.reclaimTarget != 0)
         return;
-    const Order& order = unit.orders[currentIndex(unit)];
+    const Order& order = currentOf(unit);
     const Unit* const ward = order.guard ? world.unit(order.targetId) : nullptr;
     if (!ward || !ward->alive() || !ward->type) return;
     if (unit.type->canFly) return tickFlyingGuard(world, unit);
@@ -137,7 +137,7 @@ bool guardDefend(World& world, Unit& guard, const Unit& ward) {
         (guard.type->canFly && categoryMatch(guard.type->noChaseCategory, *attacker->type)))
         return false;
     if (!combat::canAttackTarget(world, guard, *attacker)) {
-        if (guard.standing.fireOrder != 0) combat::guardSlotRetarget(world, guard, *attacker);
+        if (guard.standing.fireOrder != fire_order::holds) combat::guardSlotRetarget(world, guard, *attacker);
         return false;
     }
     Order& order = guardStandAside(guard);

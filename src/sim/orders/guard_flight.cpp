@@ -48,7 +48,7 @@ void turn(World& world, Order& order) {
 }  // namespace
 
 void tickFlyingGuard(World& world, Unit& unit) {
-    Order& order = unit.orders[currentIndex(unit)];
+    Order& order = currentOf(unit);
     const Unit* const ward = order.guard ? world.unit(order.targetId) : nullptr;
     if (!ward || !ward->alive() || !ward->type) return;
 

@@ -25,7 +25,7 @@ bool canStillHit(const World& world, const Unit& unit, int slot) {
 // After a hit one time in three, and whenever the target is out of its reach.
 void reviewTargets(World& world, Unit& unit) {
     constexpr std::uint32_t firstHitNote = 0x200000, hitNotesOfSlots = 0xE00000;
-    const int slots = std::min<int>(weaponSlots, static_cast<int>(unit.type->weapons.size()));
+    const int slots = combat::slotCount(*unit.type);
     const std::uint32_t hits = unit.pendingEvents & hitNotesOfSlots;
     unit.pendingEvents &= ~hitNotesOfSlots;
     const bool movesOn = hits != 0 && world.gameRand(3) == 0;

@@ -65,7 +65,7 @@ void guardDoorPoint(const Unit& guard, const Unit& ward, Fixed& x, Fixed& z) {
 
 bool doorGuard(const World& world, const Unit& unit) {
     if (unit.orders.empty()) return false;
-    const Order& order = unit.orders[currentIndex(unit)];
+    const Order& order = currentOf(unit);
     const Unit* const ward = world.unit(order.targetId);
     return order.guard && !order.exitSet && ward && ward->alive() &&
            unit.missions.wardHitSeen >= static_cast<std::uint32_t>(ward->hits.lastHitTick) &&

@@ -55,7 +55,7 @@ const Unit* pickPatient(World& world, const Unit& unit) {
 }
 
 void patrolLater(World& world, Unit& unit) {
-    Order point = unit.orders[currentIndex(unit)];
+    Order point = currentOf(unit);
     if (point.goalSnapped) {
         point.x = point.snappedGoalX;
         point.z = point.snappedGoalZ;
@@ -88,9 +88,8 @@ void putWayBackFirst(World& world, Unit& unit) {
 }
 
 void repairFirst(World& world, Unit& unit, std::int32_t patient) {
-    constexpr std::uint8_t roams = 2;
     patrolLater(world, unit);
-    if (unit.standing.moveOrder < roams) putWayBackFirst(world, unit);
+    if (unit.standing.moveOrder < move_order::roams) putWayBackFirst(world, unit);
     const std::size_t before = unit.orders.size();
     build::repair(world, unit.id, patient, true);
     if (unit.orders.size() == before) return;

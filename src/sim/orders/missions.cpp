@@ -80,7 +80,7 @@ void resetGroundSegment(const Unit& unit, Order& order) {
 
 const Order* groundMissionOrder(const Unit& unit, bool withFightAndPatrol) {
     if (!unit.type || unit.type->canFly || unit.orders.empty()) return nullptr;
-    const Order& current = unit.orders[currentIndex(unit)];
+    const Order& current = currentOf(unit);
     const bool plain =
         isPlainMove(unit.orders.front(), withFightAndPatrol) && isPlainMove(current, withFightAndPatrol);
     return plain && current.groundMission ? &current : nullptr;
@@ -92,7 +92,7 @@ Order* groundMissionOrder(Unit& unit, bool withFightAndPatrol) {
 const Order* navigationMissionOrder(const Unit& unit) {
     if (const Order* mission = groundMissionOrder(unit, true)) return mission;
     if (!unit.type || unit.type->canFly || unit.orders.empty()) return nullptr;
-    const Order& current = unit.orders[currentIndex(unit)];
+    const Order& current = currentOf(unit);
     return current.rectGoal || current.load || current.ringGoal ? &current : nullptr;
 }
 Order* navigationMissionOrder(Unit& unit) {

@@ -152,7 +152,7 @@ void allowSearch(const World& world, Unit& unit) {
 }
 
 void noteOrderEnd(const World& world, Unit& unit) {
-    const Order& current = unit.orders[currentIndex(unit)];
+    const Order& current = currentOf(unit);
     if (!current.groundMission && !current.rectGoal && !current.ringGoal) {
         unit.lastSearchTick = -1;
     } else if (current.pathSerial != 0 && unit.lastSearchTick >= 0) {
@@ -169,7 +169,7 @@ void dropLeg(World& world, Unit& unit) {
 }
 
 void moveToBack(World& world, Unit& unit) {
-    Order again = unit.orders[currentIndex(unit)];
+    Order again = currentOf(unit);
     dropLeg(world, unit);
     if (again.goalSnapped) {
         again.x = again.snappedGoalX;

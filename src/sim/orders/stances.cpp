@@ -46,7 +46,9 @@ void startObjectOrders(const World& world, Unit& unit) {
     standing.unitOrder = static_cast<std::uint8_t>(type.standingUnitOrder);
     standing.moveOrder = static_cast<std::uint8_t>(type.standingMoveOrder);
     standing.fireOrder = static_cast<std::uint8_t>(type.standingFireOrder);
-    standing.stance = standing.fireOrder == 0 ? 2 : standing.moveOrder == 0 ? 1 : 0;
+    standing.stance = standing.fireOrder == fire_order::holds   ? 2
+                      : standing.moveOrder == move_order::holds ? 1
+                                                                : 0;
     const Player* owner = ownerOf(world, unit);
     if (type.hasStandingOrders && owner && owner->defensive) takeStance(standing, 1);
 }

@@ -58,7 +58,7 @@ void tickStandby(World& world, Unit& unit) {
 std::int32_t retailMoveFallback(const World& world, const Unit& unit) {
     const Unit* const attacker = world.unit(unit.hits.lastAttackerId);
     if (!attacker || unit.type->weapons.empty() || !unit.selectable || unit.carrierId != 0 ||
-        unit.underConstruction || unit.standing.fireOrder == 0)
+        unit.underConstruction || unit.standing.fireOrder == fire_order::holds)
         return 0;
     const bool isFoe = attacker->id != unit.id && attacker->alive() && attacker->health > Fixed() &&
                        attacker->type && !attacker->underConstruction && attacker->carrierId == 0 &&
@@ -80,8 +80,7 @@ bool tickAttackWalk(World& world, Unit& unit) {
 
     const UnitType& type = *unit.type;
     const bool turns = unit.weapons.facingWish >= 0 && !type.canFly && type.maxVelocity > Fixed() &&
-                       type.turnInPlaceRate > 0 && unit.speed == Fixed() &&
-                       unit.orders[currentIndex(unit)].pathSerial == 0;
+                       type.turnInPlaceRate > 0 && unit.speed == Fixed() && currentOf(unit).pathSerial == 0;
     if (turns) {
         unit.motion.turnDelta = static_cast<std::int16_t>(unit.weapons.facingWish - unit.heading);
         unit.heading = static_cast<Bam>(

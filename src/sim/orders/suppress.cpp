@@ -17,7 +17,6 @@ namespace {
 
 using namespace mission_event;
 
-constexpr int commandersGun = 2;
 constexpr std::uint32_t keepsRoute = 0x800000;
 
 bool drives(const UnitType& type) { return type.mobile && type.maxVelocity > Fixed(); }
@@ -42,7 +41,7 @@ class Suppression {
     }
 
   private:
-    Order& current() { return unit.orders[currentIndex(unit)]; }
+    Order& current() { return currentOf(unit); }
 
     void giveUpAll() {
         clearOrders(world, unit);
@@ -73,7 +72,7 @@ class Suppression {
 
     // The last slot that the script knows by this number, else the first.
     std::size_t slotOf(int scriptWeapon) const {
-        std::size_t slot = std::min<std::size_t>(unit.type->weapons.size(), weaponSlots) - 1;
+        auto slot = static_cast<std::size_t>(combat::slotCount(*unit.type) - 1);
         while (slot > 0 && unit.type->scriptSlot(slot) != scriptWeapon) --slot;
         return slot;
     }
@@ -83,7 +82,7 @@ class Suppression {
                                       static_cast<std::int16_t>(order.spotZ.floorInt())};
         const bool byCommander = order.suppressSlot == commandersGun;
         const std::size_t gun = slotOf(commandersGun);
-        unit.weapons.slotManualKind = 1;
+        unit.weapons.slotManualKind = combat::ordered;
         order.slotsArranged = true;
         for (std::size_t slot = 0; slot < std::min<std::size_t>(unit.type->weapons.size(), weaponSlots);
              ++slot) {

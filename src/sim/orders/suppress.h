@@ -13,8 +13,8 @@ namespace orders {
 
 bool suppressRule(const UnitType& type);  // whether it can do such a thing
 bool suppressAccepts(const World& world, std::int32_t id);
-// `scriptWeapon`: the number by which the script knows the weapon; 2 is the commander's gun, which fires
-// once.
+// `scriptWeapon`: the number by which the script knows the weapon.
+constexpr int commandersGun = 2;  // fires once
 bool suppress(World& world, std::int32_t id, float x, float z, bool append, int scriptWeapon);
 
 bool tickSuppress(World& world, Unit& unit);  // true: the unit stands and fires

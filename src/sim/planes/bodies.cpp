@@ -96,7 +96,7 @@ void groundStamp(World& world, Unit& unit) {
     if (!unit.type || !mayHold(&unit)) return;
 
     UnitMotion& stamp = unit.motion;
-    const CellRect body = footprintOf(*unit.type, unit.x, unit.z);
+    const CellRect body = footprintOf(unit);
     stamp.stampX = static_cast<std::int16_t>(body.x);
     stamp.stampZ = static_cast<std::int16_t>(body.z);
     stamp.stampW = static_cast<std::uint8_t>(body.width);

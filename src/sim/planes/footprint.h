@@ -3,6 +3,7 @@
 #include "sim/core/cells.h"
 #include "sim/core/trig.h"
 #include "sim/types/unit_type.h"
+#include "sim/world/unit.h"
 
 namespace vh::sim {
 
@@ -11,6 +12,7 @@ class NavGrid;
 inline CellRect footprintOf(const UnitType& type, Fixed x, Fixed z) {
     return footprintAt(x, z, type.footprintX, type.footprintZ);
 }
+inline CellRect footprintOf(const Unit& unit) { return footprintOf(*unit.type, unit.x, unit.z); }
 
 // From the middle of a footprint to its corner, in map units.
 inline std::int32_t halfDiagonal(const UnitType& type) {

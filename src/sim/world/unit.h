@@ -119,9 +119,16 @@ struct UnitTransport {
     std::uint32_t weaponsOnlyUntil = 0;
 };
 
+// How far a unit leaves its post for a fight, and when it fires without being told.
+namespace move_order {
+constexpr std::uint8_t holds = 0, manoeuvres = 1, roams = 2;
+}
+namespace fire_order {
+constexpr std::uint8_t holds = 0, returns = 1, atWill = 2;
+}
+
 struct UnitStanding {
-    std::uint8_t unitOrder = 2, moveOrder = 1,
-                 fireOrder = 2;  // moveOrder 0 holds position, fireOrder 2 fires at will
+    std::uint8_t unitOrder = 2, moveOrder = move_order::manoeuvres, fireOrder = fire_order::atWill;
     std::int32_t stance = 0;
     std::int8_t outputStance = -1, outputMoveOrder = -1,
                 outputFireOrder = -1;  // for what it builds; -1 = none

@@ -17,8 +17,6 @@
 namespace vh::sim {
 namespace {
 
-Point3 positionOf(const Unit& unit) { return {unit.x, heightOf(unit), unit.z}; }
-
 // Answers for the world around the unit whose script asks.
 struct Surroundings {
     const World& world;
@@ -29,7 +27,7 @@ struct Surroundings {
     const Point3* unit(std::int32_t id) {
         const Unit* other = living(id);
         if (!other) return nullptr;
-        found = positionOf(*other);
+        found = placeOf(*other);
         return &found;
     }
     std::int32_t modelTop(std::int32_t id) {
@@ -97,7 +95,7 @@ class ScriptHost : public cob::QuietHost {
         emission.owner = unit.owner;
         emission.piece = number;
         emission.type = kind;
-        emission.pos = wake ? positionOf(unit) : unitPiecePoint(world, unit, number);
+        emission.pos = wake ? placeOf(unit) : unitPiecePoint(world, unit, number);
         emission.heading = static_cast<Bam>(unit.heading);
         emission.pitch = static_cast<Bam>(unit.motion.pitch);
         emission.roll = static_cast<Bam>(unit.motion.roll);
@@ -110,7 +108,7 @@ class ScriptHost : public cob::QuietHost {
         world.output.scriptSounds.push_back({.tick = world.clock.tick,
                                              .unit = unit.id,
                                              .owner = unit.owner,
-                                             .pos = positionOf(unit),
+                                             .pos = placeOf(unit),
                                              .type = unit.type,
                                              .sound = sound,
                                              .flags = flags});
@@ -137,7 +135,7 @@ class ScriptHost : public cob::QuietHost {
     }
 
     bool isDoorTaken() const {
-        const CellRect site = footprintOf(*unit.type, unit.x, unit.z);
+        const CellRect site = footprintOf(unit);
         const SearchBodyRect others(world, site, unit.id);
         return !everyYardCell(*unit.type, site, [&](char letter, Cell cell) {
             const bool isDoor = yardStands(letter, false) != yardStands(letter, true);
@@ -340,7 +338,7 @@ Point3 aimFromPoint(const World& world, std::int32_t id, int slot) {
 }
 
 Point3 unitPiecePoint(const World& world, const Unit& unit, std::int32_t piece) {
-    Point3 point = positionOf(unit);
+    Point3 point = placeOf(unit);
     const UnitScript& script = scriptOf(world, unit);
     if (!script || piece < 0 || static_cast<std::size_t>(piece) >= script.machine.pieces().size())
         return point;

@@ -3,6 +3,7 @@
 #include "base/ascii.h"
 #include "sim/move/air_grid.h"
 #include "sim/move/paths.h"
+#include "sim/orders/queue.h"
 #include "sim/orders/stances.h"
 #include "sim/planes/bodies.h"
 #include "sim/planes/surface_height.h"
@@ -257,6 +258,8 @@ Fixed heightOf(const Unit& unit) {
     return unit.type && unit.type->canFly ? unit.flightHeight : unit.groundHeight;
 }
 
+Point3 placeOf(const Unit& unit) { return {unit.x, heightOf(unit), unit.z}; }
+
 Fixed terrainFactor(const Unit& unit) {
     if (unit.motion.terrainFlags & TerrainFlag::OnRoad) return unit.type->roadMultiplier;
     if (unit.motion.terrainFlags & TerrainFlag::BelowSea) return unit.type->waterMultiplier;
@@ -267,16 +270,6 @@ std::int64_t topSpeedHere(const Unit& unit) {
     return std::int64_t{unit.maxSpeed.raw()} * terrainFactor(unit).raw() >> 16;
 }
 
-const Order* currentOrder(const Unit& unit) {
-    if (unit.orders.empty()) return nullptr;
-    const auto commanded =
-        std::find_if(unit.orders.begin(), unit.orders.end(), [](const Order& o) { return o.base; });
-    return commanded == unit.orders.end() ? &unit.orders.back() : &*commanded;
-}
-
-bool movedAside(const Unit& unit) {
-    const Order* order = currentOrder(unit);
-    return order && (order->exitSet || order->seekPoint || order->seekWard);
-}
+const Order* currentOrder(const Unit& unit) { return unit.orders.empty() ? nullptr : &currentOf(unit); }
 
 }  // namespace vh::sim

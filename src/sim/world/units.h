@@ -1,6 +1,7 @@
 #pragma once
 
 #include "sim/core/fixed.h"
+#include "sim/world/tick_output.h"
 
 #include <cstdint>
 #include <optional>
@@ -48,9 +49,9 @@ bool isOn(const World& world, const Unit& unit);
 // Who did something for a player, as long as something of it is left, and under no new owner.
 Unit* culprit(World& world, std::int32_t id, int player);
 Fixed heightOf(const Unit& unit);
+Point3 placeOf(const Unit& unit);
 Fixed terrainFactor(const Unit& unit);        // on the road or in the water that it drives through
 std::int64_t topSpeedHere(const Unit& unit);  // raw, with that factor
-bool movedAside(const Unit& unit);            // the World itself moves it out of the way
-const Order* currentOrder(const Unit& unit);
+const Order* currentOrder(const Unit& unit);  // null when it has none
 
 }  // namespace vh::sim
