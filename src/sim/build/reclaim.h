@@ -22,7 +22,6 @@ void endReclaim(World& world, Unit& unit);              // and the order that it
 
 // Living units, by their id; the same steps capture them, see ownership.h.
 void reclaimUnit(World& world, std::int32_t builderId, std::int32_t targetId, bool append);
-bool reclaimUnitAllowed(const Unit& builder, const Unit& target);
 void tickReclaimUnit(World& world, Unit& unit);
 void creditReclaimDeath(World& world, const Unit& dead);
 

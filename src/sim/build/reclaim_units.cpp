@@ -29,6 +29,11 @@ enum Stage : std::uint8_t { New, OnItsWay, Arriving, Unfolding, Beginning, Worki
 
 bool fliesFree(const Unit& unit) { return unit.type->canFly && unit.flightState == 2 && unit.carrierId == 0; }
 
+bool reclaimUnitAllowed(const Unit& builder, const Unit& target) {
+    return builder.type && target.type && builder.type->canReclamate != 0 && !fliesFree(target) &&
+           target.type->canCapture == 0;
+}
+
 // Hit points that a reclaimer takes at each stroke: a costly hull is stubborn, an old hand is quick.
 std::int32_t strokeOf(const Unit& builder, const Unit& target) {
     constexpr std::uint64_t ticks = 15;
@@ -255,11 +260,6 @@ void reclaimUnit(World& world, std::int32_t builderId, std::int32_t targetId, bo
     order.workTarget = targetId;
     order.reclaimTarget = -targetId;
     orders::addOrder(world, *builder, std::move(order), append);
-}
-
-bool reclaimUnitAllowed(const Unit& builder, const Unit& target) {
-    return builder.type && target.type && builder.type->canReclamate != 0 && !fliesFree(target) &&
-           target.type->canCapture == 0;
 }
 
 void tickReclaimUnit(World& world, Unit& unit) {

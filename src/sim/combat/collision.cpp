@@ -25,15 +25,7 @@ bool besideTarget(const Unit& target, Fixed x, Fixed z) {
            apart(x, target.x) > 8 * sideX + 8 || apart(z, target.z) > 8 * sideZ + 8;
 }
 
-}  // namespace
-
-const Unit* flyerAt(const World& world, Cell cell) {
-    const RetailAirOccupancy& air = world.movement.airCells;
-    if (cell.x < 0 || cell.z < 0 || cell.x >= air.width || cell.z >= air.height) return nullptr;
-    const Unit* const flyer = world.unit(air.cells[static_cast<std::size_t>(cell.z * air.width + cell.x)]);
-    return flyer && flyer->type && flyer->alive() && flyer->carrierId == 0 ? flyer : nullptr;
-}
-
+// All but units.
 Contact obstacleAt(const World& world, const Point3& at, Fixed& climb, const Weapon& weapon) {
     const Terrain& terrain = world.terrain;
     const Cell cell = cellAt(at[0], at[2]);
@@ -51,6 +43,15 @@ Contact obstacleAt(const World& world, const Point3& at, Fixed& climb, const Wea
     if (!weapon.has(WeaponFlag::GroundBounce)) return Contact::Hit;
     climb = Fixed::fromRaw(-(climb.raw() >> 2));
     return Contact::Nothing;
+}
+
+}  // namespace
+
+const Unit* flyerAt(const World& world, Cell cell) {
+    const RetailAirOccupancy& air = world.movement.airCells;
+    if (cell.x < 0 || cell.z < 0 || cell.x >= air.width || cell.z >= air.height) return nullptr;
+    const Unit* const flyer = world.unit(air.cells[static_cast<std::size_t>(cell.z * air.width + cell.x)]);
+    return flyer && flyer->type && flyer->alive() && flyer->carrierId == 0 ? flyer : nullptr;
 }
 
 Collision collisionAt(const World& world, const Point3& at, Fixed& climb, const Weapon& weapon,

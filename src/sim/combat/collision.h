@@ -25,9 +25,6 @@ struct Collision {
 Collision collisionAt(const World& world, const Point3& at, Fixed& climb, const Weapon& weapon,
                       std::int32_t ownerPlayer);
 
-// The same without units.
-Contact obstacleAt(const World& world, const Point3& at, Fixed& climb, const Weapon& weapon);
-
 const Unit* flyerAt(const World& world, Cell cell);  // who holds that cell of the air
 
 // In whole map units, squared.

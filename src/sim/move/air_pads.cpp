@@ -199,6 +199,23 @@ void repair(World& world, Unit& flyer, Unit& pad) {
     mission.wakeTick = world.clock.tick + 1;
 }
 
+std::int32_t airPadPick(World& world, const Unit& flyer) {
+    constexpr std::int64_t reach = 3840;
+    const auto& padsOf = world.movement.airPads;
+    const auto player = static_cast<std::size_t>(flyer.owner);
+    if (player >= padsOf.size()) return 0;
+    std::vector<std::int32_t> inReach;
+    for (const std::int32_t id : padsOf[player]) {
+        const Unit* const pad = world.unit(id);
+        if (isWorkingPad(world, pad) && pad->owner == flyer.owner &&
+            distanceSq(flyer.x, flyer.z, pad->x, pad->z) <= reach * reach)
+            inReach.push_back(id);
+    }
+    if (inReach.empty()) return 0;
+    const std::int32_t pick = world.gameRand(static_cast<std::int32_t>(inReach.size()));
+    return inReach[static_cast<std::size_t>(pick)];
+}
+
 }  // namespace
 
 bool landOnAirBase(World& world, std::int32_t id, std::int32_t baseId, bool append) {
@@ -218,23 +235,6 @@ bool airRepairNow(World& world, std::int32_t id) {
     const std::int32_t pad = airPadPick(world, *flyer);
     if (pad != 0) pushAirPadLanding(world, *flyer, pad);
     return pad != 0;
-}
-
-std::int32_t airPadPick(World& world, const Unit& flyer) {
-    constexpr std::int64_t reach = 3840;
-    const auto& padsOf = world.movement.airPads;
-    const auto player = static_cast<std::size_t>(flyer.owner);
-    if (player >= padsOf.size()) return 0;
-    std::vector<std::int32_t> inReach;
-    for (const std::int32_t id : padsOf[player]) {
-        const Unit* const pad = world.unit(id);
-        if (isWorkingPad(world, pad) && pad->owner == flyer.owner &&
-            distanceSq(flyer.x, flyer.z, pad->x, pad->z) <= reach * reach)
-            inReach.push_back(id);
-    }
-    if (inReach.empty()) return 0;
-    const std::int32_t pick = world.gameRand(static_cast<std::int32_t>(inReach.size()));
-    return inReach[static_cast<std::size_t>(pick)];
 }
 
 std::int32_t airPadDetour(World& world, const Unit& flyer) {

@@ -14,8 +14,7 @@ namespace pads {
 bool landOnAirBase(World& world, std::int32_t id, std::int32_t baseId, bool append);
 bool airRepairNow(World& world, std::int32_t id);
 
-std::int32_t airPadPick(World& world, const Unit& flyer);    // one of the player's pads in reach, or 0
-std::int32_t airPadDetour(World& world, const Unit& flyer);  // the same, but only for a damaged flyer
+std::int32_t airPadDetour(World& world, const Unit& flyer);  // a pad in reach if it is damaged, or 0
 void pushAirPadLanding(World& world, Unit& flyer, std::int32_t padId);  // before all that it has to do
 
 // The passes of a unit's turn.

@@ -29,8 +29,7 @@ void leanInTurn(const World& world, Unit& unit, const RetailFlightVector& veloci
 
 bool accepts(const RetailFlightGoal& goal, const RetailFlightVector& position);
 RetailFlightVector positionOf(const Unit& unit);
-std::int32_t flightGround(const World& world, const Unit& unit);    // that it must clear, map units
-std::int32_t cruiseAltitude(const World& world, const Unit& unit);  // over that ground
+std::int32_t cruiseAltitude(const World& world, const Unit& unit);  // over the ground that it must clear
 Fixed nearHeight(std::int32_t altitude);                            // the same for a flyer near its goal
 
 // The point so many map units back along the heading. With the direction from a target to the unit that is

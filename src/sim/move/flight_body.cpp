@@ -82,6 +82,15 @@ Fixed climb(const Unit& unit, Fixed above, Fixed awayX, Fixed awayZ) {
         static_cast<std::int32_t>(std::min<std::int64_t>(std::int64_t{rate} * (steep ? 2 : 1), above.raw())));
 }
 
+std::int32_t flightGround(const World& world, const Unit& unit) {
+    const Terrain& terrain = world.terrain;
+    if (terrain.flightHeights.empty()) return 0;
+    const std::int32_t columns = (terrain.mapWidth + 7) / 8, rows = (terrain.mapHeight + 7) / 8;
+    const std::int32_t x = std::clamp(unit.flight.flightBlockX, 0, columns - 1),
+                       z = std::clamp(unit.flight.flightBlockZ, 0, rows - 1);
+    return terrain.flightHeights[static_cast<std::size_t>(z * columns + x)];
+}
+
 }  // namespace
 
 RetailFlightVector positionOf(const Unit& unit) { return {unit.x, unit.flightHeight, unit.z}; }
@@ -92,15 +101,6 @@ bool accepts(const RetailFlightGoal& goal, const RetailFlightVector& at) {
     if (away > 0.5) return false;
     return !(goal.flags & RetailFlightGoal::ExactHeight) ||
            std::abs(std::int64_t{at.height.raw()} - goal.y.raw()) <= 65536;
-}
-
-std::int32_t flightGround(const World& world, const Unit& unit) {
-    const Terrain& terrain = world.terrain;
-    if (terrain.flightHeights.empty()) return 0;
-    const std::int32_t columns = (terrain.mapWidth + 7) / 8, rows = (terrain.mapHeight + 7) / 8;
-    const std::int32_t x = std::clamp(unit.flight.flightBlockX, 0, columns - 1),
-                       z = std::clamp(unit.flight.flightBlockZ, 0, rows - 1);
-    return terrain.flightHeights[static_cast<std::size_t>(z * columns + x)];
 }
 
 std::int32_t cruiseAltitude(const World& world, const Unit& unit) {

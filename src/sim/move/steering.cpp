@@ -7,6 +7,7 @@
 #include "sim/planes/terrain.h"
 #include "sim/types/unit_type.h"
 #include "sim/world/unit_scripts.h"
+#include "sim/world/units.h"
 #include "sim/world/world.h"
 
 #include <algorithm>
@@ -58,11 +59,23 @@ std::int64_t slopeFactor(std::int16_t pitch) {
     return steps < 4 ? (0x640000 - steps * 0x190000) / 100 : (0x280000 - steps * 0x50000) / 100;
 }
 
+Fixed retailUnderwaterCap(const World& world, const Unit& unit, Fixed speed) {
+    if (world.rules.pathfindingMode == PathfindingMode::Rirozo || unit.type->canHover || unit.type->floater ||
+        world.terrain.heights.empty())
+        return speed;
+    const bool wades = groundHeightAt(world.terrain, unit.x, unit.z) < world.terrain.seaLevel;
+    return wades ? Fixed::fromRaw(speed.raw() / 2) : speed;
+}
+
 Fixed speedLimit(const World& world, const Unit& unit, std::int64_t base) {
     if (unit.motion.speedStep == 1) base = base * 0xAAC0 >> 16;
     if (unit.motion.speedStep == 2) base = base * 0x553F >> 16;
     const auto limit = static_cast<std::int32_t>(base * slopeFactor(unit.motion.pitch) >> 16);
-    return ground::retailUnderwaterCap(world, unit, Fixed::fromRaw(limit));
+    return retailUnderwaterCap(world, unit, Fixed::fromRaw(limit));
+}
+
+Fixed groundTerrainMultiplier(const World& world, const Unit& unit) {
+    return world.rules.pathfindingMode == PathfindingMode::Retail ? Fixed::fromInt(1) : terrainFactor(unit);
 }
 
 }  // namespace
@@ -105,21 +118,6 @@ void updateGroundTerrainFlags(const World& world, Unit& unit) {
     const bool water = unit.groundHeight.floorInt() < terrain.seaLevel;
     unit.motion.terrainFlags =
         static_cast<std::uint16_t>((road ? TerrainFlag::OnRoad : 0) | (water ? TerrainFlag::BelowSea : 0));
-}
-
-Fixed groundTerrainMultiplier(const World& world, const Unit& unit) {
-    if (world.rules.pathfindingMode == PathfindingMode::Retail) return Fixed::fromInt(1);
-    if (unit.motion.terrainFlags & TerrainFlag::OnRoad) return unit.type->roadMultiplier;
-    if (unit.motion.terrainFlags & TerrainFlag::BelowSea) return unit.type->waterMultiplier;
-    return Fixed::fromInt(1);
-}
-
-Fixed retailUnderwaterCap(const World& world, const Unit& unit, Fixed speed) {
-    if (world.rules.pathfindingMode == PathfindingMode::Rirozo || unit.type->canHover || unit.type->floater ||
-        world.terrain.heights.empty())
-        return speed;
-    const bool wades = groundHeightAt(world.terrain, unit.x, unit.z) < world.terrain.seaLevel;
-    return wades ? Fixed::fromRaw(speed.raw() / 2) : speed;
 }
 
 GroundStep steerGround(World& world, Unit& unit, RetailSteeringPoint segmentStart,

@@ -37,8 +37,6 @@ void brakeGround(World& world, Unit& unit, std::optional<Bam> face = {});
 void commitGroundStep(World& world, Unit& unit, GroundStep step, bool checkCorners);
 
 void updateGroundTerrainFlags(const World& world, Unit& unit);
-Fixed groundTerrainMultiplier(const World& world, const Unit& unit);
-Fixed retailUnderwaterCap(const World& world, const Unit& unit, Fixed speed);
 
 }  // namespace ground
 }  // namespace vh::sim

@@ -17,7 +17,7 @@
 namespace vh::sim::orders {
 namespace {
 
-constexpr std::uint32_t patrolPoint = 0x1000412, patrolOut = 0x1004412;
+constexpr std::uint32_t patrolOut = 0x1004412;
 
 Unit* taker(World& world, std::int32_t id) {
     Unit* unit = world.unit(id);
@@ -249,7 +249,7 @@ void patrolTo(World& world, std::int32_t id, float x, float z, bool append,
     eachFrom(*unit, before, [&](Order& o) {
         o.fight = o.patrol = true;
         o.flightMove = false;
-        if (unit->type->canFly) o.missionFlags = patrolPoint;
+        if (unit->type->canFly) o.missionFlags = mission_flag::flyingPatrolPoint;
     });
 }
 
@@ -289,7 +289,7 @@ void patrol(World& world, std::int32_t id, float x, float z) {
         Order back = out;
         back.x = unit->x;
         back.z = unit->z;
-        back.missionFlags = patrolPoint;
+        back.missionFlags = mission_flag::flyingPatrolPoint;
         unit->orders.push_back(std::move(out));
         unit->orders.push_back(std::move(back));
         return;

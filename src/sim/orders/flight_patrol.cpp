@@ -24,7 +24,6 @@ using namespace mission_event;
 
 // Bits of a mission's flag word.
 constexpr std::uint32_t hasStart = 0x4000;  // the queue holds the place where the patrol began
-constexpr std::uint32_t patrolPoint = 0x1000412;
 
 // What a stage means for the queue.
 enum class Next { Stay, Restart, Advance, LegDone, PointDone, GiveUp };
@@ -175,7 +174,7 @@ class FlightPatrol {
             start.patrol = true;
             start.convoyId = front().convoyId;
             start.commandId = front().commandId;
-            start.missionFlags = patrolPoint;
+            start.missionFlags = mission_flag::flyingPatrolPoint;
             unit.orders.push_back(std::move(start));
         }
         front().missionFlags |= hasStart;

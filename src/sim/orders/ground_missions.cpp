@@ -27,7 +27,7 @@ constexpr std::uint32_t wayEvents = wayOver | goalUnreachable;
 
 // Bits of a mission's flag word.
 constexpr std::uint32_t mayPause = 0x8000000;
-constexpr std::uint32_t keepsRoute = 0x800000, keepsRouteOnce = 0x400000, restartsRoute = 0x10000000;
+constexpr std::uint32_t keepsRouteOnce = 0x400000, restartsRoute = 0x10000000;
 
 // One unit's mission while it runs: a stage may hand over to the next within the tick.
 class GroundMission {
@@ -304,7 +304,7 @@ class GroundMission {
 
         if (isNearlyThere(order)) {
             order.halted = false;
-        } else if (flags & keepsRoute) {
+        } else if (flags & mission_flag::keepsRoute) {
             order.halted = true;
         } else if ((flags & (keepsRouteOnce | restartsRoute)) && !(stood && (flags & restartsRoute))) {
             order.halted = true;

@@ -38,6 +38,11 @@ bool isAtRing(Cell at, Cell centre, std::int64_t mostCellsSq, std::int32_t inner
     return away <= mostCellsSq && away >= inner * inner;
 }
 
+bool retailGroundUnitMission(const Unit& unit, const Order& o) {
+    return unit.type && !unit.type->canFly && unit.type->maxVelocity > Fixed() && o.targetId != 0 &&
+           !o.load && o.scriptedIndex == 0 && !o.waitAttack && o.repairTarget == 0 && !o.buildType;
+}
+
 }  // namespace
 
 Dispatch takeEvents(Unit& unit, RetailMissionState& mission, std::uint32_t now) {
@@ -132,11 +137,6 @@ bool plainFlightPatrol(const Unit& unit) {
     const Order& o = unit.orders.front();
     return o.targetId == 0 && !o.buildType && !o.rectGoal && o.reclaimTarget == 0 && o.repairTarget == 0 &&
            (o.flightMove || o.patrol);
-}
-
-bool retailGroundUnitMission(const Unit& unit, const Order& o) {
-    return unit.type && !unit.type->canFly && unit.type->maxVelocity > Fixed() && o.targetId != 0 &&
-           !o.load && o.scriptedIndex == 0 && !o.waitAttack && o.repairTarget == 0 && !o.buildType;
 }
 
 const Order* formationAttack(const std::vector<Order>& orders) {

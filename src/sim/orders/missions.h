@@ -9,6 +9,11 @@ namespace vh::sim {
 
 class World;
 
+// Bits and words of Order::missionFlags that more than one mission knows.
+namespace mission_flag {
+constexpr std::uint32_t keepsRoute = 0x800000, flyingPatrolPoint = 0x1000412;
+}
+
 // What a mission's record takes when its turn comes: nothing while it still waits.
 struct Dispatch {
     bool runs = false;
@@ -37,8 +42,7 @@ bool standsOnRing(const Unit& unit, const RetailRingGoal& ring);
 bool groundMissionAccepts(const Unit& unit, const Order& order);  // near enough to the goal
 
 bool plainFlightPatrol(const Unit& unit);
-bool retailGroundUnitMission(const Unit& unit, const Order& order);  // goes for a target unit
-const Order* formationAttack(const std::vector<Order>& orders);      // the attack behind a formation's leg
+const Order* formationAttack(const std::vector<Order>& orders);  // the attack behind a formation's leg
 
 // The mission words that a unit reports, in the bits of the classic game.
 std::uint32_t retailOrderFlags(const World& world, const Unit& unit, const Order& order);

@@ -14,6 +14,7 @@
 #include <algorithm>
 
 namespace vh::sim::orders {
+namespace {
 
 bool standbyEligible(const Unit& unit) {
     return unit.missions.standbyAllowed && !unit.type->canFly && unit.type->maxVelocity > Fixed() &&
@@ -28,6 +29,8 @@ void beginStandby(Unit& unit) {
     unit.missions.standbyFlags = standingBy;
     unit.missions.standbyActive = true;
 }
+
+}  // namespace
 
 void tickStandby(World& world, Unit& unit) {
     UnitMissions& missions = unit.missions;

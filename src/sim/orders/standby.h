@@ -11,8 +11,6 @@ class World;
 
 namespace orders {
 
-bool standbyEligible(const Unit& unit);
-void beginStandby(Unit& unit);
 void tickStandby(World& world, Unit& unit);      // it waits, and attacks whom it sees
 void tickIdleLanding(World& world, Unit& unit);  // a flyer looks for ground to land on
 

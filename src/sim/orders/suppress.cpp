@@ -17,8 +17,6 @@ namespace {
 
 using namespace mission_event;
 
-constexpr std::uint32_t keepsRoute = 0x800000;
-
 bool drives(const UnitType& type) { return type.mobile && type.maxVelocity > Fixed(); }
 
 // A ground unit's fire at a point, one step after the other.
@@ -112,7 +110,7 @@ class Suppression {
     }
 
     void waitOrYield(Order& order) {
-        order.missionFlags |= keepsRoute;
+        order.missionFlags |= mission_flag::keepsRoute;
         if (&order != &unit.orders.back()) return dropLeg(world, unit);
         order.missionA.stage = 0;
         order.missionA.waitMask |= timer;

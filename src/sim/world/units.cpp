@@ -42,6 +42,11 @@ void drawCharacter(World& world, Unit& unit, std::optional<float> heading) {
     }
 }
 
+// A corpse needs the record of its unit, however long it lies there.
+bool isRetired(const World& world, const Unit& unit) {
+    return unit.deathAge >= retiredAge && !world.combat.corpses.contains(unit.id);
+}
+
 }  // namespace
 
 bool mayOwnAnother(const World& world, int player, std::int32_t besides) {
@@ -103,11 +108,6 @@ std::int32_t spawn(World& world, const UnitType* type, float x, float z, std::op
     const std::int32_t newId = unit.id;
     startUnitScript(world, unit, complete);
     return newId;
-}
-
-// A corpse needs the record of its unit, however long it lies there.
-bool isRetired(const World& world, const Unit& unit) {
-    return unit.deathAge >= retiredAge && !world.combat.corpses.contains(unit.id);
 }
 
 void compact(World& world) {

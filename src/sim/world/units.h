@@ -26,7 +26,6 @@ void takeEntitySlot(World& world, const Unit& unit);                           /
 
 // A dying unit of this age has nothing left to show; one that is given it vanishes without having died.
 constexpr std::int32_t retiredAge = 30000;
-bool isRetired(const World& world, const Unit& unit);
 void compact(World& world);  // drops the records of retired units
 
 // Ids of flyers, structures and each player's units, brought up to date when the roster has changed.
