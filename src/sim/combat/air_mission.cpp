@@ -7,6 +7,7 @@
 #include "sim/orders/entry.h"
 #include "sim/orders/queue.h"
 #include "sim/types/unit_type.h"
+#include "sim/world/units.h"
 #include "sim/world/world.h"
 
 namespace vh::sim::combat {
@@ -45,6 +46,12 @@ void AirMission::dropTargets() {
     setSlotsAuto(world, unit);
 }
 
+RetailFlightVector AirMission::aimPoint(const Unit* target) const {
+    const Order& order = unit.orders.front();
+    if (!target) return {order.spotX, Fixed(), order.spotZ};
+    return {target->x, heightOf(*target), target->z};
+}
+
 void AirMission::aim(const Unit* target) {
     setSlotMode(world, unit, 0, false);
     if (target) {
@@ -66,12 +73,6 @@ bool AirMission::goToPad() {
     pads::pushAirPadLanding(world, unit, pad);
     if (!unit.orders.empty()) flight::flyAirPadGoal(world, unit, front());
     return true;
-}
-
-void AirMission::dropAttack() {
-    if (unit.weapons.scriptTarget != 0) clearScriptWeaponTarget(world, unit);
-    dropLeg(world, unit);
-    unit.lastSearchTick = -1;
 }
 
 void AirMission::giveUpAll() {

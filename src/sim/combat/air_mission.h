@@ -27,11 +27,12 @@ class AirMission {
     // Half way to the target, but from a side that nobody can foresee.
     RetailFlightGoal approach(const RetailFlightVector& target, std::int32_t radius);
 
+    // Without a target they go for the order's point.
+    RetailFlightVector aimPoint(const Unit* target) const;
+    void aim(const Unit* target);  // with the first slot
     void dropTargets();            // all slots choose for themselves again
-    void aim(const Unit* target);  // with the first slot; without a target at the order's point
 
     bool goToPad();  // when it is damaged and there is one; flies the body for this tick
-    void dropAttack();
     void giveUpAll();
 
     World& world;

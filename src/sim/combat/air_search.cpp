@@ -102,15 +102,12 @@ bool seekLostTarget(World& world, Unit& unit, const Unit* lostTarget, bool keepS
     const Order& attack = unit.orders.front();
     if (attack.targetId == 0 || attack.guard || attack.load || attack.seekMark) return false;
 
-    Order search;
-    search.x = attack.spotX;
-    search.z = attack.spotZ;
+    Order search = orderAt(world, attack.spotX, attack.spotZ);
     if (search.x == Fixed() && search.z == Fixed() && lostTarget) {
         search.x = lostTarget->x;
         search.z = lostTarget->z;
     }
-    search.base = search.seekPoint = true;
-    search.issueTick = world.clock.tick;
+    search.seekPoint = true;
     setSlotsAuto(world, unit);
     cancelPath(world, unit);
     unit.lastSearchTick = -1;

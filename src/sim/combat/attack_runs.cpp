@@ -46,12 +46,6 @@ class AttackRun : AirMission {
         return !hovers && order.airSuppress != 0 && order.targetId == 0;
     }
 
-    RetailFlightVector aimPoint() const {
-        const Order& order = unit.orders.front();
-        if (!target) return {order.spotX, Fixed(), order.spotZ};
-        return {target->x, heightOf(*target), target->z};
-    }
-
     Bam awayFrom(const RetailFlightVector& point) const {
         return retailDirection((unit.x - point.x).raw(), (unit.z - point.z).raw());
     }
@@ -66,7 +60,7 @@ class AttackRun : AirMission {
             }
             mission.stage = Attack;
         }
-        const RetailFlightVector aimed = aimPoint();
+        const RetailFlightVector aimed = aimPoint(target);
         switch (mission.stage) {
             case TakeOff:
                 if (!isAircraft()) return false;
@@ -124,10 +118,11 @@ class AttackRun : AirMission {
             order.missionA.waitMask = wayOver | weaponOutOfRange;
             return true;
         }
-        const Bam angle = static_cast<Bam>(awayFrom(aimPoint()) + (state & otherSide ? -0x2000 : 0x2000));
+        const Bam angle =
+            static_cast<Bam>(awayFrom(aimPoint(target)) + (state & otherSide ? -0x2000 : 0x2000));
         state ^= otherSide;
         RetailFlightVector spot =
-            flight::runPoint(aimPoint(), static_cast<Bam>(angle + 0x8000), 2 * reach() / 3);
+            flight::runPoint(aimPoint(target), static_cast<Bam>(angle + 0x8000), 2 * reach() / 3);
         const std::int32_t ground =
             std::max(groundHeightAt(world.terrain, spot.x, spot.z), world.terrain.seaLevel);
         spot.height = flight::nearHeight(ground + unit.type->cruiseAlt);

@@ -1,5 +1,6 @@
 #include "sim/combat/air_attacks.h"
 #include "sim/combat/air_mission.h"
+#include "sim/combat/own_attacks.h"
 #include "sim/combat/slots.h"
 #include "sim/core/trig.h"
 #include "sim/orders/missions.h"
@@ -25,7 +26,7 @@ class BombRun : AirMission {
             const auto [runs, events] = takeEvents(unit, front().missionA, world.clock.tick);
             if (!runs) break;
             if (hasLeftZone()) {
-                dropAttack();
+                endAttack(world, unit);
                 continue;
             }
             if (budget == 0 || !step(events)) {
@@ -59,12 +60,6 @@ class BombRun : AirMission {
                                               Fixed::fromInt(order.zoneZ)) >= radius * radius;
     }
 
-    RetailFlightVector aimPoint() const {
-        const Order& order = unit.orders.front();
-        if (!target) return {order.spotX, Fixed(), order.spotZ};
-        return {target->x, heightOf(*target), target->z};
-    }
-
     void flyStraight(Bam heading, std::int32_t distance, std::int32_t radius) {
         flyTo(flight::passBy(flight::runPoint(flight::positionOf(unit), heading, distance), radius));
         front().strikeMark = false;
@@ -79,7 +74,7 @@ class BombRun : AirMission {
     bool step(std::uint32_t events) {
         constexpr std::int64_t tooNear = 480;
         RetailMissionState& mission = front().missionA;
-        const RetailFlightVector aimed = aimPoint();
+        const RetailFlightVector aimed = aimPoint(target);
         const Bam away = retailDirection((unit.x - aimed.x).raw(), (unit.z - aimed.z).raw());
         switch (mission.stage) {
             case TakeOff:

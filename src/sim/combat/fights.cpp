@@ -25,12 +25,6 @@
 namespace vh::sim::combat {
 namespace {
 
-void giveUp(World& world, Unit& unit) {
-    if (unit.weapons.scriptTarget != 0) clearScriptWeaponTarget(world, unit);
-    dropLeg(world, unit);
-    unit.lastSearchTick = -1;
-}
-
 // How a flyer attacks; None for all that stand on the ground.
 enum class AirStyle { None, Chase, Bombs, Hover, Runs };
 
@@ -58,7 +52,7 @@ class Attack {
         }
         const bool mayFire = unit.type->canFly || takeStand();
         const bool isDone = mayFire && fireSlots();
-        if (isDone) giveUp(world, unit);
+        if (isDone) endAttack(world, unit);
         else if (!unit.orders.empty() && order().targetId == target.id) flyOn();
         return unit.type->canFly || drives;
     }
@@ -69,7 +63,7 @@ class Attack {
     const Order& order() const { return unit.orders.front(); }
 
     bool giveUpAndGo() {
-        giveUp(world, unit);
+        endAttack(world, unit);
         return false;
     }
 
@@ -221,7 +215,7 @@ bool tickAttack(World& world, Unit& unit) {
         return Attack(world, unit, *target).run();
     if (unit.weapons.scriptTarget != 0) clearScriptWeaponTarget(world, unit);
     if (seekLostTarget(world, unit, target, lives)) return true;
-    giveUp(world, unit);
+    endAttack(world, unit);
     return false;
 }
 
@@ -230,7 +224,7 @@ bool tickGuard(World& world, Unit& unit) {
     const Unit* const ward = world.unit(unit.orders.front().targetId);
     if (!ward || !ward->alive()) {
         if (orders::seekLostWard(world, unit)) return true;
-        giveUp(world, unit);
+        endAttack(world, unit);
         return false;
     }
     Order& current = currentOf(unit);

@@ -1,5 +1,6 @@
 #include "sim/combat/own_attacks.h"
 
+#include "sim/combat/firing.h"
 #include "sim/combat/ranges.h"
 #include "sim/combat/slots.h"
 #include "sim/combat/targets.h"
@@ -135,6 +136,12 @@ void guardSlotRetarget(World& world, Unit& unit, const Unit& attacker) {
                            !isBadTarget(*unit.type, slot, *target->type);
         if (!keeps) setSlotTarget(unit, slot, attacker.id);
     }
+}
+
+void endAttack(World& world, Unit& unit) {
+    if (unit.weapons.scriptTarget != 0) clearScriptWeaponTarget(world, unit);
+    dropLeg(world, unit);
+    unit.lastSearchTick = -1;
 }
 
 bool dgun(World& world, std::int32_t id, std::int32_t targetId, bool append, float x, float z) {
