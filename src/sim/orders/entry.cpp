@@ -56,7 +56,7 @@ void beginAgain(World& world, Order& o) {
     if (o.load) {
         o.missionB = {};
         o.missionBFlags = 0;
-        o.approachTries = o.attachPiece = o.dropTries = o.goalMode = 0;
+        o.approachTries = o.attachPiece = o.goalMode = 0;
     }
     o.flightGoal.reset();
     o.goalArea.reset();

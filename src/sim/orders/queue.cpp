@@ -127,7 +127,6 @@ void replaceLeg(Unit& unit, const std::vector<Order>& legs) {
         next.convoyId = whole.convoyId;
         next.commandId = whole.commandId;
         next.autoAttack = whole.autoAttack;
-        next.unloadDone = whole.unloadDone;
         next.transportHold = whole.transportHold;
         next.zoneAttack = whole.zoneAttack;
         next.zoneRadius = whole.zoneRadius;

@@ -58,7 +58,7 @@ void fields(auto& visit, Is<ScriptedOrder> auto& s) {
 }
 void fields(auto& visit, Is<RetailGroundPoint> auto& p) { visit(p.x, p.z); }
 
-static_assert(listed<Order, 448>);
+static_assert(listed<Order, 384>);
 void fields(auto& visit, Is<Order> auto& o) {
     visit(o.x, o.z, o.targetId, o.base, o.issueTick, o.convoyId, o.commandId, o.moveGoalX, o.moveGoalZ);
     visit(o.load, o.unload, o.fight, o.patrol, o.guard, o.dgun, o.autoAttack, o.flightMove, o.groundMission);
@@ -73,9 +73,8 @@ void fields(auto& visit, Is<Order> auto& o) {
     visit(o.leashMode, o.leashSaved, o.postX, o.postZ, o.zoneAttack, o.zoneRadius, o.zoneX, o.zoneZ);
     visit(o.approaching, o.settleStamp, o.slotsArranged, o.suppressSlot, o.suppressReach, o.spotX, o.spotZ);
     visit(o.strikeMark, o.seekMark, o.seekPoint, o.seekWard, o.strafeState, o.circleAngle, o.airRecord);
-    visit(o.pickupLeg, o.groundDrop, o.unloadDone, o.transportHold, o.goalMode, o.dropTries, o.approachTries);
-    visit(o.attachPiece, o.dropOffsetX, o.dropOffsetZ, o.attachOffset, o.dropHeading, o.dropCargo,
-          o.padLanding);
+    visit(o.pickupLeg, o.groundDrop, o.transportHold, o.goalMode, o.approachTries);
+    visit(o.attachPiece, o.attachOffset, o.dropCargo, o.padLanding);
     visit(o.padId, o.stationState, o.stationWatchX, o.stationWatchZ, o.stationWatchTick);
     visit(o.buildType, o.siteX, o.siteZ, o.buildResume, o.siteRetries, o.siteNextTick, o.repairTarget);
     visit(o.helpTarget, o.workTarget, o.reclaimTarget, o.reclaimProgress, o.reclaimFacing, o.approachRetries);

@@ -81,12 +81,11 @@ struct alignas(64) Order {
     Owned<AirRecord> airRecord;
 
     // Transport, air pad and flight station
-    bool pickupLeg = false, groundDrop = false, unloadDone = false, transportHold = false;
+    bool pickupLeg = false, groundDrop = false, transportHold = false;
     std::int32_t goalMode = 0;  // 0 drops the flight goal on arrival; for pads the point it follows
-    std::int32_t dropTries = 0, approachTries = 0;
+    std::int32_t approachTries = 0;
     std::int32_t attachPiece = 0;
-    Fixed dropOffsetX, dropOffsetZ, attachOffset;
-    Bam dropHeading = 0;
+    Fixed attachOffset;
     std::int32_t dropCargo = 0;
     std::uint8_t padLanding = 0;  // 1 landing trip, 2 held for repair
     std::int32_t padId = 0;
