@@ -127,6 +127,22 @@ CodeRange createHold(const File& file) {
     return {};
 }
 
+// Most scripts that are asked for a piece write one number into their first argument and do nothing else.
+// Battles ask them thousands of times a tick.
+std::optional<std::int32_t> fixedAnswer(const File& file, const Script& script) {
+    const std::vector<Instruction> code = instructionsOf(file, bodyAt(file, script.code));
+    std::int32_t answer = 0;
+    std::size_t at = 0;
+    while (at < code.size() && code[at].code == Opcode::CreateLocal) ++at;
+    for (; at + 1 < code.size() && code[at].code == Opcode::PushConst; at += 2) {
+        const Instruction& use = code[at + 1];
+        if (use.code == Opcode::Return) return answer;
+        if (use.code != Opcode::PopLocal || use.operand != 0) return {};
+        answer = static_cast<std::int32_t>(code[at].operand);
+    }
+    return {};
+}
+
 namespace {
 
 bool isGait(std::string_view script) {

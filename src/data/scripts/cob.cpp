@@ -97,10 +97,11 @@ File load(ByteView bytes, std::string_view name) {
     for (std::size_t i = 0; i < codeWords; ++i) file.code[i] = u32At(bytes, codeOffset + 4 * i);
     Names names(bytes, name);
     for (std::uint64_t i = 0; i < scriptCount; ++i)
-        file.scripts.push_back({names.at(scriptNames + 4 * i), u32At(bytes, scriptCode + 4 * i)});
+        file.scripts.push_back({names.at(scriptNames + 4 * i), u32At(bytes, scriptCode + 4 * i), {}});
     file.pieces = names.table(pieceNames, pieceCount);
     file.sounds = loadSounds(bytes, version, names);
     file.createHold = createHold(file);
+    for (Script& script : file.scripts) script.fixedAnswer = fixedAnswer(file, script);
     return file;
 }
 

@@ -5,6 +5,7 @@
 
 #include <cstdint>
 #include <filesystem>
+#include <optional>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -13,7 +14,8 @@ namespace vh::cob {
 
 struct Script {
     std::string name;
-    std::uint32_t code = 0;  // word index of its first instruction; unchecked
+    std::uint32_t code = 0;                   // word index of its first instruction; unchecked
+    std::optional<std::int32_t> fixedAnswer;  // see below
 };
 
 struct CodeRange {
@@ -47,6 +49,7 @@ std::uint64_t scriptFaults();
 // What a script tells without being run.
 std::vector<std::uint8_t> explosionReachability(const File& file);
 CodeRange createHold(const File& file);
+std::optional<std::int32_t> fixedAnswer(const File& file, const Script& script);
 std::vector<std::uint8_t> gaitCode(const File& file);
 std::int32_t transportBoomReach(const File& file);   // 0 = none
 std::int32_t queryTransportPiece(const File& file);  // -1 = none

@@ -73,6 +73,7 @@ class RetailScriptState {
     void fault(const File& file, int slot, std::string_view message);  // ends the thread and reports it
     void rest();  // sets `quietUntil` after a tick's threads
     bool anyThreadIn(CodeRange range) const;
+    bool hasFreeSlot() const { return (liveMask | busyMask) != (1U << kThreadSlots) - 1; }
 
     std::span<ScriptThread, kThreadSlots> threads() {
         return std::span<ScriptThread, kThreadSlots>(at<ScriptThread>(0), kThreadSlots);

@@ -34,6 +34,7 @@ std::int16_t retailBallisticPitchFromVelocity(const Point3& velocity);
 // that have a launch kind, the second for those without.
 std::optional<std::int16_t> vhBallisticPitch(const World& world, const Point3& from, const Point3& to,
                                              const Weapon& weapon);
+bool vhArcReaches(const World& world, const Point3& from, const Point3& to, const Weapon& weapon);  // has one
 std::optional<std::int16_t> retailBallisticPitch(const World& world, const Point3& from, const Point3& to,
                                                  const Weapon& weapon);
 

@@ -18,7 +18,40 @@ Fixed scaled(std::int32_t tableValue, Fixed length) {
     return Fixed::fromRaw(saturate32((std::int64_t{length.raw()} * tableValue + 4096) >> 13));
 }
 
-double arcCosine(double cosine) { return detmath::atan(std::sqrt((1.0 - cosine) * (1.0 + cosine)) / cosine); }
+// Whether the gun may be raised to the angle with this tangent. An arc tangent costs as much as the rest of
+// the arc, and is only needed within a hair's breadth of a limit: it lies between t - t^3 / 3 and t.
+bool mayRaise(const Weapon& weapon, double tangent) {
+    constexpr double doubt = 1e-9;
+    const double least = weapon.minBarrelAngle;
+    if (tangent > 1 + doubt || tangent < least - doubt) return false;
+    if (tangent < 1 - doubt && tangent - tangent * tangent * tangent / 3 > least + doubt) return true;
+    const double pitch = detmath::atan(tangent);
+    return pitch > least && pitch <= steepest;
+}
+
+// The tangent of the pitch that brings a shell to its target.
+std::optional<double> arcTangent(const World& world, const Point3& from, const Point3& to,
+                                 const Weapon& weapon) {
+    const double dx = (from[0] - to[0]).raw(), dy = (from[1] - to[1]).raw(), dz = (from[2] - to[2]).raw();
+    const double speed = weapon.weaponVelocity.raw(), gravity = world.rules.gravityPerTick;
+    const double levelSq = dx * dx + dz * dz, lengthSq = levelSq + dy * dy;
+
+    // Both arcs, as the squares of their level speeds.
+    const double power = gravity * dy + speed * speed;
+    const double root = levelSq * std::sqrt(power * power - gravity * gravity * lengthSq);
+    const double flat = (levelSq * power + root) / (2 * lengthSq);
+    const double high = (levelSq * power - root) / (2 * lengthSq);
+
+    // Worked out from a cosine, which has no sign, so no gun points down: shells for a target close below fly
+    // over it, and the unit looks for another place.
+    for (const double levelSpeedSq : {flat, high}) {
+        if (!(levelSpeedSq > 0)) return {};
+        const double cosine = std::min(std::sqrt(levelSpeedSq) / speed, 1.0);
+        const double tangent = std::sqrt((1.0 - cosine) * (1.0 + cosine)) / cosine;
+        if (mayRaise(weapon, tangent)) return tangent;
+    }
+    return {};
+}
 
 }  // namespace
 
@@ -48,25 +81,13 @@ std::int16_t retailBallisticPitchFromVelocity(const Point3& velocity) {
 
 std::optional<std::int16_t> vhBallisticPitch(const World& world, const Point3& from, const Point3& to,
                                              const Weapon& weapon) {
-    const double dx = (from[0] - to[0]).raw(), dy = (from[1] - to[1]).raw(), dz = (from[2] - to[2]).raw();
-    const double speed = weapon.weaponVelocity.raw(), gravity = world.rules.gravityPerTick;
-    const double levelSq = dx * dx + dz * dz, lengthSq = levelSq + dy * dy;
+    const std::optional<double> tangent = arcTangent(world, from, to, weapon);
+    if (!tangent) return {};
+    return static_cast<std::int16_t>(toInt32(detmath::atan(*tangent) * bamsPerRadian));
+}
 
-    // Both arcs, as the squares of their level speeds.
-    const double power = gravity * dy + speed * speed;
-    const double root = levelSq * std::sqrt(power * power - gravity * gravity * lengthSq);
-    const double flat = (levelSq * power + root) / (2 * lengthSq);
-    const double high = (levelSq * power - root) / (2 * lengthSq);
-
-    // An arc cosine has no sign, so no gun points down: shells for a target close below fly over it, and the
-    // unit looks for another place.
-    for (const double levelSpeedSq : {flat, high}) {
-        if (!(levelSpeedSq > 0)) return {};
-        const double pitch = arcCosine(std::min(std::sqrt(levelSpeedSq) / speed, 1.0));
-        if (pitch > static_cast<double>(weapon.minBarrelAngle) && pitch <= steepest)
-            return static_cast<std::int16_t>(toInt32(pitch * bamsPerRadian));
-    }
-    return {};
+bool vhArcReaches(const World& world, const Point3& from, const Point3& to, const Weapon& weapon) {
+    return arcTangent(world, from, to, weapon).has_value();
 }
 
 std::optional<std::int16_t> retailBallisticPitch(const World& world, const Point3& from, const Point3& to,

@@ -20,7 +20,10 @@
 #include "sim/world/world.h"
 
 #include <algorithm>
+#include <array>
 #include <cstdlib>
+#include <optional>
+#include <utility>
 
 namespace vh::sim::combat {
 namespace {
@@ -74,12 +77,20 @@ class Attack {
                dx * dx + dz * dz >= std::int64_t{o.zoneRadius} * o.zoneRadius;
     }
 
+    // Asked again and again, also after the unit has come to a halt.
+    bool reaches(int slot) const {
+        const Point3 place{unit.x, heightOf(unit), unit.z};
+        if (std::exchange(reachFrom, place) != place) inReach = {};
+        std::optional<bool>& known = inReach[static_cast<std::size_t>(slot)];
+        if (!known) known = slotInRange(world, unit, target, slot);
+        return *known;
+    }
+
     // Attack runs want to know that a weapon did not reach.
     void noteReach() {
         for (int slot = 0; slot < slots; ++slot)
             if ((unit.weapons.slotAuto >> slot & 1) == 0 &&
-                unit.weapons.slotTarget[static_cast<std::size_t>(slot)] == target.id &&
-                !slotInRange(world, unit, target, slot))
+                unit.weapons.slotTarget[static_cast<std::size_t>(slot)] == target.id && !reaches(slot))
                 noteSlotOutOfRange(unit, slot);
     }
 
@@ -88,7 +99,7 @@ class Attack {
         const bool mayMove = drives && (unit.standing.moveOrder != move_order::holds || !order().autoAttack ||
                                         order().zoneAttack);
         const Stand otherwise = mayMove ? Stand::TooFar : Stand::Hopeless;
-        if (!slotInRange(world, unit, target, chief)) return otherwise;
+        if (!reaches(chief)) return otherwise;
         if (shotBlockedHere(unit, target)) {
             if (!mayMove && !(drives && movementQueued(unit))) return Stand::Hopeless;
             if (repositionForShot(world, unit, target, chief)) return Stand::OnTheWay;
@@ -157,14 +168,14 @@ class Attack {
             (style == AirStyle::Bombs && unit.weapons.slotTarget[index] != target.id) ||
             (weapon.has(WeaponFlag::ToAirWeapon) && target.flightState != 2))
             return false;
-        return slotInRange(world, unit, target, slot) && !aimPointSubmerged(world, weapon, target) &&
+        return reaches(slot) && !aimPointSubmerged(world, weapon, target) &&
                (!needsClearLine(*unit.type, weapon, *target.type) || hasClearLine());
     }
 
     // True when the order asked for a single shot, and this was it.
     bool fireSlots() {
         for (int slot = 0; slot < slots; ++slot) {
-            if (!canFire(slot)) continue;
+            if ((!byCommand && isLoading(unit, slot)) || !canFire(slot)) continue;
             if (!tickScriptWeapon(world, unit, {.unit = &target}, slot, false)) fireAtOnce(slot);
             if (byCommand && (unit.weapons.firedMask >> slot & 1) != 0) return true;
         }
@@ -204,6 +215,8 @@ class Attack {
     const bool byCommand = order().dgun;  // with the commander's gun
     const AirStyle style = airStyle(*unit.type, target);
     mutable std::optional<bool> clearLine;  // asked for at most once
+    mutable std::array<std::optional<bool>, weaponSlots> inReach;
+    mutable Point3 reachFrom{};
 };
 
 bool tickAttack(World& world, Unit& unit) {

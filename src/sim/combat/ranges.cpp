@@ -27,7 +27,7 @@ bool within(const Point3& from, const Point3& to, std::int64_t range) {
 // A range of 0 is none at all for weapons that need no aiming.
 bool arcReaches(const World& world, const Point3& from, const Point3& to, const Weapon& weapon) {
     if (weapon.launchKind != 0)
-        return within(from, to, weapon.range) && vhBallisticPitch(world, from, to, weapon).has_value();
+        return within(from, to, weapon.range) && vhArcReaches(world, from, to, weapon);
     return (weapon.range == 0 || within(from, to, weapon.range)) &&
            retailBallisticPitch(world, from, to, weapon).has_value();
 }
@@ -58,7 +58,7 @@ bool vhWeaponReach(const World& world, const Unit& shooter, const Unit& target, 
     if (isSubmerged(world, shooter) || isSubmerged(world, target)) return false;
     if (weapon.has(WeaponFlag::ToAirWeapon) && target.flightState != 2) return false;
     if (!weapon.has(WeaponFlag::Ballistic)) return true;
-    return vhBallisticPitch(world, from, to, weapon) &&
+    return vhArcReaches(world, from, to, weapon) &&
            (weapon.launchKind != 0 || slotInRange(world, shooter, target, slot));
 }
 
@@ -66,7 +66,7 @@ bool vhRangeGate(const World& world, const Unit& shooter, const Point3& point, c
     const Point3 from = placeOf(shooter);
     return within(from, point, weapon.range) &&
            (weapon.has(WeaponFlag::WaterWeapon) || !isSubmerged(world, shooter)) &&
-           (!weapon.has(WeaponFlag::Ballistic) || vhBallisticPitch(world, from, point, weapon));
+           (!weapon.has(WeaponFlag::Ballistic) || vhArcReaches(world, from, point, weapon));
 }
 
 bool slotReachesPoint(const World& world, const Unit& shooter, const Point3& point, int slot) {

@@ -13,6 +13,7 @@
 #include "sim/world/world.h"
 
 #include <algorithm>
+#include <optional>
 
 namespace vh::sim {
 namespace {
@@ -175,14 +176,11 @@ using Vm = cob::RetailVm<ScriptHost>;
 
 // Runs `function` on a copy of the unit's script. One copy for each thread, because a copy keeps the memory
 // of the last one when they are of a size.
-bool askCopy(const UnitScript& script, std::string_view function, std::array<std::int32_t, 4>& answer) {
-    if (!script) return false;
-    const int index = script.file->scriptIndex(function);
-    if (index < 0) return false;
+bool askCopy(const UnitScript& script, int function, std::array<std::int32_t, 4>& answer) {
     thread_local cob::RetailScriptState copy;
     copy = script.machine;
     cob::QuietHost nobody;
-    return cob::RetailVm(*script.file, copy, nobody).query(index, answer);
+    return cob::RetailVm(*script.file, copy, nobody).query(function, answer);
 }
 
 // Starts a thread of this kind and lets it run until it first waits.
@@ -290,13 +288,21 @@ void notifyFlightOccupancy(World& world, Unit& unit) {
 }
 
 std::int32_t queryUnitScript(const World& world, const Unit& unit, std::string_view function) {
+    const UnitScript& script = scriptOf(world, unit);
+    const int index = script ? script.file->scriptIndex(function) : -1;
+    if (index < 0) return -1;
+    const std::optional<std::int32_t>& fixed =
+        script.file->scripts[static_cast<std::size_t>(index)].fixedAnswer;
+    if (fixed && script.machine.hasFreeSlot()) return *fixed;
     std::array<std::int32_t, 4> answer{};
-    return askCopy(scriptOf(world, unit), function, answer) ? answer[0] : -1;
+    return askCopy(script, index, answer) ? answer[0] : -1;
 }
 
 std::array<std::int32_t, 4> queryLandingPads(const World& world, const Unit& pad) {
     std::array<std::int32_t, 4> pieces{-1, -1, -1, -1};
-    if (!askCopy(scriptOf(world, pad), "QueryLandingPad", pieces)) pieces.fill(-1);
+    const UnitScript& script = scriptOf(world, pad);
+    const int index = script ? script.file->scriptIndex("QueryLandingPad") : -1;
+    if (index < 0 || !askCopy(script, index, pieces)) pieces.fill(-1);
     return pieces;
 }
 

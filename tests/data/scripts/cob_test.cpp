@@ -112,6 +112,24 @@ TEST(CobAnalyses, HoldActivationWhileCreateBuilds) {
     }
 }
 
+TEST(CobAnalyses, KnowWhatScriptsAlwaysAnswer) {
+    const struct {
+        const char* what;
+        test::Code code;
+        std::optional<std::int32_t> answer;
+    } cases[] = {
+        {"names a piece", {CreateLocal, PushConst, 7, PopLocal, 0, PushConst, 0, Return}, 7},
+        {"leaves its argument alone", {PushConst, 1, Return}, 0},
+        {"writes another one", {PushConst, 7, PopLocal, 1, PushConst, 0, Return}, {}},
+        {"changes barrels", {PushStatic, 0, PopLocal, 0, PushConst, 0, Return}, {}},
+        {"never returns", {PushConst, 7, PopLocal, 0, Jump, 0}, {}},
+    };
+    for (const auto& one : cases) {
+        const File file = ScriptSource{.scripts = {{"SweetSpot", one.code}}}.load();
+        EXPECT_EQ(file.scripts[0].fixedAnswer, one.answer) << one.what;
+    }
+}
+
 TEST(CobAnalyses, FindWhereExplosionCanStillCome) {
     const File file = ScriptSource{.scripts = {{"Dying", {PushConst, 1, Explode, 0, Jump, 0}},
                                                {"Still", {PushConst, 1, PopStack, Return}},
