@@ -1,3 +1,4 @@
+#include "bench/vhbench/battle.h"
 #include "bench/vhbench/march.h"
 #include "bench/vhbench/set_up.h"
 
@@ -12,12 +13,14 @@ using namespace vh::bench;
 namespace {
 
 constexpr const char* usage =
-    "usage: vhbench march [--units <number>] [--ticks <number>] [--workers <number>]\n"
+    "usage: vhbench march|battle [--units <number>] [--ticks <number>] [--workers <number>]\n"
     "\n"
     "Measures how long the ticks of a large match take. The last line names the state in which it ends: it\n"
     "depends on units and ticks alone, not on workers or the machine.\n"
     "\n"
     "  march                ten armies of tanks that all drive about\n"
+    "  battle               two teams: tanks drive into each other under the fire of their artillery, and\n"
+    "                       engineers mend them\n"
     "  --units <number>     20 to 20000, in tens; 5000 unless given\n"
     "  --ticks <number>     180 to 100000, of which the first third warms up; 1800 unless given. After 3600\n"
     "                       the armies reach the border of the map and get in each other's way\n"
@@ -34,7 +37,7 @@ int numberOf(std::string_view option, std::string_view text, int least, int most
 
 struct Options {
     std::string benchmark;
-    March march;
+    Scene scene;
     bool help = false;
 };
 
@@ -47,9 +50,9 @@ Options readOptions(int count, char** words) {
             return numberOf(word, words[++i], least, most);
         };
         if (word == "--help") options.help = true;
-        else if (word == "--units") options.march.units = value(20, 20000);
-        else if (word == "--ticks") options.march.ticks = value(180, 100000);
-        else if (word == "--workers") options.march.workers = value(0, 63);
+        else if (word == "--units") options.scene.units = value(20, 20000);
+        else if (word == "--ticks") options.scene.ticks = value(180, 100000);
+        else if (word == "--workers") options.scene.workers = value(0, 63);
         else if (word.starts_with("-"))
             throw std::runtime_error("unknown option " + std::string(word) + "; try --help");
         else if (options.benchmark.empty()) options.benchmark = word;
@@ -57,9 +60,9 @@ Options readOptions(int count, char** words) {
     }
     if (options.help) return options;
     if (options.benchmark.empty()) throw std::runtime_error("name a benchmark; try --help");
-    if (options.benchmark != "march" && options.benchmark != "set-up")
+    if (options.benchmark != "march" && options.benchmark != "battle" && options.benchmark != "set-up")
         throw std::runtime_error("there is no benchmark " + options.benchmark + "; try --help");
-    if (options.march.units % 10 != 0)
+    if (options.scene.units % 10 != 0)
         throw std::runtime_error("--units takes tens: ten players have equally many");
     return options;
 }
@@ -71,7 +74,8 @@ int main(int count, char** words) {
         const Options options = readOptions(count, words);
         if (options.help) std::fputs(usage, stdout);
         else if (options.benchmark == "set-up") runSetUp();
-        else run(options.march);
+        else if (options.benchmark == "battle") runBattle(options.scene);
+        else runMarch(options.scene);
         return 0;
     } catch (const std::exception& error) {
         std::fprintf(stderr, "vhbench: %s\n", error.what());

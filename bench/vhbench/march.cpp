@@ -4,20 +4,16 @@
 #include "bench/vhbench/live_memory.h"
 #include "bench/vhbench/march_data.h"
 #include "data/archives/sides.h"
-#include "net/wire/bundle.h"
 #include "sim/core/trig.h"
 #include "sim/planes/nav_classes.h"
-#include "sim/setup/commands.h"
 #include "sim/setup/match_setup.h"
 #include "sim/setup/registry_setup.h"
 #include "sim/types/type_registry.h"
 #include "sim/world/world.h"
 
 #include <algorithm>
-#include <chrono>
 #include <cinttypes>
 #include <cstdio>
-#include <ctime>
 #include <stdexcept>
 #include <string>
 #include <vector>
@@ -29,7 +25,7 @@ using namespace vh::sim;
 
 constexpr int seats = 10;
 
-MatchConfig matchOf(const March& march, const hpi::Vfs& data) {
+MatchConfig matchOf(const Scene& march, const hpi::Vfs& data) {
     MatchConfig config;
     config.dataSet = &data;
     config.mapName = marchMap;
@@ -79,25 +75,25 @@ net::Command sendOn(const World& world, const Unit& unit, const MapPoint& home) 
     return command;
 }
 
-// What the server would send for the next tick.
-Bytes nextBundle(const World& world, const std::vector<MapPoint>& homes) {
+// The two teams meet on their way, and a fight would end the march.
+net::Command holdFire(const Unit& unit) {
+    constexpr std::int32_t holds = 2;
+    net::Command command;
+    command.type = net::Cmd::Stance;
+    command.player = static_cast<std::uint8_t>(unit.owner);
+    command.unit = unit.id;
+    command.param = holds;
+    return command;
+}
+
+std::vector<net::Command> nextCommands(const World& world, const std::vector<MapPoint>& homes) {
     std::vector<net::Command> commands;
+    if (world.clock.tick == 0)
+        for (const Unit& unit : world.roster.units) commands.push_back(holdFire(unit));
     for (const Unit& unit : world.roster.units)
         if (unit.orders.empty())
             commands.push_back(sendOn(world, unit, homes[static_cast<std::size_t>(unit.owner)]));
-    net::Writer writer;
-    net::putBundle(writer, world.clock.tick, commands, {});
-    return std::move(writer.payload);
-}
-
-void play(World& world, const TypeRegistry& types, const Bytes& encoded) {
-    net::Reader reader(encoded);
-    std::uint32_t tick = 0;
-    net::Bundle bundle;
-    if (!net::getBundle(reader, tick, bundle, true) || tick != world.clock.tick)
-        throw std::logic_error("the commands of tick " + std::to_string(world.clock.tick) + " are damaged");
-    for (const net::Command& command : bundle.commands) applyCommand(world, types, command);
-    world.tick();
+    return commands;
 }
 
 // Counts units that stand on another cell than two seconds before. Their speeds do not tell: whoever pushes
@@ -124,16 +120,7 @@ class Movers {
     std::int64_t moved = 0, looks = 0;
 };
 
-struct Figures {
-    double sum = 0, worst = 0;
-
-    void add(double milliseconds) {
-        sum += milliseconds;
-        worst = std::max(worst, milliseconds);
-    }
-};
-
-std::uint64_t measure(const March& march, const hpi::Vfs& data, const TypeRegistry& types,
+std::uint64_t measure(const Scene& march, const hpi::Vfs& data, const TypeRegistry& types,
                       std::int32_t workPerTick) {
     World world;
     world.runtime.wantedWorkers = march.workers;
@@ -143,38 +130,32 @@ std::uint64_t measure(const March& march, const hpi::Vfs& data, const TypeRegist
                                  " units only");
     world.movement.pathService.workPerTick = workPerTick;
 
-    using Clock = std::chrono::steady_clock;
-    Figures wall, processor;
+    TickClock clock;
     Movers movers;
     std::int64_t liveBefore = 0;
     const int warmUp = march.ticks / 3;
     for (int tick = 0; tick < march.ticks; ++tick) {
         if (tick == warmUp) {
-            wall = processor = {};
+            clock.beginAnew();
             movers.beginAnew();
             liveBefore = liveBytes();
         }
-        const Bytes bundle = nextBundle(world, homes);
-        const Clock::time_point begin = Clock::now();
-        const std::clock_t used = std::clock();
-        play(world, types, bundle);
-        processor.add(static_cast<double>(std::clock() - used) * 1000 / CLOCKS_PER_SEC);
-        wall.add(std::chrono::duration<double, std::milli>(Clock::now() - begin).count());
+        clock.play(world, types, bundleOf(world, nextCommands(world, homes)));
         if (tick % Movers::interval == 0) movers.look(world);
     }
-    const int measured = march.ticks - warmUp;
     std::printf(
         "search work %d: mean %.2f ms, worst %.2f ms, %d of %d units in motion (processor time %.2f and "
         "%.2f ms, live memory %+d KiB)\n",
-        workPerTick, wall.sum / measured, wall.worst, static_cast<int>(movers.average()), march.units,
-        processor.sum / measured, processor.worst, static_cast<int>((liveBytes() - liveBefore) / 1024));
+        workPerTick, clock.wall.sum / clock.ticks, clock.wall.worst, static_cast<int>(movers.average()),
+        march.units, clock.processor.sum / clock.ticks, clock.processor.worst,
+        static_cast<int>((liveBytes() - liveBefore) / 1024));
     std::fflush(stdout);
     return world.stateHash();
 }
 
 }  // namespace
 
-void run(const March& march) {
+void runMarch(const Scene& march) {
     const hpi::Vfs data = marchData();
     sides::load(data);
     TypeRegistry types;

@@ -1,5 +1,6 @@
 #include "bench/vhbench/march_data.h"
 
+#include "base/ascii.h"
 #include "data/maps/tnt.h"
 #include "demo/installation.h"
 #include "sim/core/trig.h"
@@ -70,18 +71,47 @@ Bytes land(int tiles) {
     return map.save();
 }
 
-// Ten starting places on a circle.
-std::string scenario() {
-    constexpr int middle = marchCells * 8, radius = 300 * 16;
+struct Place {
+    int x, z;  // map units
+};
+constexpr int middle = marchCells * 8;
+
+Place onCircle(int seat) {
+    constexpr int radius = 300 * 16;
+    const auto direction = static_cast<sim::Bam>(seat * 65536 / 10);
+    return {middle + sim::sinTable(direction) * radius / 8192,
+            middle + sim::cosTable(direction) * radius / 8192};
+}
+
+// Two rows, so close that most guns reach the next army.
+Place inBattle(int seat) {
+    constexpr int apart = 50 * 16;
+    return {middle + (seat % 5 - 2) * apart, middle + (seat / 5 * 2 - 1) * apart / 2};
+}
+
+std::string scenario(Place (*placeOf)(int seat)) {
     std::string places;
-    for (int i = 0; i < 10; ++i) {
-        const std::string number = std::to_string(i + 1);
-        const auto direction = static_cast<sim::Bam>(i * 65536 / 10);
-        places += "[special" + std::to_string(i) + "]{specialwhat=StartPos" + number +
-                  ";xpos=" + std::to_string(middle + sim::sinTable(direction) * radius / 8192) +
-                  ";zpos=" + std::to_string(middle + sim::cosTable(direction) * radius / 8192) + ";}";
+    for (int seat = 0; seat < 10; ++seat) {
+        const Place place = placeOf(seat);
+        places += "[special" + std::to_string(seat) + "]{specialwhat=StartPos" + std::to_string(seat + 1) +
+                  ";xpos=" + std::to_string(place.x) + ";zpos=" + std::to_string(place.z) + ";}";
     }
     return "[GlobalHeader]{numplayers=10;[Schema 0]{Type=Network 1;[specials]{" + places + "}}}";
+}
+
+void addLand(std::vector<test::DataFile>& files, std::string_view leader, Place (*placeOf)(int seat),
+             int tiles) {
+    files.emplace_back("gamedata/sidedata.tdf",
+                       "[SIDE0]{name=TARN;prefix=tar;commander=" + std::string(leader) + ";}");
+    files.emplace_back("features/march.tdf", "[marchtree]{footprintx=1;footprintz=1;height=30;blocking=1;}");
+    files.emplace_back(marchMap, land(tiles));
+    files.emplace_back("maps/march.ota", scenario(placeOf));
+}
+
+Bytes with(const Bytes& text, std::string_view before, std::string_view after) {
+    std::string changed = lowered(std::string(text.begin(), text.end()));
+    changed.replace(changed.find(before), before.size(), after);
+    return {changed.begin(), changed.end()};
 }
 
 }  // namespace
@@ -91,10 +121,23 @@ hpi::Vfs marchData(int tiles) {
     const demo::Files made = demo::makeFiles("text,units");
     for (const auto& [path, bytes] : made)
         if (!path.starts_with("units/") || path == "units/tartnk.fbi") files.emplace_back(path, bytes);
-    files.emplace_back("gamedata/sidedata.tdf", "[SIDE0]{name=TARN;prefix=tar;commander=tartnk;}");
-    files.emplace_back("features/march.tdf", "[marchtree]{footprintx=1;footprintz=1;height=30;blocking=1;}");
-    files.emplace_back(marchMap, land(tiles));
-    files.emplace_back("maps/march.ota", scenario());
+    addLand(files, "tartnk", onCircle, tiles);
+    return test::dataSet(files);
+}
+
+hpi::Vfs battleData() {
+    std::vector<test::DataFile> files;
+    const demo::Files made = demo::makeFiles("text,units");
+    for (const auto& [path, bytes] : made)
+        // Nine thousand hit points more: with those of the game most of an army is gone before the clock
+        // starts.
+        if (path == "units/tartnk.fbi" || path == "units/tarart.fbi" || path == "units/tareng.fbi")
+            files.emplace_back(path, with(bytes, "maxdamage=", "maxdamage=9"));
+        // Mortars fire every second, to fill the air.
+        else if (path == "weapons/arms.tdf")
+            files.emplace_back(path, with(bytes, "reloadtime=5;", "reloadtime=1;"));
+        else if (!path.starts_with("units/")) files.emplace_back(path, bytes);
+    addLand(files, "tareng", inBattle, 0);
     return test::dataSet(files);
 }
 
