@@ -1,6 +1,7 @@
 #include "base/files.h"
 #include "data/archives/installation.h"
 #include "demo/content/maps.h"
+#include "demo/models/remains.h"
 #include "demo/models/templates.h"
 #include "demo/sheets/field.h"
 #include "net/wire/bundle.h"
@@ -18,8 +19,8 @@
 #include <map>
 #include <stdexcept>
 
-// Two minutes of a match without server, window or players. Both armies take up their posts along a brook; a
-// picture shows where they stand and how they got there.
+// Two minutes of a match without server, window or players. Two armies fight for the fords of a brook; a
+// picture shows who is left, the wrecks, and the ways that all of them took.
 namespace vh::demo {
 namespace {
 
@@ -33,22 +34,22 @@ struct Post {
     Spot at;  // map units
 };
 constexpr Post posts[] = {
-    // TARN holds the western bank. Its scouts slip through the southern ford, round the wood behind it.
-    {"tarwlk", {1660, 380}},
-    {"tartnk", {1520, 380}},
-    {"tarjam", {1480, 270}},
-    {"tarart", {1060, 540}},
-    {"taraac", {840, 670}},
-    {"tarhov", {1360, 680}},
-    {"tarsct", {560, 1890}},
-    // SCREE holds the eastern one, and sends its scouts through the northern ford.
-    {"scrwlk", {1820, 540}},
-    {"scrtnk", {1700, 670}},
-    {"scrjam", {1720, 810}},
-    {"scrart", {1520, 870}},
-    {"scraac", {1360, 1130}},
-    {"scrhov", {580, 1290}},
-    {"scrsct", {1780, 100}},
+    // TARN comes from the north-west, with its tanks for the northern ford.
+    {"tartnk", {1440, 720}},
+    {"tarwlk", {1400, 640}},
+    {"tarart", {1180, 440}},
+    {"tarjam", {1300, 600}},
+    {"taraac", {1100, 560}},
+    {"tarhov", {640, 1330}},
+    {"tarsct", {700, 1400}},
+    // SCREE comes from the south-east, with its tanks for the southern one.
+    {"scrtnk", {608, 1328}},
+    {"scrwlk", {648, 1408}},
+    {"scrart", {868, 1608}},
+    {"scrjam", {748, 1448}},
+    {"scraac", {948, 1488}},
+    {"scrhov", {1408, 718}},
+    {"scrsct", {1348, 648}},
 };
 
 // What the players click in this tick, as the bytes that a server would send to every peer.
@@ -75,6 +76,7 @@ class Players {
             if (unit.type->name != post.unit || !unit.orders.empty() || dx * dx + dz * dz < near * near)
                 continue;
             net::Command& move = click.emplace_back();
+            move.type = net::Cmd::AttackMove;
             move.player = static_cast<std::uint8_t>(unit.owner);
             move.unit = unit.id;
             move.x = static_cast<float>(post.at.x);
@@ -98,23 +100,41 @@ void apply(sim::World& world, const sim::TypeRegistry& types, ByteView bytes) {
     for (const net::Event& event : bundle.events) sim::applyEvent(world, event);
 }
 
-using Ways = std::map<std::int32_t, std::vector<Spot>>;  // by unit
+// What the picture tells of a unit, also after its death.
+struct Story {
+    const sim::UnitType* type = nullptr;
+    std::int32_t owner = 0, heading = 0;
+    std::vector<Spot> way;
+};
+using Stories = std::map<std::int32_t, Story>;  // by unit
 
-void follow(const sim::World& world, Ways& ways) {
-    for (const sim::Unit& unit : world.roster.units)
-        ways[unit.id].push_back({unit.x.toDouble(), unit.z.toDouble()});
+void follow(const sim::World& world, Stories& stories) {
+    for (const sim::Unit& unit : world.roster.units) {
+        if (!unit.alive()) continue;
+        Story& story = stories[unit.id];
+        story.type = unit.type;
+        story.owner = unit.owner;
+        story.heading = unit.heading;
+        story.way.push_back({unit.x.toDouble(), unit.z.toDouble()});
+    }
 }
 
-void draw(const sim::World& world, const Ways& ways, const Plan& plan, const std::filesystem::path& file) {
+void draw(const sim::World& world, const Stories& stories, const Plan& plan,
+          const std::filesystem::path& file) {
     const MapFile map = buildMap(plan);
     Field field(map, {0, 0, map.width * 16, map.height * 16});
     // Brighter than the players' own colours, which drown in grass and water.
     std::vector<Trails> trails{{{120, 195, 255}, {}}, {{255, 125, 90}, {}}};
-    for (const sim::Unit& unit : world.roster.units) {
-        const auto [kind, side] = unitNamed(unit.type->name);
-        const Look look{.heading = unit.heading * 360.0 / 65536, .seat = unit.owner, .lit = kind.speed == 0};
-        field.stand({unit.x.toDouble(), unit.z.toDouble()}, makeUnit(kind, side).model, look);
-        trails[static_cast<std::size_t>(unit.owner)].ways.push_back(ways.at(unit.id));
+    for (const auto& [id, story] : stories) {
+        trails[static_cast<std::size_t>(story.owner)].ways.push_back(story.way);
+        const sim::Unit* const unit = world.unit(id);
+        const bool lives = unit && unit->alive();
+        if (!lives && !world.combat.corpses.contains(id)) continue;
+        const auto [kind, side] = unitNamed(story.type->name);
+        const Machine machine = makeUnit(kind, side);
+        const Look look{
+            .heading = story.heading * 360.0 / 65536, .seat = story.owner, .lit = lives && kind.speed == 0};
+        field.stand(story.way.back(), lives ? machine.model : makeWreck(machine), look);
     }
     field.draw(trails).halved().save(file);
 }
@@ -144,10 +164,10 @@ void play(const std::filesystem::path& installation, const std::filesystem::path
     using Clock = std::chrono::steady_clock;
     Match match(installation);
     Players players;
-    Ways ways;
+    Stories stories;
     Clock::duration total{}, longest{};
     for (int tick = 0; tick < ticks; ++tick) {
-        if (tick % 10 == 0) follow(match.world, ways);
+        if (tick % 10 == 0) follow(match.world, stories);
         const Bytes bundle = players.bundleFor(match.world);
         const Clock::time_point begin = Clock::now();
         apply(match.world, match.types, bundle);
@@ -156,16 +176,23 @@ void play(const std::filesystem::path& installation, const std::filesystem::path
         total += took;
         longest = std::max(longest, took);
     }
-    follow(match.world, ways);
+    follow(match.world, stories);
 
     const std::vector<Plan> plans = maps();
     const Plan& plan = *std::ranges::find(plans, mapFile, &Plan::file);
-    draw(match.world, ways, plan, picture);
+    draw(match.world, stories, plan, picture);
     const auto ms = [](Clock::duration time) {
         return std::chrono::duration<double, std::milli>(time).count();
     };
-    std::printf("%s, %zu units, %d ticks: %.2f ms each, %.1f ms the longest\n", plan.title.c_str(),
-                match.world.roster.units.size(), ticks, ms(total) / ticks, ms(longest));
+    const auto left = [&](int seat) {
+        return std::ranges::count_if(match.world.roster.units, [&](const sim::Unit& unit) {
+            return unit.alive() && unit.owner == seat;
+        });
+    };
+    std::printf("%s, %d ticks: %.2f ms each, %.1f ms the longest\n", plan.title.c_str(), ticks,
+                ms(total) / ticks, ms(longest));
+    std::printf("Of %zu units %d of TARN and %d of SCREE are left\n", stories.size(),
+                static_cast<int>(left(0)), static_cast<int>(left(1)));
     std::printf("The picture of it is %s\n", utf8(picture).c_str());
 }
 
