@@ -77,16 +77,6 @@ void leaveWork(World& world, Unit& builder) {
 
 namespace {
 
-// Something else came first; the helper sets out again afterwards.
-void beginAgain(World& world, Unit& builder, Order& leg) {
-    stopWorkAnimation(world, builder);
-    leg.rectGoal.reset();
-    leg.ringGoal.reset();
-    leg.reached = leg.halted = leg.segmentStarted = false;
-    leg.pathSerial = 0;
-    leg.missionA = {};
-}
-
 // A guard does not try the same work again before its ward has moved on.
 void rememberFailure(const World& world, Unit& builder, const Unit& target) {
     const auto behind = builder.orders.begin() + static_cast<std::ptrdiff_t>(currentIndex(builder)) + 1;
@@ -106,7 +96,7 @@ void tickGroundHelp(World& world, Unit& builder, Unit& target, Order& leg) {
     enum Stage : std::uint8_t { Waiting, OnItsWay, Unfolding, Working };
     std::uint8_t stage = leg.missionA.stage;
     if (stage == Waiting) return;
-    if (&leg != &currentOf(builder)) return beginAgain(world, builder, leg);
+    if (&leg != &currentOf(builder)) return putOff(world, builder, leg);
 
     if (stage == OnItsWay) {
         const std::uint32_t events = takeEvents(builder, leg.missionA, world.clock.tick).events;

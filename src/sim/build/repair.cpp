@@ -118,15 +118,10 @@ void comeNearer(World& world, Unit& builder, Unit& target, Order& order) {
 void tickGroundRepair(World& world, Unit& builder, Unit& target) {
     const bool isOrdered = !builder.orders.empty() && currentOf(builder).repairTarget == target.id;
     if (!isOrdered) {
-        // Something else came first; the order begins again when its turn comes.
         stopWorkAnimation(world, builder);
         builder.work.repairTarget = 0;
         const auto later = std::ranges::find(builder.orders, target.id, &Order::repairTarget);
-        if (later == builder.orders.end()) return;
-        later->rectGoal.reset();
-        later->missionA = {};
-        later->pathSerial = 0;
-        later->reached = later->halted = later->segmentStarted = false;
+        if (later != builder.orders.end()) putOff(world, builder, *later);
         return;
     }
     Order& order = currentOf(builder);

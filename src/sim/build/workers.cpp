@@ -1,5 +1,6 @@
 #include "sim/build/workers.h"
 
+#include "sim/build/work_sparks.h"
 #include "sim/core/trig.h"
 #include "sim/move/flight.h"
 #include "sim/move/path_grid.h"
@@ -50,6 +51,15 @@ Order& stayForWork(World& world, Unit& builder) {
     order.pathSerial = 0;
     order.halted = true;
     return order;
+}
+
+void putOff(World& world, Unit& builder, Order& order) {
+    stopWorkAnimation(world, builder);
+    order.rectGoal.reset();
+    order.ringGoal.reset();
+    order.reached = order.halted = order.segmentStarted = false;
+    order.pathSerial = 0;
+    order.missionA = {};
 }
 
 bool hasTakenOff(const Unit& flyer, Order& order) {

@@ -25,6 +25,9 @@ void workOn(Unit& builder, std::int32_t target);
 // A builder that has arrived stands still, and the legs that led it here are done.
 Order& stayForWork(World& world, Unit& builder);
 
+// Something else came first. The order begins again when its turn comes.
+void putOff(World& world, Unit& builder, Order& order);
+
 // A flyer on its way to work rises first, and then forgets the point above its place.
 bool hasTakenOff(const Unit& flyer, Order& order);
 
