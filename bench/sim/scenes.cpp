@@ -27,7 +27,7 @@ struct Colour {
 
 class Scene : public test::DemoMatch {
   public:
-    Scene() : DemoMatch("alderbrook") {}
+    explicit Scene(const std::string& map) : DemoMatch(map) {}
 
     // Until everybody stands without an order, or the time is over.
     void run(int ticks) {
@@ -111,8 +111,15 @@ class Scene : public test::DemoMatch {
     std::chrono::duration<double, std::milli> time{};
 };
 
+// Low ones, which cost less than the way round.
 void overHills(Scene& scene) {
-    scene.send(scene.addRows("tartnk", 1, 1, 300, 300, 48), 1700, 1100);
+    scene.send(scene.addRows("tartnk", 12, 4, 3150, 2450, 64), 3900, 1850);
+    scene.run(4000);
+}
+
+// The only way through a wall.
+void throughTheGate(Scene& scene) {
+    scene.send(scene.addRows("tartnk", 30, 6, 560, 500, 64), 1400, 1400);
     scene.run(4000);
 }
 
@@ -184,10 +191,10 @@ void onePoint(Scene& scene) {
     scene.run(15000);
 }
 
-// On the cliff in the north-west, and in the middle of the brook.
+// On the cliff in the north-west, and in the deep between the fords.
 void outOfReach(Scene& scene) {
-    scene.send(scene.addRows("tartnk", 4, 2, 500, 600, 48), 560, 170);
-    scene.send(scene.addRows("tartnk", 4, 2, 500, 800, 48), 1050, 1000);
+    scene.send(scene.addRows("tartnk", 4, 2, 500, 600, 48), 100, 60);
+    scene.send(scene.addRows("tartnk", 4, 2, 500, 800, 48), 1016, 1016);
     scene.run(4000);
 }
 
@@ -221,10 +228,21 @@ void airPatrol(Scene& scene) {
 }  // namespace
 
 int main(int argc, char** argv) {
-    const std::map<std::string_view, void (*)(Scene&)> scenes = {
-        {"hills", overHills},    {"company", company},     {"army", army},      {"crowd", crowd},
-        {"one-point", onePoint}, {"reach", outOfReach},    {"head-on", headOn}, {"patrol", patrol},
-        {"planes", planes},      {"air-patrol", airPatrol}};
+    struct Play {
+        void (*scene)(Scene&);
+        const char* map = "alderbrook";
+    };
+    const std::map<std::string_view, Play> scenes = {{"hills", {overHills, "broadlevels"}},
+                                                     {"gate", {throughTheGate, "tollgate"}},
+                                                     {"company", {company}},
+                                                     {"army", {army}},
+                                                     {"crowd", {crowd}},
+                                                     {"one-point", {onePoint}},
+                                                     {"reach", {outOfReach}},
+                                                     {"head-on", {headOn}},
+                                                     {"patrol", {patrol}},
+                                                     {"planes", {planes}},
+                                                     {"air-patrol", {airPatrol}}};
     if (argc < 2) {
         std::fprintf(stderr, "usage: %s FOLDER [SCENE...]\n", argv[0]);
         return 2;
@@ -235,8 +253,8 @@ int main(int argc, char** argv) {
     for (const auto& [name, play] : scenes) {
         if (!wanted.empty() && std::ranges::find(wanted, name) == wanted.end()) continue;
         std::printf("%s\n", std::string(name).c_str());
-        Scene scene;
-        play(scene);
+        Scene scene(play.map);
+        play.scene(scene);
         scene.report();
         scene.draw(folder / (std::string(name) + ".png"));
     }
