@@ -104,18 +104,8 @@ void markEdges(Terrain& terrain, bool lavaWorld) {
 }
 
 RetailMapFeatureType mapTypeOf(const Terrain& terrain, const Feature& made) {
-    RetailMapFeatureType type;
-    type.name = "untyped feature";
-    type.clearable = true;
-    if (made.type >= 0) {
-        const FeatType& from = terrain.featTypes.at(static_cast<std::size_t>(made.type));
-        type.name = from.name;
-        type.indestructible = from.indestructible;
-        type.clearable = from.clearable;
-        type.geothermal = from.geothermal;
-        type.height = from.height;
-        type.natural = from.natural;
-    }
+    RetailMapFeatureType type{.name = "untyped feature", .clearable = true};
+    if (made.type >= 0) type = placementOf(terrain.featTypes.at(static_cast<std::size_t>(made.type)));
     type.footprintX = made.footprintX;
     type.footprintZ = made.footprintZ;
     type.blocking = made.blocking;
@@ -167,6 +157,20 @@ std::size_t positionOf(const Terrain& terrain, const Feature& f) {
 }
 
 }  // namespace
+
+RetailMapFeatureType placementOf(const FeatType& type) {
+    RetailMapFeatureType facts;
+    facts.name = type.name;
+    facts.footprintX = type.footprintX;
+    facts.footprintZ = type.footprintZ;
+    facts.blocking = type.blocking;
+    facts.indestructible = type.indestructible;
+    facts.clearable = type.clearable;
+    facts.geothermal = type.geothermal;
+    facts.height = type.height;
+    facts.natural = type.natural;
+    return facts;
+}
 
 int placeMapFeatures(Terrain& terrain, const std::vector<std::uint16_t>& cellTypes,
                      const std::vector<RetailSchemaFeature>& schema,

@@ -22,6 +22,9 @@ enum class DroppedFeature { OffMap, OnFeature, OnMarker };
 
 namespace features {
 
+// What the map's cells have to know of a type.
+RetailMapFeatureType placementOf(const FeatType& type);
+
 // Installs the features of a map. `cellTypes` has one code a cell. Returns how many of the scenario's stand;
 // tells why the others do not, by their place in the list.
 int setMapPlacementFeatures(World& world, const std::vector<std::uint16_t>& cellTypes,

@@ -19,20 +19,8 @@ constexpr std::size_t mostNames = 65530;     // cells mean other things by highe
 constexpr std::size_t mostMapNames = 65000;  // the rest is for what comes to lie there in the match
 
 RetailMapFeatureType placementOf(const FeatDefs& defs, const std::string& name) {
-    RetailMapFeatureType facts;
     const auto def = defs.find(name);
-    if (def == defs.end()) return facts;
-    const FeatType& type = def->second.type;
-    facts.name = name;
-    facts.footprintX = type.footprintX;
-    facts.footprintZ = type.footprintZ;
-    facts.blocking = type.blocking;
-    facts.indestructible = type.indestructible;
-    facts.clearable = type.clearable;
-    facts.geothermal = type.geothermal;
-    facts.height = type.height;
-    facts.natural = type.natural;
-    return facts;
+    return def == defs.end() ? RetailMapFeatureType{} : features::placementOf(def->second.type);
 }
 
 std::string whyDropped(DroppedFeature reason) {
