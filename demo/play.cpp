@@ -6,7 +6,7 @@
 #include "demo/sheets/field.h"
 #include "net/wire/bundle.h"
 #include "net/wire/click.h"
-#include "sim/setup/commands.h"
+#include "sim/commands/commands.h"
 #include "sim/setup/match_setup.h"
 #include "sim/setup/registry_setup.h"
 #include "sim/types/type_registry.h"

@@ -2,8 +2,8 @@
 
 #include "sim/planes/bodies.h"
 
-#include "sim/move/paths.h"
-#include "sim/move/world_path_host.h"
+#include "sim/orders/paths.h"
+#include "sim/orders/world_path_host.h"
 #include "sim/planes/nav_classes.h"
 #include "sim/planes/terrain.h"
 #include "tests/support/flat_world.h"

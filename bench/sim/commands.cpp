@@ -1,6 +1,6 @@
 // One click that sends 5,000 tanks elsewhere: from the bytes of its tick to a new order for each of them.
 
-#include "sim/setup/commands.h"
+#include "sim/commands/commands.h"
 
 #include "sim/planes/nav_classes.h"
 #include "sim/types/type_registry.h"

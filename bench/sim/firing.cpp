@@ -1,10 +1,10 @@
 #include "sim/combat/firing.h"
 
 #include "data/archives/installation.h"
-#include "sim/combat/slots.h"
 #include "sim/setup/registry_setup.h"
 #include "sim/types/type_registry.h"
-#include "sim/world/unit_scripts.h"
+#include "sim/units/slots.h"
+#include "sim/units/unit_scripts.h"
 #include "tests/support/data_set.h"
 #include "tests/support/flat_world.h"
 
@@ -36,7 +36,7 @@ void gunsOfABattle(benchmark::State& state) {
         world.runtime.tickOpen = false;
         ++world.clock.tick;
         for (sim::Unit& unit : world.roster.units) {
-            sim::combat::setSlotTarget(unit, 0, unit.id % 2 == 0 ? unit.id - 1 : unit.id + 1);
+            sim::setSlotTarget(unit, 0, unit.id % 2 == 0 ? unit.id - 1 : unit.id + 1);
             if (unit.weapons.reloadLeft[0] > 0) --unit.weapons.reloadLeft[0];
             sim::tickUnitScript(world, unit);
         }

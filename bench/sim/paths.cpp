@@ -1,6 +1,6 @@
 // Path searches over a large map: a tenth of it ponds, one tree a hundred cells.
 
-#include "sim/move/path_service.h"
+#include "sim/search/path_service.h"
 
 #include <benchmark/benchmark.h>
 #include <numeric>

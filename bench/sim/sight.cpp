@@ -1,6 +1,6 @@
-#include "sim/planes/sight_tables.h"
-#include "sim/planes/views.h"
-#include "sim/planes/visibility.h"
+#include "sim/sight/views.h"
+#include "sim/sight/visibility.h"
+#include "sim/world/sight_tables.h"
 #include "tests/support/flat_world.h"
 
 #include <benchmark/benchmark.h>

@@ -6,7 +6,7 @@
 #include "sim/setup/match_setup.h"
 #include "sim/setup/registry_setup.h"
 #include "sim/types/type_registry.h"
-#include "sim/world/units.h"
+#include "sim/units/units.h"
 #include "sim/world/world.h"
 
 #include <algorithm>

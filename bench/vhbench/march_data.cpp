@@ -4,6 +4,7 @@
 #include "data/maps/tnt.h"
 #include "demo/installation.h"
 #include "sim/core/trig.h"
+#include "sim/world/unit_facts.h"
 #include "tests/support/data_set.h"
 
 #include <algorithm>

@@ -1,7 +1,7 @@
 #include "bench/vhbench/played_ticks.h"
 
 #include "net/wire/bundle.h"
-#include "sim/setup/commands.h"
+#include "sim/commands/commands.h"
 #include "sim/world/world.h"
 
 #include <algorithm>

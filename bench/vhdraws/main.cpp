@@ -1,6 +1,6 @@
 #include "base/files.h"
 #include "data/archives/installation.h"
-#include "sim/setup/commands.h"
+#include "sim/commands/commands.h"
 #include "sim/setup/match_setup.h"
 #include "sim/setup/registry_setup.h"
 #include "sim/types/type_registry.h"

@@ -1,9 +1,9 @@
-#include "sim/setup/commands.h"
+#include "sim/commands/commands.h"
 
 #include "sim/planes/nav_classes.h"
 #include "sim/planes/terrain.h"
 #include "sim/types/type_registry.h"
-#include "sim/world/units.h"
+#include "sim/units/units.h"
 #include "sim/world/world.h"
 
 namespace {

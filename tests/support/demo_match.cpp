@@ -1,14 +1,14 @@
 #include "tests/support/demo_match.h"
 
 #include "data/archives/installation.h"
-#include "sim/move/group_spots.h"
+#include "sim/commands/group_spots.h"
 #include "sim/orders/entry.h"
 #include "sim/planes/footprint.h"
 #include "sim/planes/nav_classes.h"
 #include "sim/planes/placement.h"
 #include "sim/setup/match_setup.h"
 #include "sim/setup/registry_setup.h"
-#include "sim/world/units.h"
+#include "sim/units/units.h"
 #include "tests/support/data_set.h"
 
 #include <algorithm>

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "data/archives/vfs.h"
-#include "sim/move/group_spots.h"
+#include "sim/commands/group_spots.h"
 #include "sim/types/type_registry.h"
 #include "sim/world/world.h"
 

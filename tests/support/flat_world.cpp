@@ -1,7 +1,7 @@
 #include "tests/support/flat_world.h"
 
 #include "sim/planes/terrain.h"
-#include "sim/world/units.h"
+#include "sim/units/units.h"
 
 #include <stdexcept>
 

@@ -5,14 +5,15 @@
 #include "sim/build/production.h"
 #include "sim/build/reclaim.h"
 #include "sim/build/repair.h"
-#include "sim/build/work_sparks.h"
 #include "sim/build/workers.h"
-#include "sim/combat/slots.h"
 #include "sim/economy/payments.h"
 #include "sim/orders/queue.h"
 #include "sim/planes/placement.h"
-#include "sim/planes/visibility.h"
-#include "sim/world/units.h"
+#include "sim/sight/visibility.h"
+#include "sim/units/slots.h"
+#include "sim/units/units.h"
+#include "sim/units/work_sparks.h"
+#include "sim/world/unit_facts.h"
 #include "sim/world/world.h"
 
 #include <algorithm>
@@ -96,7 +97,7 @@ void tickConstruction(World& world, Unit& builder) {
     workOn(builder, target->id);  // what it has waited before counts no longer
     builder.work.workedThisTick = true;
     if (flies) {
-        combat::setSlotsManual(world, builder, combat::working);
+        setSlotsManual(world, builder, working);
         tickBuildHover(world, builder, *target, false);
     } else {
         builder.speed = Fixed();
@@ -110,7 +111,7 @@ void tickConstruction(World& world, Unit& builder) {
 
 }  // namespace
 
-void tickBuilder(World& world, std::int32_t id) {
+void tickBuilder(World& world, std::int32_t id, StartNext startNext) {
     Unit& unit = *world.unit(id);
     if (unit.orders.empty() || !unit.alive() || unit.underConstruction || unit.carrierId != 0 ||
         unit.paralysisTicks > 0)
@@ -119,7 +120,7 @@ void tickBuilder(World& world, std::int32_t id) {
     prepareReclaimApproach(world, unit);
     prepareHelpApproach(world, unit);
     prepareRepairApproach(world, unit);
-    tickBuildOrder(world, id);
+    tickBuildOrder(world, id, startNext);
 }
 
 void tickWork(World& world) {

@@ -14,9 +14,12 @@ namespace build {
 void tickWork(World& world);   // construct, reclaim, repair
 void tickDecay(World& world);  // frames that were left alone
 
+// Starts the order that follows one which a builder gave up. It may be any order, so the turn hands it in.
+using StartNext = void (*)(World&, Unit&);
+
 // In a builder's turn: takes it to the work that its current order names. May spawn what it begins to build.
-void tickBuilder(World& world, std::int32_t id);
-void tickBuildOrder(World& world, std::int32_t id);
+void tickBuilder(World& world, std::int32_t id, StartNext startNext);
+void tickBuildOrder(World& world, std::int32_t id, StartNext startNext);
 
 void assist(World& world, std::int32_t id, std::int32_t targetId, bool append);
 void helpApproach(World& world, Unit& unit, const Unit& target, bool append);

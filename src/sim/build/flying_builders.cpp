@@ -2,13 +2,14 @@
 
 #include "sim/build/construction.h"
 #include "sim/build/repair.h"
-#include "sim/build/work_sparks.h"
 #include "sim/build/workers.h"
 #include "sim/core/trig.h"
 #include "sim/economy/payments.h"
-#include "sim/move/flight.h"
+#include "sim/flight/flight.h"
 #include "sim/orders/queue.h"
 #include "sim/types/unit_type.h"
+#include "sim/units/work_sparks.h"
+#include "sim/world/unit_facts.h"
 #include "sim/world/world.h"
 
 #include <algorithm>

@@ -1,12 +1,12 @@
 #include "sim/build/construction.h"
 #include "sim/build/production.h"
 #include "sim/combat/death.h"
-#include "sim/move/transports.h"
 #include "sim/planes/blocking.h"
 #include "sim/planes/bodies.h"
 #include "sim/planes/placement.h"
-#include "sim/world/unit_scripts.h"
-#include "sim/world/units.h"
+#include "sim/units/cargo.h"
+#include "sim/units/unit_scripts.h"
+#include "sim/units/units.h"
 #include "sim/world/world.h"
 
 #include <algorithm>
@@ -94,7 +94,7 @@ void followBuildPiece(World& world, Unit& unit) {
         unit.z = z;
         groundStamp(world, unit);
     }
-    transports::carriedOrientation(world, unit, *yard, piece);
+    carriedOrientation(world, unit, *yard, piece);
 }
 
 void joinBuilderGroup(const World& world, const Unit& builder, Unit& built) {

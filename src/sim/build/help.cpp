@@ -4,13 +4,14 @@
 #include "sim/build/construction.h"
 #include "sim/build/flying_builders.h"
 #include "sim/build/production.h"
-#include "sim/build/work_sparks.h"
 #include "sim/build/workers.h"
-#include "sim/move/paths.h"
+#include "sim/orders/current_order.h"
 #include "sim/orders/entry.h"
-#include "sim/orders/missions.h"
+#include "sim/orders/paths.h"
 #include "sim/planes/footprint.h"
-#include "sim/planes/visibility.h"
+#include "sim/sight/visibility.h"
+#include "sim/units/work_sparks.h"
+#include "sim/world/unit_facts.h"
 #include "sim/world/world.h"
 
 #include <algorithm>

@@ -4,14 +4,16 @@
 #include "sim/build/production.h"
 #include "sim/combat/death.h"
 #include "sim/combat/hits.h"
-#include "sim/combat/slots.h"
+#include "sim/combat/stop.h"
 #include "sim/orders/entry.h"
 #include "sim/orders/queue.h"
 #include "sim/orders/stances.h"
 #include "sim/planes/bodies.h"
 #include "sim/types/unit_type.h"
-#include "sim/world/unit_scripts.h"
-#include "sim/world/units.h"
+#include "sim/units/slots.h"
+#include "sim/units/unit_scripts.h"
+#include "sim/units/units.h"
+#include "sim/world/unit_facts.h"
 #include "sim/world/world.h"
 
 #include <algorithm>
@@ -35,7 +37,7 @@ void forget(World& world, Unit& other, std::int32_t id) {
     }
     for (int slot = 0; slot < weaponSlots; ++slot)
         if (other.weapons.slotTarget[static_cast<std::size_t>(slot)] == id)
-            combat::dropSlotTarget(world, other, slot);
+            dropSlotTarget(world, other, slot);
     if (other.weapons.scriptTarget == id) other.weapons.scriptTarget = 0;
     if (other.missions.guardJobTarget == id || other.missions.guardJobWard == id)
         other.missions.guardJobTarget = other.missions.guardJobWard = 0;
@@ -143,13 +145,13 @@ bool changeOwner(World& world, Unit& unit, int newOwner) {
     if (!unit.type || !unit.alive() || unit.health <= Fixed() || newOwner == unit.owner ||
         !world.isPlayer(newOwner) || !units::mayOwnAnother(world, newOwner))
         return false;
-    killProductionOutput(world, unit, true);
+    combat::killProductionOutput(world, unit, true);
     for (Unit& other : world.roster.units)
         if (other.id != unit.id) forget(world, other, unit.id);
     combat::killPassengers(world, unit);
     combat::vhHitResponse(world, unit, nullptr);  // a computer player takes it for an attack
     cancelBuilds(world, unit.id);
-    orders::stop(world, unit.id);
+    combat::stop(world, unit.id);
 
     moveToPlayer(world, unit, newOwner);
     beginAnew(world, unit);

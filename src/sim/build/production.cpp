@@ -3,17 +3,19 @@
 #include "sim/build/build_orders.h"
 #include "sim/build/construction.h"
 #include "sim/build/site_clearing.h"
+#include "sim/combat/own_attacks.h"
 #include "sim/combat/targets.h"
 #include "sim/core/trig.h"
 #include "sim/economy/payments.h"
+#include "sim/orders/current_order.h"
 #include "sim/orders/entry.h"
-#include "sim/orders/guard.h"
 #include "sim/orders/queue.h"
-#include "sim/orders/scripted.h"
 #include "sim/orders/stances.h"
+#include "sim/orders/wards.h"
 #include "sim/planes/placement.h"
-#include "sim/world/unit_scripts.h"
-#include "sim/world/units.h"
+#include "sim/units/unit_scripts.h"
+#include "sim/units/units.h"
+#include "sim/world/unit_facts.h"
 #include "sim/world/world.h"
 
 #include <algorithm>
@@ -156,7 +158,7 @@ void handOnOrder(World& world, const Order& rally, Unit& child) {
         if (rally.guard) {
             orders::guard(world, child.id, target->id, true);
         } else if (isStructure(*child.type) || combat::canAttackTarget(world, child, *target)) {
-            orders::attack(world, child.id, target->id, true);
+            combat::attack(world, child.id, target->id, true);
         }
     } else if (rally.patrol) {
         orders::patrolTo(world, child.id, x, z, true);
@@ -224,7 +226,7 @@ void finishProduction(World& world, Unit& factory, Unit& child) {
         child.factory.producedBy = factory.id;
         production.doorCycle = (production.doorCycle | 1) + 1;
     }
-    orders::countTrained(world, factory, *child.type);
+    countTrained(world, factory, *child.type);
     production.forgetChild();
     production.productionQueue.erase(production.productionQueue.begin());
     production.lastProducedId = child.id;

@@ -30,9 +30,6 @@ void finishProduction(World& world, Unit& factory, Unit& child);
 
 Unit* productionOwnerOf(World& world, const Unit& unit);  // the factory that makes it now, or null
 
-// What grows in the factory is lost. Without `atOnce` its body stays until its own turn.
-void killProductionOutput(World& world, Unit& factory, bool atOnce);
-
 // Keeps the way out of a yard free, and room before a builder that makes units on the move.
 void clearYardDoor(World& world, const Unit& factory);
 void clearProductionRoom(World& world, Unit& builder, const UnitType& type);

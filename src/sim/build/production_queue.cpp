@@ -1,6 +1,7 @@
 #include "sim/build/build_orders.h"
 #include "sim/build/production.h"
 #include "sim/combat/death.h"
+#include "sim/combat/stop.h"
 #include "sim/orders/entry.h"
 #include "sim/types/unit_type.h"
 #include "sim/world/world.h"
@@ -45,7 +46,7 @@ void dequeue(World& world, std::int32_t factoryId, const UnitType* type, std::in
         if (last == queue.rend()) break;
         const auto entry = std::prev(last.base());
         if (entry == queue.begin()) {
-            killProductionOutput(world, *unit, true);
+            combat::killProductionOutput(world, *unit, true);
             unit->factory.forgetChild();
         }
         queue.erase(entry);
@@ -61,7 +62,7 @@ void setRepeat(World& world, std::int32_t factoryId, const UnitType* type) {
     UnitFactory& factory = unit->factory;
     if (factory.repeatType == type) {
         factory.repeatType = nullptr;
-        killProductionOutput(world, *unit, true);
+        combat::killProductionOutput(world, *unit, true);
         factory.forgetChild();
         factory.productionQueue.clear();
         if (!stands(*unit)) unit->standing.rallyOrders.clear();
@@ -70,22 +71,6 @@ void setRepeat(World& world, std::int32_t factoryId, const UnitType* type) {
     if (!stands(*unit)) stopOtherWork(world, *unit);
     factory.repeatType = type;
     if (factory.productionQueue.empty()) factory.productionQueue.push_back(type);
-}
-
-void killProductionOutput(World& world, Unit& factory, bool atOnce) {
-    Unit* const child = world.unit(factory.factory.childId);
-    if (factory.factory.childId == 0 || !factory.type || !stands(factory)) return;
-    factory.factory.forgetChild();
-    if (!child || !child->alive() || !child->underConstruction || child->site.yardHostId != factory.id ||
-        child->owner != factory.owner)
-        return;
-    child->site.yardHostId = 0;
-    child->site.siteWorked = false;
-    child->health = Fixed();
-    child->death.deathCause = death_cause::givenUp;
-    child->hits.lastAttackerId = factory.id;
-    child->hits.lastAttackerOwner = factory.owner;
-    if (atOnce) combat::sweepDeath(world, *child);
 }
 
 Unit* productionOwnerOf(World& world, const Unit& unit) {

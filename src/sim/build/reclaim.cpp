@@ -1,18 +1,20 @@
 #include "sim/build/reclaim.h"
 
 #include "sim/build/reclaim_targets.h"
-#include "sim/build/work_sparks.h"
 #include "sim/build/workers.h"
 #include "sim/combat/corpses.h"
 #include "sim/core/trig.h"
-#include "sim/move/flight.h"
+#include "sim/economy/payments.h"
+#include "sim/flight/flight.h"
+#include "sim/orders/current_order.h"
 #include "sim/orders/entry.h"
-#include "sim/orders/missions.h"
 #include "sim/orders/queue.h"
 #include "sim/planes/features.h"
-#include "sim/planes/visibility.h"
+#include "sim/sight/visibility.h"
 #include "sim/types/unit_type.h"
-#include "sim/world/units.h"
+#include "sim/units/units.h"
+#include "sim/units/work_sparks.h"
+#include "sim/world/unit_facts.h"
 #include "sim/world/world.h"
 
 #include <algorithm>
@@ -117,8 +119,8 @@ void takeApart(World& world, Unit& unit, Order& order) {
     const GroundPoint middle = middleOf(remains->cells);
     startWorkAnimation(world, unit, middle.x, middle.z);
     if (order.missionA.stage >= Done) {
-        creditReclaimed(world, unit, static_cast<double>(remains->energy),
-                        static_cast<double>(remains->metal));
+        economy::creditReclaimed(world, unit, static_cast<double>(remains->energy),
+                                 static_cast<double>(remains->metal));
         remove(world, target);
         return endReclaim(world, unit);
     }

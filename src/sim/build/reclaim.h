@@ -23,7 +23,6 @@ void endReclaim(World& world, Unit& unit);              // and the order that it
 // Living units, by their id; the same steps capture them, see ownership.h.
 void reclaimUnit(World& world, std::int32_t builderId, std::int32_t targetId, bool append);
 void tickReclaimUnit(World& world, Unit& unit);
-void creditReclaimDeath(World& world, const Unit& dead);
 
 // A wreck is named by the id of its unit, a feature by minus its own.
 void resurrect(World& world, std::int32_t builderId, std::int32_t target, bool append);

@@ -79,19 +79,4 @@ bool reclaimTargetValid(const World& world, std::int32_t target, bool anyType) {
     return type && (anyType || type->reclaimable);
 }
 
-void creditReclaimed(const World& world, Unit& builder, double energy, double metal) {
-    double share = 1;
-    if (builder.owner >= 0 && builder.owner < world.playerCount()) {
-        const float handicap =
-            world.roster.players[static_cast<std::size_t>(builder.owner)].economy.incomeMultiplier;
-        // Seven tenths are no exact float, and the setting means the tenths.
-        share = handicap == 0.7f ? 0.7 : static_cast<double>(handicap);
-    }
-    const auto add = [share](float& income, double yield) {
-        income = static_cast<float>(yield * share + static_cast<double>(income));
-    };
-    add(builder.account.energyMade, energy);
-    add(builder.account.metalMade, metal);
-}
-
 }  // namespace vh::sim::build

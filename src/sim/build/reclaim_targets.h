@@ -37,8 +37,5 @@ bool reclaimTargetValid(const World& world, std::int32_t target, bool anyType);
 // The unit whose wreck it is or will be, null for features.
 const Unit* wreckedUnit(const World& world, std::int32_t target);
 
-// What a builder gets for its owner, who may have a handicap.
-void creditReclaimed(const World& world, Unit& builder, double energy, double metal);
-
 }  // namespace build
 }  // namespace vh::sim

@@ -1,18 +1,19 @@
 #include "sim/build/ownership.h"
 #include "sim/build/reclaim.h"
 #include "sim/build/reclaim_targets.h"
-#include "sim/build/work_sparks.h"
 #include "sim/build/workers.h"
 #include "sim/combat/hits.h"
-#include "sim/combat/slots.h"
-#include "sim/move/flight.h"
+#include "sim/flight/flight.h"
+#include "sim/orders/current_order.h"
 #include "sim/orders/entry.h"
-#include "sim/orders/missions.h"
 #include "sim/orders/queue.h"
 #include "sim/planes/footprint.h"
-#include "sim/planes/visibility.h"
-#include "sim/world/unit_scripts.h"
-#include "sim/world/units.h"
+#include "sim/sight/visibility.h"
+#include "sim/units/slots.h"
+#include "sim/units/unit_scripts.h"
+#include "sim/units/units.h"
+#include "sim/units/work_sparks.h"
+#include "sim/world/unit_facts.h"
 #include "sim/world/world.h"
 
 #include <algorithm>
@@ -123,7 +124,7 @@ class TakeOver {
         if (target.type->canCapture != 0) return refuse(WorkNotice::NotCapturable);
         if (target.underConstruction) return refuse(WorkNotice::StillVapor);
         if (order().workState == 0) order().workState = captureTicks(target);
-        combat::setSlotsManual(world, builder, combat::working);
+        setSlotsManual(world, builder, working);
         return enter(OnItsWay);
     }
 
@@ -134,7 +135,7 @@ class TakeOver {
             say(world, builder, WorkNotice::NotReclaimable);
             return flies() ? finish() : refuse(WorkNotice::ReclamationFailed);
         }
-        combat::setSlotsManual(world, builder, combat::working);
+        setSlotsManual(world, builder, working);
         enter(OnItsWay);
         if (!flies()) return true;
         switchScriptEdge(world, builder, true);
@@ -269,16 +270,6 @@ void tickReclaimUnit(World& world, Unit& unit) {
         return TakeOver(world, unit, *target).run();
     if (order.capture) say(world, unit, WorkNotice::CaptureFailed);
     endReclaim(world, unit);
-}
-
-// Only the metal that was in it; what it took to put it together is lost.
-void creditReclaimDeath(World& world, const Unit& dead) {
-    Unit* const builder = world.unit(dead.hits.lastAttackerId);
-    if (!builder || !builder->type || !dead.type) return;
-    float missing = 0;
-    if (dead.underConstruction) missing = dead.site.buildStarted ? dead.site.buildLeft : 1;
-    creditReclaimed(world, *builder, 0,
-                    (1.0 - static_cast<double>(missing)) * static_cast<double>(dead.type->buildCostMetal));
 }
 
 }  // namespace vh::sim::build

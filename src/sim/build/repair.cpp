@@ -1,16 +1,17 @@
 #include "sim/build/repair.h"
 
 #include "sim/build/flying_builders.h"
-#include "sim/build/work_sparks.h"
 #include "sim/build/workers.h"
 #include "sim/core/trig.h"
 #include "sim/economy/payments.h"
+#include "sim/orders/current_order.h"
 #include "sim/orders/entry.h"
-#include "sim/orders/missions.h"
 #include "sim/planes/footprint.h"
 #include "sim/planes/placement.h"
-#include "sim/planes/visibility.h"
-#include "sim/world/units.h"
+#include "sim/sight/visibility.h"
+#include "sim/units/units.h"
+#include "sim/units/work_sparks.h"
+#include "sim/world/unit_facts.h"
 #include "sim/world/world.h"
 
 #include <algorithm>

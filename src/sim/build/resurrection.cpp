@@ -1,14 +1,14 @@
 #include "sim/build/reclaim.h"
 #include "sim/build/reclaim_targets.h"
-#include "sim/build/work_sparks.h"
 #include "sim/build/workers.h"
 #include "sim/combat/corpses.h"
-#include "sim/move/paths.h"
 #include "sim/orders/entry.h"
+#include "sim/orders/paths.h"
 #include "sim/planes/features.h"
-#include "sim/planes/visibility.h"
+#include "sim/sight/visibility.h"
 #include "sim/types/unit_type.h"
-#include "sim/world/units.h"
+#include "sim/units/units.h"
+#include "sim/units/work_sparks.h"
 #include "sim/world/world.h"
 
 #include <algorithm>

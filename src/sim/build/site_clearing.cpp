@@ -1,16 +1,17 @@
 #include "sim/build/site_clearing.h"
 
-#include "sim/move/path_grid.h"
-#include "sim/move/paths.h"
 #include "sim/orders/entry.h"
-#include "sim/orders/guard.h"
+#include "sim/orders/paths.h"
+#include "sim/orders/wards.h"
 #include "sim/planes/bodies.h"
 #include "sim/planes/build_site.h"
 #include "sim/planes/footprint.h"
 #include "sim/planes/nav_classes.h"
 #include "sim/planes/placement.h"
 #include "sim/planes/spatial.h"
-#include "sim/world/units.h"
+#include "sim/search/path_grid.h"
+#include "sim/units/units.h"
+#include "sim/world/unit_facts.h"
 #include "sim/world/world.h"
 
 #include <algorithm>

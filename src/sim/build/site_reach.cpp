@@ -1,9 +1,9 @@
 #include "sim/build/build_orders.h"
 #include "sim/build/workers.h"
-#include "sim/move/path_grid.h"
 #include "sim/planes/footprint.h"
 #include "sim/planes/nav_classes.h"
 #include "sim/planes/placement.h"
+#include "sim/search/path_grid.h"
 #include "sim/world/world.h"
 
 #include <algorithm>

@@ -2,16 +2,16 @@
 #include "sim/build/construction.h"
 #include "sim/build/flying_builders.h"
 #include "sim/build/site_clearing.h"
-#include "sim/build/work_sparks.h"
 #include "sim/build/workers.h"
-#include "sim/orders/ground_missions.h"
-#include "sim/orders/missions.h"
+#include "sim/orders/current_order.h"
 #include "sim/orders/queue.h"
 #include "sim/planes/blocking.h"
 #include "sim/planes/build_site.h"
 #include "sim/planes/footprint.h"
 #include "sim/planes/placement.h"
-#include "sim/world/units.h"
+#include "sim/units/units.h"
+#include "sim/units/work_sparks.h"
+#include "sim/world/unit_facts.h"
 #include "sim/world/world.h"
 
 #include <utility>
@@ -53,7 +53,7 @@ void setOut(World& world, Unit& builder, Order& order) {
 
 // Whether the builder is where its current building can begin. One that it cannot reach it gives up, and
 // looks at its next order at once.
-bool reachesSite(World& world, Unit& builder) {
+bool reachesSite(World& world, Unit& builder, StartNext startNext) {
     while (!builder.orders.empty()) {
         const Order& front = builder.orders.front();
         if (front.waitTicks > 0 || front.waitAttack || front.scriptedIndex != 0) return false;
@@ -70,7 +70,7 @@ bool reachesSite(World& world, Unit& builder) {
             return true;
         say(world, builder, WorkNotice::SiteOutOfReach);
         dropLeg(world, builder);
-        orders::tickGroundMission(world, builder);
+        startNext(world, builder);
     }
     return false;
 }
@@ -117,13 +117,13 @@ void begin(World& world, std::int32_t id) {
 
 }  // namespace
 
-void tickBuildOrder(World& world, std::int32_t id) {
+void tickBuildOrder(World& world, std::int32_t id, StartNext startNext) {
     Unit& builder = *world.unit(id);
     if (builder.work.buildTarget != 0) return;
     if (standsAtSite(builder)) {
         if (world.clock.tick < builder.orders.front().siteNextTick) return;
     } else {
-        if (!reachesSite(world, builder)) return;
+        if (!reachesSite(world, builder, startNext)) return;
         stayForWork(world, builder).rectGoal.reset();
     }
     begin(world, id);

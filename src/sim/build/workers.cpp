@@ -1,14 +1,15 @@
 #include "sim/build/workers.h"
 
-#include "sim/build/work_sparks.h"
 #include "sim/core/trig.h"
-#include "sim/move/flight.h"
-#include "sim/move/path_grid.h"
-#include "sim/move/paths.h"
+#include "sim/flight/flight.h"
+#include "sim/orders/paths.h"
 #include "sim/orders/queue.h"
 #include "sim/planes/footprint.h"
+#include "sim/search/path_grid.h"
 #include "sim/types/unit_type.h"
-#include "sim/world/unit_scripts.h"
+#include "sim/units/unit_scripts.h"
+#include "sim/units/work_sparks.h"
+#include "sim/world/unit_facts.h"
 #include "sim/world/world.h"
 
 #include <utility>

@@ -2,7 +2,7 @@
 #include "sim/build/site_clearing.h"
 #include "sim/combat/death.h"
 #include "sim/core/trig.h"
-#include "sim/move/flight.h"
+#include "sim/flight/flight.h"
 #include "sim/orders/entry.h"
 #include "sim/planes/bodies.h"
 #include "sim/planes/footprint.h"

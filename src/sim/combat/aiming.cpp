@@ -3,8 +3,9 @@
 #include "sim/core/trig.h"
 #include "sim/planes/terrain.h"
 #include "sim/types/unit_type.h"
-#include "sim/world/unit_scripts.h"
-#include "sim/world/units.h"
+#include "sim/units/unit_scripts.h"
+#include "sim/units/units.h"
+#include "sim/world/unit_facts.h"
 #include "sim/world/world.h"
 
 #include <algorithm>

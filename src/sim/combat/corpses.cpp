@@ -4,7 +4,8 @@
 #include "sim/planes/features.h"
 #include "sim/planes/footprint.h"
 #include "sim/planes/terrain.h"
-#include "sim/world/units.h"
+#include "sim/units/units.h"
+#include "sim/world/unit_facts.h"
 #include "sim/world/world.h"
 
 namespace vh::sim::corpses {
@@ -117,16 +118,6 @@ void retireCorpse(World& world, Unit& unit) {
         features::leaveCells(world, {x, z});
     }
     unit.deathAge = units::retiredAge;
-    unit.death.corpseTick = 0;
-    unit.death.corpseBlocks = false;
-}
-
-void forgetCorpseAt(World& world, Cell cell) {
-    const auto at = world.combat.corpseByCell.extract(indexOf(world, cell));
-    if (!at) return;
-    world.combat.corpses.erase(at.mapped());
-    world.combat.corpseSinks.erase(at.mapped());
-    Unit& unit = *world.unit(at.mapped());  // a corpse keeps the record of its unit
     unit.death.corpseTick = 0;
     unit.death.corpseBlocks = false;
 }

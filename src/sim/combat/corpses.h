@@ -1,7 +1,7 @@
 #pragma once
 
 #include "sim/core/cells.h"
-#include "sim/planes/terrain_state.h"
+#include "sim/world/terrain_state.h"
 #include "sim/world/unit.h"
 
 #include <cstdint>
@@ -19,7 +19,6 @@ bool placeCorpse(World& world, Unit& unit, std::int32_t featureType);
 void updateCorpseWindow(const World& world, Unit& unit);  // until when it lies there
 void fadeCorpse(World& world, Unit& unit);                // somebody has taken what it was worth
 void retireCorpse(World& world, Unit& unit);
-void forgetCorpseAt(World& world, Cell cell);  // its feature is gone
 void tickSinks(World& world);
 
 void igniteFeature(World& world, Feature& feature);

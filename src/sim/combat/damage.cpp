@@ -5,7 +5,8 @@
 #include "sim/combat/targets.h"
 #include "sim/core/trig.h"
 #include "sim/types/unit_type.h"
-#include "sim/world/unit_scripts.h"
+#include "sim/units/unit_scripts.h"
+#include "sim/world/unit_facts.h"
 #include "sim/world/world.h"
 
 #include <algorithm>

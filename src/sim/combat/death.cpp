@@ -1,18 +1,19 @@
 #include "sim/combat/death.h"
 
-#include "sim/build/production.h"
-#include "sim/build/reclaim.h"
 #include "sim/combat/corpses.h"
 #include "sim/combat/hits.h"
-#include "sim/move/air_grid.h"
-#include "sim/move/paths.h"
-#include "sim/move/transports.h"
+#include "sim/combat/stop.h"
+#include "sim/economy/payments.h"
+#include "sim/orders/paths.h"
+#include "sim/planes/air_grid.h"
 #include "sim/planes/blocking.h"
 #include "sim/planes/bodies.h"
 #include "sim/types/unit_type.h"
-#include "sim/world/outcome.h"
-#include "sim/world/unit_scripts.h"
-#include "sim/world/units.h"
+#include "sim/units/cargo.h"
+#include "sim/units/outcome.h"
+#include "sim/units/unit_scripts.h"
+#include "sim/units/units.h"
+#include "sim/world/unit_facts.h"
 #include "sim/world/world.h"
 
 #include <algorithm>
@@ -50,8 +51,8 @@ std::uint8_t severityOf(const Unit& unit) {
 void leaveCarrier(World& world, Unit& unit) {
     if (unit.carrierId == 0) return;
     if (Unit* const carrier = world.unit(unit.carrierId)) {
-        const Point3 at = transports::cargoAttachPoint(world, *carrier, unit);
-        return transports::releaseCargo(world, *carrier, unit, at[0], at[2]);
+        const Point3 at = cargoAttachPoint(world, *carrier, unit);
+        return releaseCargo(world, *carrier, unit, at[0], at[2]);
     }
     unit.carrierId = 0;
     unit.carrierPiece = -1;
@@ -147,8 +148,8 @@ void killPassengers(World& world, Unit& carrier) {
         if (!attacker && carrier.hits.lastAttackerOwner >= 0)
             passenger->hits.lastAttackerOwner = carrier.hits.lastAttackerOwner;
         passenger->death.deathCause = death_cause::carrierLost;
-        const Point3 at = transports::cargoAttachPoint(world, carrier, *passenger);
-        transports::releaseCargo(world, carrier, *passenger, at[0], at[2]);
+        const Point3 at = cargoAttachPoint(world, carrier, *passenger);
+        releaseCargo(world, carrier, *passenger, at[0], at[2]);
         if (carrier.type->canFly) passenger->groundHeight = at[1];
     }
 }
@@ -157,16 +158,16 @@ void sweepDeath(World& world, Unit& unit) {
     const UnitType& type = *unit.type;
     leaveCarrier(world, unit);
     cancelPath(world, unit);
-    if (unit.factory.childId != 0) build::killProductionOutput(world, unit, false);
+    if (unit.factory.childId != 0) killProductionOutput(world, unit, false);
     countVhDeath(world, unit);
-    if (unit.death.deathCause == death_cause::reclaimed) build::creditReclaimDeath(world, unit);
+    if (unit.death.deathCause == death_cause::reclaimed) economy::creditReclaimDeath(world, unit);
     killPassengers(world, unit);
 
     unit.death.wreckSeverity = severityOf(unit);
     beginUnitDeath(world, unit);
 
     if (type.maxVelocity <= Fixed()) blockFoot(world, type, unit.x.toFloat(), unit.z.toFloat(), false);
-    if (type.canFly) air::retireAirOccupant(world, unit);
+    if (type.canFly) air_grid::retireAirOccupant(world, unit);
     groundRemove(world, unit);
     unit.deathAge = 0;
     unit.orders.clear();

@@ -4,12 +4,13 @@
 #include "sim/combat/targets.h"
 #include "sim/core/trig.h"
 #include "sim/economy/payments.h"
-#include "sim/move/steering.h"
+#include "sim/ground/steering.h"
 #include "sim/planes/terrain.h"
-#include "sim/planes/visibility.h"
+#include "sim/sight/visibility.h"
 #include "sim/types/unit_type.h"
-#include "sim/world/unit_scripts.h"
-#include "sim/world/units.h"
+#include "sim/units/unit_scripts.h"
+#include "sim/units/units.h"
+#include "sim/world/unit_facts.h"
 #include "sim/world/world.h"
 
 #include <algorithm>

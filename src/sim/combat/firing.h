@@ -24,9 +24,6 @@ bool fire(World& world, Unit& unit, const WeaponTarget& target, int slot, bool c
 // A slot that a unit script turns, aims and fires. False: it has no script, fire it yourself.
 bool tickScriptWeapon(World& world, Unit& unit, const WeaponTarget& target, int slot, bool automatic);
 bool isLoading(const Unit& unit, int slot);  // and has been told where to aim: there is nothing to do for it
-void lowerGun(World& world, Unit& unit, int slot);       // the slot forgets its target, the script turns back
-void clearScriptWeaponTarget(World& world, Unit& unit);  // of the slots that follow orders
-void initVhWeaponSlots(const World& world, Unit& unit);  // once its script stands
 
 void tickSlotWeapons(World& world, Unit& unit);   // those that choose their own targets
 void tickPointWeapons(World& world, Unit& unit);  // those that aim at the ground

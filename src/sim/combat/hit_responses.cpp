@@ -1,10 +1,11 @@
 #include "sim/combat/hits.h"
 #include "sim/combat/own_attacks.h"
 #include "sim/combat/ranges.h"
-#include "sim/combat/slots.h"
+#include "sim/combat/stop.h"
 #include "sim/combat/targets.h"
 #include "sim/orders/entry.h"
 #include "sim/types/unit_type.h"
+#include "sim/units/slots.h"
 #include "sim/world/world.h"
 
 #include <algorithm>
@@ -60,7 +61,7 @@ void vhHitResponse(World& world, Unit& victim, Unit* attacker) {
         const std::int32_t delay = world.gameRand(300);
         players[static_cast<std::size_t>(victim.owner)].alarmTick =
             static_cast<std::int32_t>(world.clock.tick) + 30 + delay;
-        orders::stop(world, victim.id);
+        stop(world, victim.id);
     }
 
     if (!attacker || !attacker->alive() || !attacker->type || attacker == &victim ||

@@ -7,7 +7,8 @@
 #include "sim/planes/features.h"
 #include "sim/planes/terrain.h"
 #include "sim/types/unit_type.h"
-#include "sim/world/units.h"
+#include "sim/units/units.h"
+#include "sim/world/unit_facts.h"
 #include "sim/world/world.h"
 
 #include <algorithm>

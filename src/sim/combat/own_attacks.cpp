@@ -2,14 +2,13 @@
 
 #include "sim/combat/firing.h"
 #include "sim/combat/ranges.h"
-#include "sim/combat/slots.h"
 #include "sim/combat/targets.h"
-#include "sim/move/paths.h"
+#include "sim/orders/current_order.h"
 #include "sim/orders/entry.h"
-#include "sim/orders/missions.h"
+#include "sim/orders/paths.h"
 #include "sim/orders/queue.h"
-#include "sim/orders/suppress.h"
 #include "sim/types/unit_type.h"
+#include "sim/units/slots.h"
 #include "sim/world/world.h"
 
 #include <algorithm>
@@ -144,21 +143,23 @@ void endAttack(World& world, Unit& unit) {
     unit.lastSearchTick = -1;
 }
 
-bool dgun(World& world, std::int32_t id, std::int32_t targetId, bool append, float x, float z) {
-    Unit* const unit = world.unit(id);
-    if (!unit || !unit->alive() || !unit->type->canDgun || dgunSlot(*unit->type) < 0) return false;
-    if (targetId == 0) return orders::suppress(world, id, x, z, append, orders::commandersGun);
+void attack(World& world, std::int32_t id, std::int32_t targetId, bool append) {
+    Unit* const unit = orders::taker(world, id);
+    if (!unit) return;
+    Order made;
+    made.targetId = targetId;
     const Unit* const target = world.unit(targetId);
-    if (!target) return false;
-    // Nobody attacks an ally; the ground where it stands is another matter.
-    if (world.allied(unit->owner, target->owner))
-        return orders::suppress(world, id, target->x.toFloat(), target->z.toFloat(), append,
-                                orders::commandersGun);
-    if (!canAttackTarget(world, *unit, *target)) return false;
-    Order shot;
-    shot.targetId = targetId;
-    shot.dgun = true;
-    return orders::addOrder(world, *unit, std::move(shot), append);
+    if (target) {
+        const Unit* const factory = factoryAround(world, *target);
+        if (factory && factory != unit) made.targetId = factory->id;
+    }
+    if (orders::isFactory(*unit)) {
+        orders::setRally(*unit, made, append);
+        return;
+    }
+    if (combat::takesAttackOrders(*unit->type) &&
+        (!target || combat::retailAttackMissionExists(world, *unit, *target)))
+        orders::addOrder(world, *unit, std::move(made), append);
 }
 
 }  // namespace vh::sim::combat

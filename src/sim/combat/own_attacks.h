@@ -46,7 +46,8 @@ std::optional<Order> retailBuiltAttack(const World& world, const Unit& unit, std
 bool retailAttackMissionExists(const World& world, const Unit& unit, const Unit& target);
 
 void endAttack(World& world, Unit& unit);  // the current order, with all that aims for it
-bool dgun(World& world, std::int32_t id, std::int32_t targetId, bool append, float x, float z);
+
+void attack(World& world, std::int32_t id, std::int32_t targetId, bool append);
 
 }  // namespace combat
 }  // namespace vh::sim

@@ -5,8 +5,9 @@
 #include "sim/planes/spatial.h"
 #include "sim/planes/terrain.h"
 #include "sim/types/unit_type.h"
-#include "sim/world/unit_scripts.h"
-#include "sim/world/units.h"
+#include "sim/units/unit_scripts.h"
+#include "sim/units/units.h"
+#include "sim/world/unit_facts.h"
 
 #include <algorithm>
 #include <cstdlib>

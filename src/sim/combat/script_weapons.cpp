@@ -1,9 +1,10 @@
 #include "sim/combat/firing.h"
 #include "sim/combat/ranges.h"
-#include "sim/combat/slots.h"
 #include "sim/core/trig.h"
 #include "sim/types/unit_type.h"
-#include "sim/world/unit_scripts.h"
+#include "sim/units/slots.h"
+#include "sim/units/unit_scripts.h"
+#include "sim/world/unit_facts.h"
 #include "sim/world/world.h"
 
 #include <algorithm>
@@ -32,15 +33,6 @@ bool withinTolerance(const Weapon& weapon, AimAngles wanted, std::int32_t yaw, s
     return apart(wanted.yaw, yaw) <= level && apart(wanted.pitch, pitch) <= upright;
 }
 
-void note(Unit& unit, int slot, RetailWeaponAnimation::Kind kind, std::int32_t value1 = 0,
-          std::int32_t value2 = 0) {
-    unit.weapons.weaponAnims.add(
-        {.kind = kind,
-         .slot = static_cast<std::uint8_t>(unit.type->scriptSlot(static_cast<std::size_t>(slot))),
-         .value1 = static_cast<std::uint16_t>(value1),
-         .value2 = static_cast<std::uint16_t>(value2)});
-}
-
 bool needsAim(const Unit& unit, int slot) {
     const auto index = static_cast<std::size_t>(slot);
     const std::uint8_t kind = unit.type->weapons[index].launchKind;
@@ -59,7 +51,7 @@ void askToAim(World& world, Unit& unit, const Weapon& weapon, int slot, const Po
     slots.aimHeading[index] = aim->yaw;
     slots.aimPitch[index] = aim->pitch;
     slots.aimFlags[index] = asked;
-    note(unit, slot, RetailWeaponAnimation::Kind::Aim, aim->yaw, aim->pitch);
+    noteWeaponAnimation(unit, slot, RetailWeaponAnimation::Kind::Aim, aim->yaw, aim->pitch);
     startAiming(world, unit, slot, aim->yaw, aim->pitch);
 }
 
@@ -172,7 +164,7 @@ bool tickScriptWeapon(World& world, Unit& unit, const WeaponTarget& target, int 
     const auto heading = static_cast<Bam>(slots.aimHeading[index] + spread.heading);
     if (weapon.launchKind != Dropped) recoil(world, unit, slot, heading);
     slots.firedMask |= 1U << slot;
-    note(unit, slot, RetailWeaponAnimation::Kind::Fire, heading);
+    noteWeaponAnimation(unit, slot, RetailWeaponAnimation::Kind::Fire, heading);
     slots.aimFlags[index] = 0;
     if (weapon.has(WeaponFlag::Stockpile)) --slots.stockpile[index];
     else slots.reloadLeft[index] = reloadTicks(unit, weapon);
@@ -180,44 +172,6 @@ bool tickScriptWeapon(World& world, Unit& unit, const WeaponTarget& target, int 
                               ? mission_event::weaponFired
                               : mission_event::commandWeaponFired;
     return true;
-}
-
-void lowerGun(World& world, Unit& unit, int slot) {
-    const auto index = static_cast<std::size_t>(slot);
-    UnitWeapons& slots = unit.weapons;
-    slots.slotTarget[index] = 0;
-    slots.aimFlags[index] = 0;
-    if (!scriptOf(world, unit)) return;
-    note(unit, slot, RetailWeaponAnimation::Kind::TargetCleared);
-    notifyUnitScript(world, unit, "TargetCleared", unit.type->scriptSlot(index));
-}
-
-void clearScriptWeaponTarget(World& world, Unit& unit) {
-    unit.weapons.scriptTarget = 0;
-    if (!scriptOf(world, unit)) return;
-    constexpr std::uint8_t all = 7;
-    const std::uint8_t own = unit.weapons.slotAuto == all ? 0 : unit.weapons.slotAuto;
-    for (int slot = 0; slot < slotCount(*unit.type); ++slot)
-        if ((own >> slot & 1) == 0) lowerGun(world, unit, slot);
-}
-
-// How far the muzzles lie in front of the pivots of their guns.
-void initVhWeaponSlots(const World& world, Unit& unit) {
-    const UnitScript& script = scriptOf(world, unit);
-    const auto forward = [&](WeaponCall call, int slot) {
-        constexpr Bam ahead = 0x8000;
-        const std::int32_t piece = queryUnitScript(world, unit, weaponFunction(call, *unit.type, slot));
-        return std::int64_t{
-            retailPieceOrigin(unit.type->modelPieces, script.machine.pieces(), piece, ahead, 0, 0)[2]};
-    };
-    unit.weapons.barrelOffset = {};
-    const auto count = static_cast<std::size_t>(slotCount(*unit.type));
-    for (std::size_t slot = 0; script && slot < count; ++slot) {
-        if (unit.type->weapons[slot].launchKind == 0) continue;
-        const int number = static_cast<int>(slot);
-        const std::int64_t length = forward(WeaponCall::Query, number) - forward(WeaponCall::AimFrom, number);
-        unit.weapons.barrelOffset[slot] = saturate32(length * 5 / 4);
-    }
 }
 
 }  // namespace vh::sim::combat

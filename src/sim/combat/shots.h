@@ -1,6 +1,6 @@
 #pragma once
 
-#include "sim/combat/combat_state.h"
+#include "sim/world/combat_state.h"
 #include "sim/world/tick_output.h"
 
 #include <cstddef>

@@ -1,11 +1,12 @@
 #include "sim/combat/firing.h"
 #include "sim/combat/firing_spots.h"
 #include "sim/combat/ranges.h"
-#include "sim/combat/slots.h"
 #include "sim/combat/targets.h"
 #include "sim/core/trig.h"
 #include "sim/types/unit_type.h"
-#include "sim/world/units.h"
+#include "sim/units/slots.h"
+#include "sim/units/units.h"
+#include "sim/world/unit_facts.h"
 #include "sim/world/world.h"
 
 #include <algorithm>

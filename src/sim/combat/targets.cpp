@@ -1,12 +1,13 @@
 #include "sim/combat/targets.h"
 
 #include "sim/combat/ranges.h"
-#include "sim/combat/slots.h"
 #include "sim/core/trig.h"
 #include "sim/orders/queue.h"
 #include "sim/planes/spatial.h"
 #include "sim/types/unit_type.h"
-#include "sim/world/units.h"
+#include "sim/units/slots.h"
+#include "sim/units/units.h"
+#include "sim/world/unit_facts.h"
 
 #include <algorithm>
 #include <cstdlib>

@@ -1,7 +1,7 @@
 #include "sim/economy/payments.h"
 
-#include "sim/build/work_sparks.h"
 #include "sim/types/unit_type.h"
+#include "sim/units/work_sparks.h"
 #include "sim/world/world.h"
 
 #include <algorithm>
@@ -59,8 +59,8 @@ bool econRepairStep(World&, Unit& repairer, Unit& target) {
 
 bool payRepair(World& world, Unit& repairer, Unit& target) {
     if (!econRepairStep(world, repairer, target)) return false;
-    build::emitConstruction(repairer, build::SparkSide::Worker);
-    build::emitConstruction(target, build::SparkSide::Work);
+    emitConstruction(repairer, SparkSide::Worker);
+    emitConstruction(target, SparkSide::Work);
     return target.health >= Fixed::fromInt(target.type->maxDamage);
 }
 
@@ -76,6 +76,31 @@ bool payShot(World& world, Unit& unit, const Weapon& weapon, int slot) {
     unit.account.energyUsed += weapon.energyPerShot;
     unit.account.metalUsed += weapon.metalPerShot;
     return true;
+}
+
+void creditReclaimed(const World& world, Unit& builder, double energy, double metal) {
+    double share = 1;
+    if (builder.owner >= 0 && builder.owner < world.playerCount()) {
+        const float handicap =
+            world.roster.players[static_cast<std::size_t>(builder.owner)].economy.incomeMultiplier;
+        // Seven tenths are no exact float, and the setting means the tenths.
+        share = handicap == 0.7f ? 0.7 : static_cast<double>(handicap);
+    }
+    const auto add = [share](float& income, double yield) {
+        income = static_cast<float>(yield * share + static_cast<double>(income));
+    };
+    add(builder.account.energyMade, energy);
+    add(builder.account.metalMade, metal);
+}
+
+// Only the metal that was in it; what it took to put it together is lost.
+void creditReclaimDeath(World& world, const Unit& dead) {
+    Unit* const builder = world.unit(dead.hits.lastAttackerId);
+    if (!builder || !builder->type || !dead.type) return;
+    float missing = 0;
+    if (dead.underConstruction) missing = dead.site.buildStarted ? dead.site.buildLeft : 1;
+    creditReclaimed(world, *builder, 0,
+                    (1.0 - static_cast<double>(missing)) * static_cast<double>(dead.type->buildCostMetal));
 }
 
 }  // namespace vh::sim::economy

@@ -16,5 +16,10 @@ bool econRepairStep(World& world, Unit& repairer, Unit& target);
 bool payRepair(World& world, Unit& repairer, Unit& target);  // true: it is whole
 bool payShot(World& world, Unit& unit, const Weapon& weapon, int slot);
 
+// What a builder gets for its owner, who may have a handicap.
+void creditReclaimed(const World& world, Unit& builder, double energy, double metal);
+
+void creditReclaimDeath(World& world, const Unit& dead);
+
 }  // namespace economy
 }  // namespace vh::sim

@@ -3,8 +3,9 @@
 #include "sim/economy/ledger.h"
 #include "sim/economy/metal.h"
 #include "sim/planes/footprint.h"
-#include "sim/planes/visibility.h"
-#include "sim/world/units.h"
+#include "sim/sight/visibility.h"
+#include "sim/units/units.h"
+#include "sim/world/unit_facts.h"
 #include "sim/world/world.h"
 
 #include <algorithm>

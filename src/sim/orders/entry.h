@@ -1,7 +1,7 @@
 #pragma once
 
-#include "sim/move/convoys.h"
 #include "sim/orders/queue.h"
+#include "sim/world/convoys.h"
 
 #include <cstdint>
 #include <functional>
@@ -20,9 +20,7 @@ constexpr std::size_t mostRallyOrders = 32;
 // Without `append` the order takes the place of all others.
 void order(World& world, std::int32_t id, float x, float z, bool append, ConvoyClass kind = ConvoyClass::Move,
            std::optional<OrderIdentity> identity = {});
-void attack(World& world, std::int32_t id, std::int32_t targetId, bool append);
 void attackMove(World& world, std::int32_t id, float x, float z, bool append);
-void stop(World& world, std::int32_t id);
 
 // A patrol goes to and fro between the point and where the unit is now; queuePatrol adds a point.
 void patrol(World& world, std::int32_t id, float x, float z);
@@ -38,17 +36,9 @@ void clearOrders(World& world, Unit& unit);  // and the search for a way
 // Factories do not carry orders out; they hand them to what they make. False: the unit is no factory.
 bool setRally(Unit& unit, const Order& order, bool append);
 
-// Runs `apply`, which appends orders, so that they come before those that are already there.
-void insertOrderFront(World& world, std::int32_t id, bool rally, const std::function<void()>& apply);
-
-struct QueuedMatch {
-    OrderKind kind = OrderKind::None;
-    Fixed x, z;
-    std::int32_t targetId = 0;
-    const UnitType* buildType = nullptr;
-};
-// Takes one order back, the first that matches.
-bool removeQueuedMatch(World& world, std::int32_t id, bool rally, const QueuedMatch& match);
+Unit* taker(World& world, std::int32_t id);  // null unless it lives and can take orders
+bool isFactory(const Unit& unit);
+bool isFull(const World& world, const std::vector<Order>& queue);
 
 }  // namespace orders
 }  // namespace vh::sim

@@ -1,7 +1,8 @@
 #include "sim/orders/queue.h"
 
-#include "sim/move/paths.h"
+#include "sim/orders/paths.h"
 #include "sim/types/unit_type.h"
+#include "sim/world/unit_facts.h"
 #include "sim/world/world.h"
 
 #include <algorithm>
@@ -33,12 +34,6 @@ GroundPoint orderPoint(const Order& o) {
     if (o.goalSnapped) return {o.snappedGoalX, o.snappedGoalZ};
     if (o.groundMission) return {o.moveGoalX, o.moveGoalZ};
     return {o.x, o.z};
-}
-
-std::size_t currentIndex(const Unit& unit) {
-    const auto commanded = std::ranges::find(unit.orders, true, &Order::base);
-    const auto index = static_cast<std::size_t>(commanded - unit.orders.begin());
-    return std::min(index, unit.orders.size() - 1);
 }
 
 bool movementQueued(const Unit& unit) {

@@ -36,11 +36,6 @@ struct GroundPoint {
 };
 GroundPoint orderPoint(const Order& order);  // where the player put it
 
-// The current order; the queue must not be empty.
-std::size_t currentIndex(const Unit& unit);
-inline Order& currentOf(Unit& unit) { return unit.orders[currentIndex(unit)]; }
-inline const Order& currentOf(const Unit& unit) { return unit.orders[currentIndex(unit)]; }
-
 bool movementQueued(const Unit& unit);  // a plain move follows the front order
 bool standsAtSite(const Unit& unit);    // a builder that has come to where it builds
 void markFightLeg(Order& order);        // makes an attack-move of a move

@@ -1,6 +1,5 @@
 #include "sim/planes/features.h"
 
-#include "sim/combat/corpses.h"
 #include "sim/planes/blocking.h"
 #include "sim/planes/search_grades.h"
 #include "sim/world/world.h"
@@ -266,7 +265,7 @@ bool takeCells(World& world, const Feature& made) {
         ++terrain.blockingRevision;
         if (old.blocking) blockCells(world, rect, false);
         refreshSearchPlanes(world, rect);
-        corpses::forgetCorpseAt(world, anchor);
+        features::forgetCorpseAt(world, anchor);
         if (Feature* record = recordOf(terrain, static_cast<std::int32_t>(indexOf(terrain, anchor))))
             record->alive = false;
         noteChange(world);
@@ -283,7 +282,7 @@ void leaveCells(World& world, Cell anchor) {
     if (terrain.mapFeatureCells.empty() || !holds(terrain, anchor) || anchorAt(terrain, anchor) != anchor)
         return;
     const CellRect cells = cellsOf(*typeAt(terrain, anchor), anchor);
-    corpses::forgetCorpseAt(world, anchor);
+    features::forgetCorpseAt(world, anchor);
     erase(terrain, anchor);
     ++terrain.blockingRevision;
     refreshSearchPlanes(world, cells);
@@ -369,6 +368,17 @@ std::vector<Cell> geothermalCells(const Terrain& terrain) {
         if (geothermalAt(terrain, cell)) found.push_back(cell);
     });
     return found;
+}
+
+void forgetCorpseAt(World& world, Cell cell) {
+    const auto at =
+        world.combat.corpseByCell.extract(static_cast<std::int32_t>(indexOf(world.terrain, cell)));
+    if (!at) return;
+    world.combat.corpses.erase(at.mapped());
+    world.combat.corpseSinks.erase(at.mapped());
+    Unit& unit = *world.unit(at.mapped());  // a corpse keeps the record of its unit
+    unit.death.corpseTick = 0;
+    unit.death.corpseBlocks = false;
 }
 
 }  // namespace vh::sim::features

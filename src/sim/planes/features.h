@@ -1,6 +1,6 @@
 #pragma once
 
-#include "sim/planes/terrain_state.h"
+#include "sim/world/terrain_state.h"
 
 #include <optional>
 #include <string>
@@ -60,6 +60,8 @@ std::optional<Cell> anchorAt(const Terrain& terrain, Cell cell);
 
 bool geothermalAt(const Terrain& terrain, Cell cell);
 std::vector<Cell> geothermalCells(const Terrain& terrain);
+
+void forgetCorpseAt(World& world, Cell cell);  // its feature is gone
 
 }  // namespace features
 }  // namespace vh::sim

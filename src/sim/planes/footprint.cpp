@@ -1,6 +1,6 @@
 #include "sim/planes/footprint.h"
 
-#include "sim/planes/nav_grid.h"
+#include "sim/search/nav_grid.h"
 
 namespace vh::sim {
 

@@ -5,7 +5,7 @@
 #include "sim/planes/nav_classes.h"
 #include "sim/planes/search_grades.h"
 #include "sim/planes/spatial.h"
-#include "sim/world/units.h"
+#include "sim/world/unit_facts.h"
 #include "sim/world/world.h"
 
 #include <algorithm>

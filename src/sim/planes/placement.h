@@ -1,7 +1,7 @@
 #pragma once
 
-#include "sim/planes/terrain_state.h"
 #include "sim/types/unit_type.h"
+#include "sim/world/terrain_state.h"
 
 #include <cstddef>
 #include <cstdint>

@@ -136,16 +136,6 @@ void setTerrain(Terrain& terrain, std::span<const std::uint8_t> heights, std::in
     terrain.bindGrids();
 }
 
-void Terrain::bindGrids() {
-    const SharedArray<std::uint8_t>* const roads = roadCells.empty() ? nullptr : &roadCells;
-    for (NavGrid* grid : {&landNav, &seaNav, &hoverNav, &surfaceNav}) grid->blockOverlay = &blockOverlay;
-    landNav.roadCells = roads;
-    for (const NavClass& each : classNavs) {
-        each.grid.blockOverlay = &blockOverlay;
-        each.grid.roadCells = roads;
-    }
-}
-
 std::int32_t groundHeightAt(const Terrain& terrain, Fixed x, Fixed z) {
     const std::uint8_t* const heights = terrain.heights.data();
     return retailTerrainHeight(x, z, terrain.mapWidth, terrain.mapHeight,

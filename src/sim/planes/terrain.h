@@ -1,7 +1,7 @@
 #pragma once
 
 #include "sim/planes/terrain_height.h"
-#include "sim/planes/terrain_state.h"
+#include "sim/world/terrain_state.h"
 
 #include <span>
 

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "sim/planes/terrain_state.h"
+#include "sim/world/terrain_state.h"
 
 #include <map>
 #include <string>

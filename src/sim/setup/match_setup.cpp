@@ -5,16 +5,16 @@
 #include "data/maps/tnt.h"
 #include "data/text/tdf.h"
 #include "platform/float_state.h"
+#include "sim/orders/pathfinding_mode.h"
 #include "sim/planes/nav_classes.h"
-#include "sim/planes/pathfinding_mode.h"
 #include "sim/planes/terrain.h"
+#include "sim/planes/weather.h"
 #include "sim/setup/map_digest.h"
 #include "sim/setup/map_features.h"
 #include "sim/setup/meteors.h"
 #include "sim/setup/sight_data.h"
 #include "sim/setup/start_forces.h"
 #include "sim/types/type_registry.h"
-#include "sim/world/weather.h"
 #include "sim/world/world.h"
 
 #include <algorithm>

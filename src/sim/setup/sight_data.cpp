@@ -4,7 +4,7 @@
 #include "data/archives/vfs.h"
 #include "data/art/gaf.h"
 #include "data/text/tdf.h"
-#include "sim/planes/sight_tables.h"
+#include "sim/world/sight_tables.h"
 
 #include <algorithm>
 #include <charconv>

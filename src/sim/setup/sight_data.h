@@ -1,6 +1,6 @@
 #pragma once
 
-#include "sim/planes/sight_state.h"
+#include "sim/world/sight_state.h"
 
 #include <memory>
 

@@ -6,7 +6,7 @@
 #include "sim/planes/blocking.h"
 #include "sim/planes/nav_classes.h"
 #include "sim/types/type_registry.h"
-#include "sim/world/units.h"
+#include "sim/units/units.h"
 #include "sim/world/world.h"
 
 #include <algorithm>

@@ -1,10 +1,10 @@
 #pragma once
 
-#include "sim/combat/combat_state.h"
-#include "sim/planes/sight_state.h"
-#include "sim/planes/terrain_state.h"
+#include "sim/world/combat_state.h"
 #include "sim/world/player.h"
 #include "sim/world/projectile.h"
+#include "sim/world/sight_state.h"
+#include "sim/world/terrain_state.h"
 #include "sim/world/unit.h"
 #include "sim/world/world_state.h"
 

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "sim/core/owned.h"
-#include "sim/world/missions.h"
+#include "sim/world/mission_state.h"
 
 #include <cstdint>
 

@@ -1,6 +1,7 @@
 #include "sim/world/world.h"
 
 #include <algorithm>
+#include <stdexcept>
 
 namespace vh::sim {
 
@@ -57,6 +58,35 @@ SimPool& World::simPool() {
         runtime.poolCpus = cpus;
     }
     return *runtime.pool;
+}
+
+// What a command causes belongs to the tick it is given for, so last tick's output goes before the first one.
+void World::openTick() {
+    if (runtime.tickOpen) return;
+    runtime.tickOpen = true;
+    runtime.scriptWork = 0;
+    output.scriptSounds.clear();
+    output.speech.clear();
+    output.hitFx.clear();
+    output.attackedUnits.clear();
+    output.scriptEmissions.clear();
+    output.transportEffects.clear();
+    for (Unit& unit : roster.units)
+        if (unit.weapons.weaponAnims.count != 0) unit.weapons.weaponAnims = {};
+}
+
+void World::requireRunnable() const {
+    if (runtime.isKeyframe) throw std::logic_error("a keyframe is restored from, not run");
+}
+
+void Terrain::bindGrids() {
+    const SharedArray<std::uint8_t>* const roads = roadCells.empty() ? nullptr : &roadCells;
+    for (NavGrid* grid : {&landNav, &seaNav, &hoverNav, &surfaceNav}) grid->blockOverlay = &blockOverlay;
+    landNav.roadCells = roads;
+    for (const NavClass& each : classNavs) {
+        each.grid.blockOverlay = &blockOverlay;
+        each.grid.roadCells = roads;
+    }
 }
 
 }  // namespace vh::sim

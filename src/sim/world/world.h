@@ -1,13 +1,13 @@
 #pragma once
 
-#include "sim/combat/combat_state.h"
 #include "sim/core/owned.h"
 #include "sim/core/random.h"
 #include "sim/core/sim_pool.h"
-#include "sim/economy/economy_state.h"
-#include "sim/move/movement_state.h"
-#include "sim/planes/sight_state.h"
-#include "sim/planes/terrain_state.h"
+#include "sim/world/combat_state.h"
+#include "sim/world/economy_state.h"
+#include "sim/world/movement_state.h"
+#include "sim/world/sight_state.h"
+#include "sim/world/terrain_state.h"
 #include "sim/world/tick_output.h"
 #include "sim/world/world_state.h"
 

@@ -1,8 +1,9 @@
 #include "sim/build/construction.h"
 
+#include "sim/commands/commands.h"
+#include "sim/commands/queue_edits.h"
 #include "sim/orders/entry.h"
 #include "sim/planes/blocking.h"
-#include "sim/setup/commands.h"
 #include "sim/types/type_registry.h"
 #include "tests/sim/build/building_site.h"
 
@@ -66,8 +67,8 @@ TEST(Construction, ABuilderThatIsCalledAwayComesBackToItsFrame) {
     site.ticksUntil([&] { return site.houseAt(408, 200) != 0; });
     site.run(20);
     const std::int32_t house = site.houseAt(408, 200);
-    orders::insertOrderFront(site.world, truck, false,
-                             [&] { orders::order(site.world, truck, 200, 400, true); });
+    commands::insertOrderFront(site.world, truck, false,
+                               [&] { orders::order(site.world, truck, 200, 400, true); });
     site.ticksUntil([&] { return site.world.unit(truck)->z > Fixed::fromInt(380); });
     site.ticksUntil([&] { return site.world.unit(truck)->orders.empty(); });
     EXPECT_EQ(site.houseAt(408, 200), house);

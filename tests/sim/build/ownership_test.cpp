@@ -2,8 +2,9 @@
 
 #include "sim/build/production.h"
 #include "sim/orders/entry.h"
-#include "sim/world/unit_scripts.h"
-#include "sim/world/units.h"
+#include "sim/units/unit_scripts.h"
+#include "sim/units/units.h"
+#include "sim/world/unit_facts.h"
 #include "tests/support/flat_world.h"
 
 #include <gtest/gtest.h>

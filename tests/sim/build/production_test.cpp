@@ -1,12 +1,13 @@
 #include "sim/build/production.h"
 
+#include "sim/commands/commands.h"
 #include "sim/orders/entry.h"
 #include "sim/orders/stances.h"
 #include "sim/planes/blocking.h"
 #include "sim/planes/nav_classes.h"
-#include "sim/setup/commands.h"
-#include "sim/world/unit_scripts.h"
-#include "sim/world/units.h"
+#include "sim/units/unit_scripts.h"
+#include "sim/units/units.h"
+#include "sim/world/unit_facts.h"
 #include "tests/support/demo_match.h"
 #include "tests/support/flat_world.h"
 

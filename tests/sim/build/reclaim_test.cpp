@@ -5,7 +5,7 @@
 #include "sim/combat/death.h"
 #include "sim/combat/hits.h"
 #include "sim/planes/features.h"
-#include "sim/world/units.h"
+#include "sim/units/units.h"
 #include "tests/sim/build/building_site.h"
 
 #include <gtest/gtest.h>

@@ -2,7 +2,8 @@
 
 #include "sim/orders/entry.h"
 #include "sim/planes/blocking.h"
-#include "sim/world/units.h"
+#include "sim/units/units.h"
+#include "sim/world/unit_facts.h"
 #include "tests/sim/build/building_site.h"
 
 #include <gtest/gtest.h>

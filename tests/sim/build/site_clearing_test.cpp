@@ -1,7 +1,7 @@
 #include "sim/build/site_clearing.h"
 
-#include "sim/build/work_sparks.h"
 #include "sim/orders/queue.h"
+#include "sim/units/work_sparks.h"
 #include "tests/sim/build/building_site.h"
 
 #include <gtest/gtest.h>

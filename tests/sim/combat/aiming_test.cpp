@@ -1,7 +1,7 @@
 #include "sim/combat/aiming.h"
 
 #include "sim/types/weapon.h"
-#include "sim/world/unit_scripts.h"
+#include "sim/units/unit_scripts.h"
 #include "tests/support/flat_world.h"
 
 #include <cmath>

@@ -1,7 +1,7 @@
 #include "sim/combat/collision.h"
 
 #include "sim/combat/shots.h"
-#include "sim/move/air_grid.h"
+#include "sim/planes/air_grid.h"
 #include "sim/planes/terrain.h"
 #include "tests/support/flat_world.h"
 
@@ -60,7 +60,7 @@ TEST(Collision, MeetsEveryBodyButThoseOfItsOwner) {
     Unit& flyer = flat.add(plane, 200, 200, 1);
     flyer.flightHeight = Fixed::fromInt(150);
     flyer.flightState = 2;
-    air::stampAirOccupant(flat.world, flyer);
+    air_grid::stampAirOccupant(flat.world, flyer);
 
     struct Case {
         Point3 point;

@@ -1,5 +1,6 @@
 #include "sim/combat/hits.h"
-#include "sim/world/unit_scripts.h"
+#include "sim/units/unit_scripts.h"
+#include "sim/world/unit_facts.h"
 #include "tests/support/flat_world.h"
 
 #include <gtest/gtest.h>

@@ -2,10 +2,11 @@
 
 #include "sim/combat/corpses.h"
 #include "sim/combat/hits.h"
-#include "sim/move/transports.h"
+#include "sim/missions/transports.h"
 #include "sim/planes/blocking.h"
 #include "sim/planes/features.h"
 #include "sim/planes/terrain.h"
+#include "sim/units/cargo.h"
 #include "tests/support/flat_world.h"
 
 #include <functional>
@@ -221,7 +222,7 @@ TEST(Death, TakesPassengersAlong) {
     const std::int32_t truck = field.add(field.type("truck"), 200, 200).id,
                        inside = field.add(field.type("tank"), 240, 200).id,
                        beside = field.add(field.type("tank"), 300, 200).id;
-    transports::attachCargo(field.world, *field.world.unit(truck), *field.world.unit(inside), -1);
+    attachCargo(field.world, *field.world.unit(truck), *field.world.unit(inside), -1);
     field.kill(truck);
     const Unit& passenger = *field.world.unit(inside);
     EXPECT_LE(passenger.health, Fixed());

@@ -1,6 +1,6 @@
 #include "sim/combat/firing.h"
 
-#include "sim/world/unit_scripts.h"
+#include "sim/units/unit_scripts.h"
 #include "tests/sim/combat/arms.h"
 
 #include <gtest/gtest.h>

@@ -1,6 +1,6 @@
 #include "sim/combat/hits.h"
-#include "sim/combat/slots.h"
 #include "sim/orders/entry.h"
+#include "sim/units/slots.h"
 #include "tests/support/flat_world.h"
 
 #include <gtest/gtest.h>

@@ -2,7 +2,8 @@
 
 #include "sim/combat/corpses.h"
 #include "sim/planes/features.h"
-#include "sim/world/unit_scripts.h"
+#include "sim/units/unit_scripts.h"
+#include "sim/world/unit_facts.h"
 #include "tests/support/flat_world.h"
 
 #include <gtest/gtest.h>

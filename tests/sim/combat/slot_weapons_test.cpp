@@ -1,4 +1,4 @@
-#include "sim/combat/slots.h"
+#include "sim/units/slots.h"
 #include "tests/sim/combat/arms.h"
 
 #include <cstdlib>

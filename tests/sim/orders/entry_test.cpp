@@ -1,5 +1,6 @@
 #include "sim/orders/entry.h"
 
+#include "sim/commands/queue_edits.h"
 #include "sim/orders/queue.h"
 #include "sim/orders/stances.h"
 #include "tests/support/flat_world.h"
@@ -84,7 +85,8 @@ TEST(OrderEntry, AFactoryRemembersTheLatestRallyOrders) {
     for (int i = 0; i < 33; ++i) order(orders.world, plant.id, static_cast<float>(200 + i), 100, true);
     EXPECT_EQ(plant.standing.rallyOrders.size(), mostRallyOrders);
     EXPECT_EQ(columns(plant.standing.rallyOrders).front(), 201);
-    insertOrderFront(orders.world, plant.id, true, [&] { order(orders.world, plant.id, 50, 100, true); });
+    commands::insertOrderFront(orders.world, plant.id, true,
+                               [&] { order(orders.world, plant.id, 50, 100, true); });
     EXPECT_EQ(plant.standing.rallyOrders.size(), mostRallyOrders);
     EXPECT_EQ(columns(plant.standing.rallyOrders).front(), 50);
     EXPECT_EQ(columns(plant.standing.rallyOrders).back(), 231);
@@ -102,7 +104,8 @@ TEST(OrderEntry, WhatComesBehindAnInsertedOrderBeginsAnew) {
     move.snappedGoalX = Fixed::fromInt(300);
     move.missionA.stage = 2;
     move.pathSerial = 99;
-    insertOrderFront(orders.world, tank.id, false, [&] { order(orders.world, tank.id, 500, 100, true); });
+    commands::insertOrderFront(orders.world, tank.id, false,
+                               [&] { order(orders.world, tank.id, 500, 100, true); });
 
     EXPECT_EQ(columns(tank.orders).front(), 500);
     ASSERT_EQ(tank.orders.size(), 2U);
@@ -138,9 +141,9 @@ TEST(OrderEntry, TakesBackWhatLiesWithinACellOfThePoint) {
         build.buildType = &house;
         build.siteX = Fixed::fromInt(504);
         build.siteZ = Fixed::fromInt(8);
-        const QueuedMatch match{
+        const commands::QueuedMatch match{
             .kind = c.kind, .x = c.x, .z = {}, .buildType = c.kind == OrderKind::Build ? &house : nullptr};
-        EXPECT_EQ(removeQueuedMatch(orders.world, tank.id, false, match), c.found) << c.what;
+        EXPECT_EQ(commands::removeQueuedMatch(orders.world, tank.id, false, match), c.found) << c.what;
         EXPECT_EQ(tank.orders.size(), c.found ? 1U : 2U) << c.what;
     }
 }

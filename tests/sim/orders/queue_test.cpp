@@ -1,5 +1,7 @@
 #include "sim/orders/queue.h"
 
+#include "sim/world/unit_facts.h"
+
 #include <gtest/gtest.h>
 
 namespace vh::sim {

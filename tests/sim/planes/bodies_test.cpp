@@ -1,7 +1,8 @@
 #include "sim/planes/bodies.h"
 
 #include "sim/planes/search_grades.h"
-#include "sim/world/unit_scripts.h"
+#include "sim/units/unit_scripts.h"
+#include "sim/world/unit_facts.h"
 #include "tests/support/flat_world.h"
 
 #include <gtest/gtest.h>

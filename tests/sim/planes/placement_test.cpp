@@ -5,7 +5,8 @@
 #include "sim/planes/features.h"
 #include "sim/planes/spatial.h"
 #include "sim/planes/terrain.h"
-#include "sim/world/unit_scripts.h"
+#include "sim/units/unit_scripts.h"
+#include "sim/world/unit_facts.h"
 #include "tests/support/flat_world.h"
 
 #include <gtest/gtest.h>

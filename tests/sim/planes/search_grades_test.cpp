@@ -1,13 +1,14 @@
 #include "sim/planes/search_grades.h"
 
-#include "sim/move/world_path_host.h"
+#include "sim/orders/world_path_host.h"
 #include "sim/planes/blocking.h"
 #include "sim/planes/bodies.h"
 #include "sim/planes/footprint.h"
 #include "sim/planes/nav_classes.h"
 #include "sim/planes/terrain.h"
-#include "sim/world/unit_scripts.h"
-#include "sim/world/units.h"
+#include "sim/units/unit_scripts.h"
+#include "sim/units/units.h"
+#include "sim/world/unit_facts.h"
 #include "tests/support/flat_world.h"
 
 #include <gtest/gtest.h>

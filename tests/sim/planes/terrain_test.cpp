@@ -1,7 +1,7 @@
 #include "sim/planes/terrain.h"
 
+#include "sim/orders/pathfinding_mode.h"
 #include "sim/planes/nav_classes.h"
-#include "sim/planes/pathfinding_mode.h"
 #include "tests/support/flat_world.h"
 
 #include <gtest/gtest.h>

@@ -1,5 +1,7 @@
 #include "sim/setup/room_match.h"
 
+#include "sim/units/slots.h"
+
 #include <gtest/gtest.h>
 
 namespace vh::net {

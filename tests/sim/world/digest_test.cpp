@@ -1,4 +1,4 @@
-#include "sim/planes/views.h"
+#include "sim/sight/views.h"
 #include "sim/world/fields.h"
 #include "tests/support/flat_world.h"
 

@@ -1,6 +1,6 @@
 #include "sim/orders/entry.h"
 #include "sim/planes/nav_classes.h"
-#include "sim/world/units.h"
+#include "sim/units/units.h"
 #include "tests/support/expected_digests.h"
 #include "tests/support/flat_world.h"
 

@@ -1,0 +1,406 @@
+#include "sim/commands/commands.h"
+
+#include "base/ascii.h"
+#include "platform/float_state.h"
+#include "sim/build/build_orders.h"
+#include "sim/build/construction.h"
+#include "sim/build/ownership.h"
+#include "sim/build/production.h"
+#include "sim/build/reclaim.h"
+#include "sim/build/repair.h"
+#include "sim/combat/death.h"
+#include "sim/combat/own_attacks.h"
+#include "sim/combat/stop.h"
+#include "sim/commands/dances.h"
+#include "sim/commands/group_spots.h"
+#include "sim/commands/power_codes.h"
+#include "sim/commands/queue_edits.h"
+#include "sim/economy/sharing.h"
+#include "sim/missions/guard.h"
+#include "sim/missions/pads.h"
+#include "sim/missions/scripted.h"
+#include "sim/missions/suppress.h"
+#include "sim/missions/transports.h"
+#include "sim/orders/entry.h"
+#include "sim/orders/stances.h"
+#include "sim/orders/wards.h"
+#include "sim/sight/visibility.h"
+#include "sim/types/type_registry.h"
+#include "sim/units/units.h"
+#include "sim/world/world.h"
+
+#include <algorithm>
+#include <optional>
+#include <vector>
+
+namespace vh::sim {
+namespace {
+
+using net::Cmd;
+
+struct Command : net::Command {
+    const UnitType* unitType = nullptr;  // that it names
+};
+
+// Any flag at all queues, even the one that only means something beside others.
+bool isQueued(const Command& command) { return command.flags != net::queueReplace; }
+
+// Off the map means its edge. Everything behind the commands works out distances without a thought of points
+// that are no place at all.
+Command checked(const World& world, const TypeRegistry& types, const net::Command& given) {
+    const auto within = [](float value, std::int32_t cells) {
+        return std::min(std::max(0.0f, value), static_cast<float>(cells * 16));  // in this order NaN gives 0
+    };
+    Command command{given, types.find(given.typeText())};
+    command.x = within(command.x, world.terrain.mapWidth);
+    command.z = within(command.z, world.terrain.mapHeight);
+    return command;
+}
+
+void setAutoRepair(World& world, std::int32_t id, bool on) {
+    Unit& unit = *world.unit(id);
+    if (!unit.type->canFly || unit.type->maxVelocity <= Fixed()) return;
+    unit.flight.autoRepair = on;
+    unit.flight.autoRepairHold = Fixed();
+}
+
+// Two buttons of the build menus make no unit but a missile for the silo that has them.
+bool isMissileButton(const Command& command) {
+    return sameName(command.typeText(), "makenuke") || sameName(command.typeText(), "makeanti");
+}
+std::int32_t countOf(const Command& command) { return std::clamp(command.param, 1, 10); }
+
+bool canMake(const World& world, const Command& command) {
+    return command.unitType && build::canProduce(world, *world.unit(command.unit), *command.unitType, false);
+}
+
+void train(World& world, const Command& command) {
+    if (isMissileButton(command)) return missions::orderBuildWeapon(world, command.unit, 0, countOf(command));
+    if (canMake(world, command)) build::train(world, command.unit, command.unitType, countOf(command));
+}
+void dequeue(World& world, const Command& command) {
+    if (isMissileButton(command))
+        return missions::orderBuildWeapon(world, command.unit, 0, -countOf(command));
+    build::dequeue(world, command.unit, command.unitType, countOf(command));
+}
+void repeat(World& world, const Command& command) {
+    const bool isCurrent = world.unit(command.unit)->factory.repeatType == command.unitType;
+    if (isCurrent || canMake(world, command)) build::setRepeat(world, command.unit, command.unitType);
+}
+
+// ---------------------------------------------------------------------------------------------------------
+// Commands to a unit. They reach only living units of the player who gives them.
+
+// Two kinds of units are busy with something that most commands would spoil.
+enum Busy : std::uint8_t {
+    producing = 1,  // a mobile builder that makes one type again and again
+    repaired = 2,   // an aircraft that a pad holds
+};
+
+struct UnitCommand {
+    Cmd type;
+    OrderKind gives;           // what it leaves in the queue; None: it works at once
+    std::uint8_t obeyedWhile;  // Busy
+    void (*apply)(World&, const Command&);
+};
+
+constexpr UnitCommand unitCommands[] = {
+    {Cmd::Move, OrderKind::Move, producing,
+     [](World& w, const Command& c) { orders::order(w, c.unit, c.x, c.z, isQueued(c)); }},
+    {Cmd::Attack, OrderKind::Attack, producing,
+     [](World& w, const Command& c) { combat::attack(w, c.unit, c.param, isQueued(c)); }},
+    {Cmd::AttackMove, OrderKind::AttackMove, producing,
+     [](World& w, const Command& c) { orders::attackMove(w, c.unit, c.x, c.z, isQueued(c)); }},
+    {Cmd::Patrol, OrderKind::Patrol, producing,
+     [](World& w, const Command& c) {
+         isQueued(c) ? orders::queuePatrol(w, c.unit, c.x, c.z) : orders::patrol(w, c.unit, c.x, c.z);
+     }},
+    {Cmd::Suppress, OrderKind::Suppress, 0,
+     [](World& w, const Command& c) { missions::suppress(w, c.unit, c.x, c.z, isQueued(c), 0); }},
+    {Cmd::DGun, OrderKind::None, 0,
+     [](World& w, const Command& c) { missions::dgun(w, c.unit, c.param, isQueued(c), c.x, c.z); }},
+    {Cmd::Build, OrderKind::Build, 0,
+     [](World& w, const Command& c) { build::queueBuild(w, c.unit, c.unitType, c.x, c.z, isQueued(c)); }},
+    {Cmd::Assist, OrderKind::Assist, producing,
+     [](World& w, const Command& c) { build::assist(w, c.unit, c.param, isQueued(c)); }},
+    {Cmd::Repair, OrderKind::Repair, 0,
+     [](World& w, const Command& c) { build::repair(w, c.unit, c.param, isQueued(c)); }},
+    {Cmd::Reclaim, OrderKind::Reclaim, 0,
+     [](World& w, const Command& c) { build::reclaim(w, c.unit, c.param, isQueued(c)); }},
+    {Cmd::ReclaimArea, OrderKind::Nameless, 0,
+     [](World& w, const Command& c) { build::reclaimArea(w, c.unit, c.x, c.z, c.x2, c.z2, isQueued(c)); }},
+    {Cmd::ReclaimUnit, OrderKind::ReclaimUnit, 0,
+     [](World& w, const Command& c) { build::reclaimUnit(w, c.unit, c.param, isQueued(c)); }},
+    {Cmd::Capture, OrderKind::Capture, 0,
+     [](World& w, const Command& c) { build::capture(w, c.unit, c.param, isQueued(c)); }},
+    {Cmd::Resurrect, OrderKind::Nameless, 0,
+     [](World& w, const Command& c) { build::resurrect(w, c.unit, c.param, isQueued(c)); }},
+    {Cmd::Stop, OrderKind::None, producing | repaired,
+     [](World& w, const Command& c) { combat::stop(w, c.unit); }},
+    {Cmd::SelfDestruct, OrderKind::None, repaired,
+     [](World& w, const Command& c) { combat::destroy(w, c.unit); }},
+    {Cmd::Stance, OrderKind::None, producing | repaired,
+     [](World& w, const Command& c) { orders::setStance(w, c.unit, c.param); }},
+    {Cmd::StandingOrder, OrderKind::None, repaired,
+     [](World& w, const Command& c) { orders::setStandingOrder(w, c.unit, c.flags != 0, c.param); }},
+    {Cmd::Cloak, OrderKind::None, repaired,
+     [](World& w, const Command& c) { setCloak(w, c.unit, c.param != 0); }},
+    {Cmd::Activate, OrderKind::None, repaired,
+     [](World& w, const Command& c) { units::setActive(w, c.unit, c.param != 0); }},
+    {Cmd::Squad, OrderKind::None, repaired,
+     [](World& w, const Command& c) { units::setSquad(w, c.unit, c.param); }},
+    {Cmd::AutoRepair, OrderKind::None, repaired,
+     [](World& w, const Command& c) { setAutoRepair(w, c.unit, c.param != 0); }},
+    {Cmd::Load, OrderKind::Load, 0,
+     [](World& w, const Command& c) { transports::loadInto(w, c.unit, c.param, isQueued(c)); }},
+    {Cmd::Unload, OrderKind::Unload, 0,
+     [](World& w, const Command& c) { transports::unloadAt(w, c.unit, c.x, c.z, isQueued(c)); }},
+    {Cmd::Guard, OrderKind::Guard, 0,
+     [](World& w, const Command& c) { orders::guard(w, c.unit, c.param, isQueued(c)); }},
+    {Cmd::LandAtAirBase, OrderKind::None, 0,
+     [](World& w, const Command& c) {
+         pads::landOnAirBase(w, c.unit, c.param, (c.flags & net::queueModeMask) != 0);
+     }},
+    {Cmd::AirRepairNow, OrderKind::None, 0,
+     [](World& w, const Command& c) { pads::airRepairNow(w, c.unit); }},
+    {Cmd::Train, OrderKind::None, 0, train},
+    {Cmd::Dequeue, OrderKind::None, 0, dequeue},
+    {Cmd::Repeat, OrderKind::None, 0, repeat},
+    {Cmd::Give, OrderKind::None, producing | repaired,
+     [](World& w, const Command& c) { build::giveUnit(w, c.unit, c.player, c.param); }},
+};
+
+const UnitCommand* unitCommand(Cmd type) {
+    const auto found = std::ranges::find(unitCommands, type, &UnitCommand::type);
+    return found == std::end(unitCommands) ? nullptr : found;
+}
+
+// Units without a seat belong to a player of their own, whom nobody plays.
+Unit* ownUnit(World& world, int player, std::int32_t id) {
+    Unit* const unit = world.unit(id);
+    const bool own =
+        unit && unit->alive() && unit->type && unit->owner == player && player < world.playerCount();
+    return own ? unit : nullptr;
+}
+
+std::uint8_t busyWith(const Unit& unit) {
+    std::uint8_t busy = 0;
+    if (unit.factory.repeatType && unit.type->maxVelocity > Fixed()) busy |= producing;
+    if (unit.flight.autoRepairSent && !unit.orders.empty() && unit.orders.front().padLanding != 0 &&
+        unit.health < Fixed::fromInt(unit.type->maxDamage))
+        busy |= repaired;
+    return busy;
+}
+
+// An order that comes to nothing must not cost the unit those that it has.
+bool isPossible(const World& world, const Unit& unit, const Command& command) {
+    const Unit* const target = world.unit(command.param);
+    switch (command.type) {
+        case Cmd::Build:
+            return command.unitType && build::canProduce(world, unit, *command.unitType, true);
+        case Cmd::Assist:
+            return target && !unit.underConstruction && build::canHelpBuild(unit, *target);
+        case Cmd::Resurrect:
+            return build::reviveKind(world, unit.id, command.param);
+        case Cmd::ReclaimUnit:
+            return target && target->alive() && target->type && target != &unit &&
+                   unit.type->canReclamate != 0;
+        case Cmd::Capture:
+            return target && target->alive() && target->type && target->owner != unit.owner &&
+                   unit.type->canCapture != 0 && !unit.type->canFly;
+        case Cmd::Suppress:
+            return missions::suppressAccepts(world, unit.id);
+        default:
+            return true;
+    }
+}
+
+// Whether the unit gives up what it builds for the command. A guard first goes on with it, and a new order to
+// build ends the old ones itself.
+bool endsWork(const Unit& unit, const Command& command) {
+    const bool produces = (busyWith(unit) & producing) != 0;
+    switch (command.type) {
+        case Cmd::Stop:
+            return true;
+        case Cmd::Patrol:
+            return !produces;
+        case Cmd::Move:
+        case Cmd::Attack:
+        case Cmd::AttackMove:
+        case Cmd::Assist:
+        case Cmd::Reclaim:
+        case Cmd::Repair:
+        case Cmd::ReclaimArea:
+        case Cmd::Resurrect:
+        case Cmd::Suppress:
+        case Cmd::DGun:
+        case Cmd::ReclaimUnit:
+        case Cmd::LandAtAirBase:
+        case Cmd::Capture:
+            return !produces && !isQueued(command);
+        default:
+            return false;
+    }
+}
+
+// What cannot go anywhere keeps moves and attacks for the units that it makes. Towers attack by themselves.
+bool isForItsUnits(const Unit& unit, OrderKind given) {
+    const bool stands = unit.type->maxVelocity <= Fixed();
+    return given <= OrderKind::Attack &&
+           (unit.factory.repeatType || (stands && (given != OrderKind::Attack || unit.type->builder)));
+}
+
+void applyToUnit(World& world, const UnitCommand& verb, const Command& command) {
+    Unit* const unit = ownUnit(world, command.player, command.unit);
+    if (!unit || (busyWith(*unit) & ~verb.obeyedWhile) != 0 || !isPossible(world, *unit, command)) return;
+    const auto apply = [&](const Command& c) {
+        if (endsWork(*unit, c)) build::cancelBuilds(world, unit->id);
+        verb.apply(world, c);
+    };
+
+    const int mode = command.flags & net::queueModeMask;
+    const bool takesBack = mode != net::queueReplace && (command.flags & net::queueRemove) != 0;
+    if (verb.gives == OrderKind::None || (mode != net::queueFront && !takesBack)) return apply(command);
+
+    // A unit that is to be loaded gets no order itself: its transport does.
+    const bool isLoad = verb.gives == OrderKind::Load;
+    const Unit* const taker = isLoad ? ownUnit(world, command.player, command.param) : unit;
+    if (!taker) return;
+    const bool rally = isForItsUnits(*taker, verb.gives);
+    const commands::QueuedMatch match{verb.gives, Fixed::fromFloat(command.x), Fixed::fromFloat(command.z),
+                                      isLoad ? command.unit : command.param, command.unitType};
+    if (takesBack && commands::removeQueuedMatch(world, taker->id, rally, match)) return;
+    if (mode != net::queueFront) return apply(command);
+
+    Command plain = command;
+    const bool isFirst = (rally ? taker->standing.rallyOrders : taker->orders).empty();
+    plain.flags = isFirst ? net::queueReplace : net::queueAppend;
+    if (isFirst) return apply(plain);
+    commands::insertOrderFront(world, taker->id, rally, [&] { apply(plain); });
+}
+
+// ---------------------------------------------------------------------------------------------------------
+// One command for many units.
+
+// Those of the player's units that the order names, with a place for each around the point of a shared move.
+struct Group {
+    std::vector<std::int32_t> ids;
+    std::vector<GroupSpot> places;  // empty: all go to the point itself
+};
+
+Group gather(World& world, const net::SelectionOrder& order, int player, Fixed x, Fixed z) {
+    Group group;
+    std::vector<GroupSpotMember> members;
+    const bool navigated = world.rules.pathfindingMode == PathfindingMode::Rirozo;
+    for (const std::int32_t id : order.members) {
+        const Unit* const unit = ownUnit(world, player, id);
+        if (!unit) continue;
+        group.ids.push_back(id);
+        if (order.shape == net::OrderShape::Exact) continue;
+        const UnitType& type = *unit->type;
+        const bool inConvoy = navigated && !type.canFly && type.footprintX <= 8 && type.footprintZ <= 8;
+        members.push_back({.x = unit->x,
+                           .z = unit->z,
+                           .footprintX = type.footprintX,
+                           .footprintZ = type.footprintZ,
+                           .spread = !inConvoy && type.maxVelocity > Fixed(),
+                           .rirozoGround = inConvoy});
+    }
+    group.places = groupSpots(members, x, z, world.terrain.mapWidth * 16, world.terrain.mapHeight * 16);
+    return group;
+}
+
+void applyToMany(World& world, const TypeRegistry& types, const net::Command& carrier) {
+    if (!carrier.order || !net::validOrder(*carrier.order)) return;
+    const net::SelectionOrder& order = *carrier.order;
+    const UnitCommand* const verb = unitCommand(order.templateCommand.type);
+    if (!verb) return;
+
+    Command single = checked(world, types, order.templateCommand);
+    single.player = carrier.player;
+    const Fixed x = Fixed::fromFloat(single.x), z = Fixed::fromFloat(single.z);
+    const Group group = gather(world, order, carrier.player, x, z);
+
+    const bool isMove =
+        single.type == Cmd::Move || single.type == Cmd::AttackMove || single.type == Cmd::Patrol;
+    std::optional<OrderContext>& context = world.movement.orderContext;
+    context = OrderContext{
+        .orderNumber = order.number, .player = carrier.player, .grouped = isMove, .pointX = x, .pointZ = z};
+    for (std::size_t i = 0; i < group.ids.size(); ++i) {
+        single.unit = context->memberId = group.ids[i];
+        if (!group.places.empty()) {
+            single.x = group.places[i].x.toFloat();
+            single.z = group.places[i].z.toFloat();
+        }
+        applyToUnit(world, *verb, single);
+    }
+    context.reset();
+}
+
+// ---------------------------------------------------------------------------------------------------------
+// What concerns a seat, not a unit.
+
+void shareResources(World& world, const net::Command& command) {
+    constexpr std::uint8_t on = 1, withThreshold = 2;
+    setResourceSharing(world, command.player, command.param, (command.flags & on) != 0);
+    if (command.flags & withThreshold) setShareThreshold(world, command.player, command.param, command.x);
+}
+
+void releaseWaves(Scripts& scripts, const net::Command& command) {
+    if (!scripts.benchRunning) return;
+    const auto last = static_cast<std::int32_t>(scripts.benchWaves.size());
+    scripts.releasedWaves =
+        std::max(scripts.releasedWaves, static_cast<std::uint32_t>(std::clamp(command.param, 0, last)));
+    if (command.flags != 0) scripts.benchMark = true;
+}
+
+void applyToSeat(World& world, const net::Command& command) {
+    constexpr std::uint8_t mostCodeArgument = 3;
+    const bool on = command.flags != 0;
+    switch (command.type) {
+        case Cmd::ResourceSharing:
+            return shareResources(world, command);
+        case Cmd::ApplyPowerCode:
+            if (command.flags > mostCodeArgument) return;
+            return applyPowerCode(world, command.player, command.param, command.flags, command.unit);
+        case Cmd::AiGroup:
+            return units::setAiGroup(world, command.player, command.unit, command.param, on);
+        case Cmd::BenchmarkStage:
+            return releaseWaves(world.scripts, command);
+        case Cmd::Disco:
+            return setDancing(world, command.player, command.unit, Dance::Disco, on);
+        case Cmd::Headbang:
+            return setDancing(world, command.player, command.unit, Dance::Headbang, on);
+        default:
+            return;
+    }
+}
+
+}  // namespace
+
+void applyCommand(World& world, const TypeRegistry& types, const net::Command& command) {
+    const platform::FloatState floats;
+    world.openTick();
+    if (command.type == Cmd::Selection) return applyToMany(world, types, command);
+    if (const UnitCommand* const verb = unitCommand(command.type))
+        return applyToUnit(world, *verb, checked(world, types, command));
+    applyToSeat(world, command);
+}
+
+void applyEvent(World& world, const net::Event& event) {
+    const platform::FloatState floats;
+    world.openTick();
+    if (event.player >= world.playerCount()) return;
+    switch (event.kind) {
+        case net::EventKind::AiTookOver:
+            world.roster.players[event.player].computer = true;
+            return;
+        case net::EventKind::OutOfGame:
+        case net::EventKind::Left:
+            for (const Unit& unit : world.roster.units)
+                if (unit.owner == event.player && unit.alive()) combat::stop(world, unit.id);
+            return;
+    }
+}
+
+}  // namespace vh::sim

@@ -1,0 +1,121 @@
+#include "sim/missions/driving.h"
+
+#include "sim/core/cells.h"
+#include "sim/core/trig.h"
+#include "sim/ground/steering.h"
+#include "sim/missions/scripted.h"
+#include "sim/orders/current_order.h"
+#include "sim/orders/paths.h"
+#include "sim/orders/queue.h"
+#include "sim/types/unit_type.h"
+#include "sim/world/unit_facts.h"
+#include "sim/world/world.h"
+
+#include <algorithm>
+#include <cmath>
+#include <cstdlib>
+
+namespace vh::sim::missions {
+namespace {
+
+// Within half a footprint of the goal a unit has arrived; small ones need not be more exact than a cell.
+std::int32_t arrivalDistance(const Unit& unit) {
+    return std::max(16, 8 * std::max(unit.type->footprintX, unit.type->footprintZ));
+}
+
+// The way is over; what comes next is for the order's mission to say.
+void finishRoute(World& world, Unit& unit, Order& order) {
+    cancelPath(world, unit);
+    pathMission(order).pending |= mission_event::arrived | mission_event::flightGoalReached;
+    order.pathSerial = 0;
+    order.halted = true;
+    allowSearch(world, unit);
+}
+
+// An order that is nothing but a way.
+bool isPlainWay(const Order& o) {
+    return o.base && o.targetId == 0 && !o.buildType && o.reclaimTarget == 0 && o.repairTarget == 0 &&
+           o.helpTarget == 0 && !o.load && !o.unload && !o.suppress;
+}
+
+void finishOrder(World& world, Unit& unit) {
+    Order done = currentOf(unit);
+    dropLeg(world, unit);
+    unit.lastSearchTick = -1;
+    if (!done.patrol) return;
+    done.load = done.unload = false;
+    done.targetId = 0;
+    done.buildType = nullptr;
+    unit.orders.push_back(std::move(done));
+}
+
+// The last leg only marks its order: the unit comes to a halt there. Any other gives way to the next.
+void passWaypoint(Unit& unit, Order& current) {
+    constexpr std::int32_t nearSq = 25;  // map units
+    if (current.reached) return;
+    const Order& front = unit.orders.front();
+    const std::int64_t dx = unit.x.floorInt() - front.x.floorInt(),
+                       dz = unit.z.floorInt() - front.z.floorInt();
+    if (dx * dx + dz * dz > nearSq) return;
+    if (front.base || unit.orders.size() == 1) {
+        current.reached = current.halted = true;
+    } else {
+        unit.orders.erase(unit.orders.begin());
+    }
+}
+
+void askForRoute(World& world, Unit& unit, const Order& current) {
+    const Order& front = unit.orders.front();
+    if (front.unload && !front.groundDrop) return;
+    const bool hasMission = current.load || current.groundMission || current.rectGoal || current.ringGoal;
+    if (hasMission && current.pathSerial == 0) return;
+    const auto ask = [&] {
+        if (!pathPending(world, unit) && !requestPath(world, unit, current.x, current.z))
+            unit.lastSearchTick = static_cast<std::int32_t>(world.clock.tick);
+    };
+    if (unit.lastSearchTick < 0) ask();
+    if (unit.lastSearchTick >= 0 && (unit.motion.blockedSteps > 0 || current.reached)) ask();
+}
+
+}  // namespace
+
+void tickNavigationMovement(World& world, Unit& unit, Fixed topSpeed) {
+    if (unit.type->maxVelocity <= Fixed()) return;
+    if (unit.orders.empty()) {
+        const std::int32_t wish = unit.weapons.facingWish;
+        return ground::brakeGround(world, unit,
+                                   wish < 0 ? std::nullopt : std::optional(static_cast<Bam>(wish)));
+    }
+    if (standsAtSite(unit) || keepsStill(unit.orders.front())) return ground::brakeGround(world, unit);
+
+    Order& aim = currentOf(unit);
+    if (Order* const mission = navigationMissionOrder(unit)) {
+        if (mission->pathSerial != 0 && groundMissionAccepts(unit, *mission))
+            finishRoute(world, unit, *mission);
+    } else if (isPlainWay(aim)) {
+        const std::int64_t dx = (aim.x - unit.x).raw(), dz = (aim.z - unit.z).raw();
+        const std::uint64_t away = isqrt64(static_cast<std::uint64_t>(dx * dx + dz * dz));
+        if (away < static_cast<std::uint64_t>(arrivalDistance(unit)) << 16) return finishOrder(world, unit);
+    }
+
+    passWaypoint(unit, aim);
+    const Order& current = currentOf(unit);  // the legs in front of it may be one less
+    askForRoute(world, unit, current);
+    if (current.halted) return ground::brakeGround(world, unit);
+
+    unit.motion.shortLead = unit.motion.speedStep = 0;
+    Order& leg = unit.orders.front();
+    if (!leg.segmentStarted) {
+        leg.segmentX = Fixed::fromInt(unit.x.floorInt());
+        leg.segmentZ = Fixed::fromInt(unit.z.floorInt());
+        leg.segmentStarted = true;
+    }
+    // A unit slows down for the point after the next, so that it does not brake at every bend.
+    const bool goesOn = !leg.base && unit.orders.size() > 1;
+    const Order& stop = goesOn ? unit.orders[1] : leg;
+    const GroundStep step = ground::steerGround(world, unit, {leg.segmentX, leg.segmentZ}, {leg.x, leg.z},
+                                                {stop.x, stop.z}, topSpeed);
+    ground::commitGroundStep(world, unit, step, false);
+}
+
+}  // namespace vh::sim::missions

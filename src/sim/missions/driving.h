@@ -1,0 +1,16 @@
+#pragma once
+
+#include "sim/core/fixed.h"
+
+namespace vh::sim {
+
+class World;
+struct Unit;
+
+namespace missions {
+
+// One tick of a unit's way: along its route, towards the next point, or to a halt.
+void tickNavigationMovement(World& world, Unit& unit, Fixed topSpeed);
+
+}  // namespace missions
+}  // namespace vh::sim

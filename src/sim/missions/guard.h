@@ -1,0 +1,34 @@
+#pragma once
+
+#include "sim/world/unit.h"
+
+#include <cstdint>
+
+// Units that stay with another of their player, the ward: they defend it, help it build, and repair it.
+namespace vh::sim {
+
+class World;
+
+namespace missions {
+
+void tickGuardHelp(World& world, Unit& unit);
+void tickGuardNoMove(World& world, Unit& unit);  // armed structures that watch their surroundings
+
+// What a builder can do for its ward; both 0 = nothing.
+struct GuardJob {
+    std::int32_t helpTarget = 0;  // a unit that is being built
+    std::int32_t repairTarget = 0;
+    explicit operator bool() const { return helpTarget != 0 || repairTarget != 0; }
+};
+GuardJob guardHelpPick(const World& world, const Unit& guard, const Unit& ward);
+bool guardDefend(World& world, Unit& guard, const Unit& ward);  // true: it attacks whoever hit the ward
+
+void guardInsertJob(World& world, Unit& unit, const GuardJob& job);
+
+// Flyers circle their ward. One that has lost it looks for another.
+void tickFlyingGuard(World& world, Unit& unit);
+bool seekLostWard(World& world, Unit& unit);
+void tickSeekGuard(World& world, Unit& unit);
+
+}  // namespace missions
+}  // namespace vh::sim

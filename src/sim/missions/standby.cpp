@@ -1,0 +1,96 @@
+#include "sim/missions/standby.h"
+
+#include "sim/combat/firing.h"
+#include "sim/combat/own_attacks.h"
+#include "sim/combat/targets.h"
+#include "sim/missions/flight_patrol.h"
+#include "sim/missions/ground_missions.h"
+#include "sim/orders/current_order.h"
+#include "sim/orders/paths.h"
+#include "sim/orders/queue.h"
+#include "sim/types/unit_type.h"
+#include "sim/world/unit_facts.h"
+#include "sim/world/world.h"
+
+#include <algorithm>
+
+namespace vh::sim::missions {
+namespace {
+
+bool standbyEligible(const Unit& unit) {
+    return unit.missions.standbyAllowed && !unit.type->canFly && unit.type->maxVelocity > Fixed() &&
+           unit.orders.empty() && unit.work.buildTarget == 0 && unit.work.repairTarget == 0 &&
+           unit.work.reclaimTarget == 0 && unit.factory.productionQueue.empty() && !unit.factory.repeatType;
+}
+
+void beginStandby(Unit& unit) {
+    constexpr std::uint32_t standingBy = 0x5012000;
+    if (!standbyEligible(unit)) return;
+    unit.missions.standby = {};
+    unit.missions.standbyFlags = standingBy;
+    unit.missions.standbyActive = true;
+}
+
+}  // namespace
+
+void tickStandby(World& world, Unit& unit) {
+    UnitMissions& missions = unit.missions;
+    RetailMissionState& state = missions.standby;
+    if (!standbyEligible(unit)) {
+        missions.standbyActive = false;
+        return;
+    }
+    if (!missions.standbyActive) return beginStandby(unit);
+    if (!takeEvents(unit, state, world.clock.tick).runs) return;
+
+    std::int32_t pause = 1;
+    if (state.stage == 0) {
+        cancelPath(world, unit);
+        state.stage = 1;
+    } else {
+        const std::int32_t target = combat::retailHostScan(world, unit);
+        if (target != 0 && combat::retailMissionAttack(world, unit, target, MissionAttack::Standby)) {
+            missions.standbyActive = false;
+            return;
+        }
+        pause = 7 + world.gameRand(7);
+    }
+    state.waitMask = mission_event::timer | mission_event::standbyWake;
+    state.wakeTick = world.clock.tick + static_cast<std::uint32_t>(pause);
+}
+
+std::int32_t retailMoveFallback(const World& world, const Unit& unit) {
+    const Unit* const attacker = world.unit(unit.hits.lastAttackerId);
+    if (!attacker || unit.type->weapons.empty() || !unit.selectable || unit.carrierId != 0 ||
+        unit.underConstruction || unit.standing.fireOrder == fire_order::holds)
+        return 0;
+    const bool isFoe = attacker->id != unit.id && attacker->alive() && attacker->health > Fixed() &&
+                       attacker->type && !attacker->underConstruction && attacker->carrierId == 0 &&
+                       !world.allied(attacker->owner, unit.owner);
+    return isFoe && combat::retailAnswersAttacker(world, unit, *attacker, 0, true) ? attacker->id : 0;
+}
+
+bool tickAttackWalk(World& world, Unit& unit) {
+    const Order* const attack = formationAttack(unit.orders);
+    if (!attack) return false;
+    if (attack->suppress) {
+        tickGroundMission(world, unit);
+    } else {
+        const Unit* const target = attack->targetId != 0 ? world.unit(attack->targetId) : nullptr;
+        if (target) combat::tickAttackWalkWeapons(world, unit, *target);
+        tickFlightPatrol(world, unit);
+    }
+    if (!formationAttack(unit.orders)) return false;
+
+    const UnitType& type = *unit.type;
+    const bool turns = unit.weapons.facingWish >= 0 && !type.canFly && type.maxVelocity > Fixed() &&
+                       type.turnInPlaceRate > 0 && unit.speed == Fixed() && currentOf(unit).pathSerial == 0;
+    if (turns) {
+        unit.motion.turnDelta = static_cast<std::int16_t>(unit.weapons.facingWish - unit.heading);
+        unit.heading = static_cast<Bam>(
+            unit.heading + std::clamp(unit.motion.turnDelta, -type.turnInPlaceRate, type.turnInPlaceRate));
+    }
+    return true;
+}
+
+}  // namespace vh::sim::missions

@@ -1,0 +1,445 @@
+#include "sim/missions/transports.h"
+
+#include "sim/combat/death.h"
+#include "sim/core/cells.h"
+#include "sim/flight/flight.h"
+#include "sim/ground/steering.h"
+#include "sim/missions/pads.h"
+#include "sim/missions/standby.h"
+#include "sim/orders/current_order.h"
+#include "sim/orders/entry.h"
+#include "sim/orders/paths.h"
+#include "sim/orders/queue.h"
+#include "sim/planes/footprint.h"
+#include "sim/planes/placement.h"
+#include "sim/planes/terrain.h"
+#include "sim/types/unit_type.h"
+#include "sim/units/cargo.h"
+#include "sim/units/script_values.h"
+#include "sim/units/slots.h"
+#include "sim/units/unit_scripts.h"
+#include "sim/units/units.h"
+#include "sim/world/unit_facts.h"
+#include "sim/world/world.h"
+
+#include <algorithm>
+#include <utility>
+
+// How transports carry out their orders. The script of a ground transport reaches for its cargo with a boom;
+// one that flies takes hold of it by itself.
+namespace vh::sim::transports {
+namespace {
+
+using namespace mission_event;
+
+constexpr std::uint32_t failedOnce = 0x800000;  // in missionBFlags: the next approach begins at a halt
+
+constexpr std::uint16_t toThePoint = RetailFlightGoal::PointGoal | RetailFlightGoal::ExactHeight;
+constexpr std::uint16_t nearThePoint = RetailFlightGoal::WithinTolerance | RetailFlightGoal::ExactHeight;
+
+bool isSubmerged(const World& world, const Unit& unit) {
+    return std::int64_t{world.terrain.seaLevel} << 16 >=
+           std::int64_t{unit.type->modelTop} + unit.groundHeight.raw();
+}
+
+bool hasRoomFor(const World& world, const Unit& transport, const UnitType& cargo) {
+    const UnitType& type = *transport.type;
+    std::int32_t count = 0, size = cargo.footprintX;
+    for (const std::int32_t id : transport.transport.attached) {
+        const Unit* const other = world.unit(id);
+        if (!isCarriedBy(other, transport)) continue;
+        ++count;
+        size += other->type->footprintX;
+    }
+    return cargo.footprintX <= type.transportSize && count < type.transportCapacity &&
+           (type.transportTotalSize == 0 || size <= type.transportTotalSize);
+}
+
+bool isWorkingOn(const Unit& transport, bool Order::*kind) {
+    return !transport.orders.empty() && currentOf(transport).*kind;
+}
+
+void sleep(const World& world, RetailMissionState& mission, std::int32_t ticks) {
+    mission.waitMask |= timer;
+    mission.wakeTick = world.clock.tick + static_cast<std::uint32_t>(ticks);
+}
+
+// What cannot be done now is put off, unless there is something else to do.
+void failForNow(World& world, Unit& transport, Order& order) {
+    if (&order != &transport.orders.back()) return dropLeg(world, transport);
+    order.missionBFlags |= failedOnce;
+    order.approachTries = 0;
+    order.missionB.stage = 0;
+    sleep(world, order.missionB, 30 + world.gameRand(30));
+}
+
+// Runs the stages of the current order until one of them waits.
+template <class Stage>
+void runStages(World& world, Unit& transport, bool Order::*kind, Stage stage) {
+    for (int budget = 100; transport.alive() && isWorkingOn(transport, kind); --budget) {
+        if (transport.underConstruction || transport.carrierId != 0) return;
+        Order& order = currentOf(transport);
+        const Dispatch turn = takeEvents(transport, order.missionB, world.clock.tick);
+        if (!turn.runs) return;
+        if (budget == 0) return orders::clearOrders(world, transport);
+        stage(order, turn.events);
+    }
+}
+
+// ---------------------------------------------------------------------------------------------------------
+// On the ground and on the water: the script reaches out with the boom, and says while it is busy.
+
+// Asks for a route to the goal of the current order, which then comes first.
+void beginRoute(World& world, Unit& transport) {
+    std::vector<Order>& queue = transport.orders;
+    queue.erase(queue.begin(), queue.begin() + static_cast<std::ptrdiff_t>(currentIndex(transport)));
+    Order& order = queue.front();
+    order.pathSerial = ++world.clock.orderSerial;
+    order.halted = (order.missionBFlags & failedOnce) != 0;
+    order.missionB.pending &= ~wayNotes;
+    order.missionB.waitMask = wayOver | targetGone;
+    resetGroundSegment(transport, order);
+    cancelPath(world, transport);
+    allowSearch(world, transport);
+    requestPath(world, transport, order.x, order.z);
+}
+
+// Drives on, or stands and holds still.
+bool holdUnlessDriving(World& world, Unit& transport) {
+    const Order& order = currentOf(transport);
+    if (order.pathSerial != 0 && !order.halted) return false;
+    ground::brakeGround(world, transport);
+    return true;
+}
+
+constexpr std::int32_t ticksToReachOut = 15;  // until the script has said whether it is busy at all
+constexpr std::int32_t mostTries = 3;
+
+// The boom is tried first. Only when the cargo stays where it is does the transport go nearer.
+enum PickupStage : std::uint8_t { Begin, AwaitBoom, ReachOut, AwaitLift, Judge, Arrived };
+
+bool tickGroundPickup(World& world, Unit& transport) {
+    runStages(world, transport, &Order::pickupLeg, [&](Order& order, std::uint32_t) {
+        const Unit* const cargo = world.unit(order.targetId);
+        if (!cargo || !cargo->alive()) return dropLeg(world, transport);
+        RetailMissionState& mission = order.missionB;
+        switch (mission.stage) {
+            case Begin:
+                if (transport.type->transportSize < cargo->type->footprintX) return dropLeg(world, transport);
+                mission.stage = AwaitBoom;
+                return;
+            case AwaitBoom:
+            case AwaitLift:
+                if (scriptOf(world, transport).busy) {
+                    mission.waitMask = scriptReady | targetGone;
+                } else {
+                    ++mission.stage;
+                }
+                return;
+            case ReachOut:
+                notifyUnitScript(world, transport, "TransportPickup", cargo->id);
+                if (scriptOf(world, transport).busy && !isCarriedBy(cargo, transport))
+                    noteTransfer(world, transport, {cargo->x, cargo->groundHeight, cargo->z});
+                ++order.approachTries;
+                sleep(world, mission, ticksToReachOut);
+                mission.stage = AwaitLift;
+                return;
+            case Judge:
+                if (isCarriedBy(cargo, transport)) return dropLeg(world, transport);
+                if (order.approachTries >= mostTries) return failForNow(world, transport, order);
+                order.snappedGoalX = cargo->x;
+                order.snappedGoalZ = cargo->z;
+                order.goalSnapped = true;
+                order.arrivalRadius = -4;
+                mission.stage = Arrived;
+                return beginRoute(world, transport);
+            default:
+                cancelPath(world, transport);
+                order.pathSerial = 0;
+                order.halted = true;
+                mission.stage = Begin;
+                return;
+        }
+    });
+    return isWorkingOn(transport, &Order::pickupLeg) ? holdUnlessDriving(world, transport)
+                                                     : transport.orders.empty();
+}
+
+bool isInReach(const Unit& transport, const Order& order) {
+    const std::int64_t reach = transport.type->unloadReach;
+    const GroundPoint place = orderPoint(order);
+    return distanceSq(transport.x, transport.z, place.x, place.z) <= reach * reach;
+}
+
+enum DropStage : std::uint8_t { GoThere, SwingOut, AwaitDrop };
+
+bool tickGroundUnload(World& world, Unit& transport) {
+    runStages(world, transport, &Order::groundDrop, [&](Order& order, std::uint32_t) {
+        const Unit* const cargo = newestCargo(world, transport);
+        if (!cargo) return dropLeg(world, transport);
+        RetailMissionState& mission = order.missionB;
+        switch (mission.stage) {
+            case GoThere:
+                if (order.approachTries == 0 && isInReach(transport, order)) {
+                    mission.stage = SwingOut;
+                    return;
+                }
+                if (order.approachTries >= mostTries) return failForNow(world, transport, order);
+                mission.stage = SwingOut;
+                return beginRoute(world, transport);
+            case SwingOut:
+                if (scriptOf(world, transport).busy) {  // with the last one, still
+                    mission.waitMask = scriptReady;
+                    return;
+                }
+                ++order.approachTries;
+                order.dropCargo = cargo->id;
+                notifyUnitScript(world, transport, "TransportDrop", cargo->id,
+                                 packPoint({order.snappedGoalX, Fixed(), order.snappedGoalZ}));
+                sleep(world, mission, ticksToReachOut);
+                mission.stage = AwaitDrop;
+                return;
+            default:
+                if (scriptOf(world, transport).busy) {
+                    mission.waitMask = scriptReady;
+                } else if (isCarriedBy(world.unit(order.dropCargo), transport)) {
+                    mission.stage = GoThere;
+                } else {
+                    dropLeg(world, transport);
+                }
+                return;
+        }
+    });
+    return isWorkingOn(transport, &Order::groundDrop) ? holdUnlessDriving(world, transport)
+                                                      : transport.orders.empty();
+}
+
+// ---------------------------------------------------------------------------------------------------------
+// In the air
+
+// Up or down to a height above the ground at a point.
+void flyTo(const World& world, Order& order, Fixed x, Fixed z, std::int32_t above, std::int16_t within = 0) {
+    const std::int32_t ground = std::max(world.terrain.seaLevel, groundHeightAt(world.terrain, x, z));
+    RetailFlightGoal& goal =
+        order.flightGoal.emplace(flight::exactly({x, flight::nearHeight(ground + above), z}));
+    if (within != 0) goal.flags |= RetailFlightGoal::WithinTolerance;
+    goal.radius = within;
+    order.goalMode = 0;
+    order.missionB.waitMask = wayOver;
+}
+
+// The claw comes down to where the cargo stands; without one the whole transport sits on it.
+Fixed clawOffset(const World& world, const Unit& transport, const Unit& cargo) {
+    const UnitScript& script = scriptOf(world, transport);
+    const UnitType& type = *transport.type;
+    if (!script || type.transportPiece < 0 || type.modelPieces.empty())
+        return Fixed::fromInt(cargo.type->modelTop >> 16);
+    const auto claw = retailPieceOrigin(type.modelPieces, script.machine.pieces(), type.transportPiece,
+                                        static_cast<Bam>(transport.heading + 0x8000), 0, 0);
+    return -Fixed::fromInt(claw[1] >> 16);
+}
+
+// A flight goal that follows the cargo, should it drive off.
+enum Follow : std::int32_t { No, FromCruiseHeight, WithinReach };
+
+void follow(const Unit& transport, Order& order, const Unit& cargo) {
+    if (!order.flightGoal || order.goalMode == No) return;
+    const Fixed above =
+        order.goalMode == FromCruiseHeight ? Fixed::fromInt(transport.type->cruiseAlt) : order.attachOffset;
+    order.flightGoal->x = cargo.x;
+    order.flightGoal->y = std::min(heightOf(cargo) + above, Fixed::fromInt(511));
+    order.flightGoal->z = cargo.z;
+}
+
+enum ClawStage : std::uint8_t { LiftOff, FlyOver, Descend, Attach, Leave };
+
+bool tickFlyingPickup(World& world, Unit& transport) {
+    constexpr std::uint32_t news = wayOver | targetGone | cloaked;
+    const auto flyWith = [&](Order& order, const Unit& cargo, Follow mode, std::uint16_t flags,
+                             std::int16_t within) {
+        RetailFlightGoal& goal = order.flightGoal.emplace();
+        goal.flags = flags;
+        goal.radius = within;
+        order.goalMode = mode;
+        order.missionB.waitMask = news;
+        follow(transport, order, cargo);
+    };
+    runStages(world, transport, &Order::pickupLeg, [&](Order& order, std::uint32_t events) {
+        const UnitType& type = *transport.type;
+        Unit* const cargo = world.unit(order.targetId);
+        // With one unit in its claw it is full, whatever else its type says.
+        if (!cargo || !cargo->alive() || (events & (targetGone | pathFailed | cloaked)) ||
+            newestCargo(world, transport) || isSubmerged(world, *cargo))
+            return dropLeg(world, transport);
+        RetailMissionState& mission = order.missionB;
+        switch (mission.stage) {
+            case LiftOff:
+                if (type.transportSize < cargo->type->footprintX) return dropLeg(world, transport);
+                setSlotsAuto(world, transport);
+                switchScriptEdge(world, transport, true);
+                if (transport.flightState != 2)
+                    flyTo(world, order, transport.x, transport.z, type.cruiseAlt / 2);
+                mission.stage = FlyOver;
+                return;
+            case FlyOver:
+                flyWith(order, *cargo, FromCruiseHeight, nearThePoint, 48);
+                mission.stage = Descend;
+                return;
+            case Descend:
+                notifyUnitScript(world, transport, "BeginTransport", cargo->type->modelTop);
+                order.attachOffset = clawOffset(world, transport, *cargo);
+                flyWith(order, *cargo, WithinReach, toThePoint, 0);
+                mission.stage = Attach;
+                return;
+            case Attach:
+                if (canAttachCargo(world, transport, *cargo))
+                    attachCargo(world, transport, *cargo, type.transportPiece);
+                flyTo(world, order, transport.x, transport.z, type.cruiseAlt);
+                mission.stage = Leave;
+                return;
+            default:
+                return dropLeg(world, transport);
+        }
+    });
+    if (!isWorkingOn(transport, &Order::pickupLeg)) return false;
+    Order& order = currentOf(transport);
+    if (const Unit* const cargo = world.unit(order.targetId); cargo && cargo->alive())
+        follow(transport, order, *cargo);
+    flight::flyTransportGoal(world, transport, order, order.missionB);
+    return true;
+}
+
+enum SetDownStage : std::uint8_t { FlyThere, Lower, LetGo };
+
+bool tickFlyingUnload(World& world, Unit& transport) {
+    runStages(world, transport, &Order::unload, [&](Order& order, std::uint32_t events) {
+        constexpr std::int16_t nearby = 320;
+        const std::int32_t cruise = transport.type->cruiseAlt;
+        Unit* const cargo = newestCargo(world, transport);
+        if (!cargo) return dropLeg(world, transport);
+        RetailMissionState& mission = order.missionB;
+        if (mission.stage == FlyThere) {
+            flyTo(world, order, order.x, order.z, cruise, nearby);
+            mission.stage = Lower;
+            return;
+        }
+        if ((events & pathFailed) || !canStandAt(world, *cargo, order.x, order.z))
+            return failForNow(world, transport, order);
+        if (mission.stage == Lower) {
+            flyTo(world, order, order.x, order.z, cargo->type->modelTop >> 16);
+            mission.stage = LetGo;
+            return;
+        }
+        notifyUnitScript(world, transport, "EndTransport");
+        releaseCargo(world, transport, *cargo, order.x, order.z);
+        flyTo(world, order, order.x, order.z, cruise);
+    });
+    if (!isWorkingOn(transport, &Order::unload)) return false;
+    Order& order = currentOf(transport);
+    flight::flyTransportGoal(world, transport, order, order.missionB);
+    return true;
+}
+
+}  // namespace
+
+bool canLoadInto(const World& world, std::int32_t cargoId, std::int32_t transportId) {
+    const Unit* const cargo = world.unit(cargoId);
+    const Unit* const transport = world.unit(transportId);
+    const auto isReady = [](const Unit* unit) {
+        return unit && unit->alive() && unit->type && unit->carrierId == 0 && !unit->underConstruction &&
+               unit->paralysisTicks <= 0;
+    };
+    if (cargo == transport || !isReady(cargo) || !isReady(transport) || cargo->owner != transport->owner)
+        return false;
+    const UnitType& type = *cargo->type;
+    const UnitType& carrier = *transport->type;
+    return type.maxVelocity > Fixed() && !type.canFly && !type.cantBeTransported && carrier.canLoad &&
+           (carrier.canFly || type.landCapable) && !isSubmerged(world, *cargo) &&
+           hasRoomFor(world, *transport, type);
+}
+
+void loadInto(World& world, std::int32_t cargoId, std::int32_t transportId, bool append) {
+    if (!canLoadInto(world, cargoId, transportId)) return;
+    const Unit& cargo = *world.unit(cargoId);
+    Unit& transport = *world.unit(transportId);
+    if (!append) {
+        orders::clearOrders(world, transport);
+        transport.missions.standbyActive = false;
+        transport.flight.idleLanding.reset();
+    }
+    Order order;
+    order.x = cargo.x;
+    order.z = cargo.z;
+    order.targetId = cargoId;
+    order.base = order.load = order.pickupLeg = true;
+    order.missionB.stage = 0;
+    orders::appendOrder(world, transport, std::move(order));
+}
+
+void unloadAt(World& world, std::int32_t transportId, float x, float z, bool append) {
+    Unit* const transport = world.unit(transportId);
+    if (!transport || !transport->alive() || !transport->type || !transport->type->canLoad) return;
+    const UnitType& type = *transport->type;
+    if (!append) {
+        if (transport->transport.attached.empty()) return;
+        orders::clearOrders(world, *transport);
+    }
+    Order order;
+    order.x = Fixed::fromFloat(x);
+    order.z = Fixed::fromFloat(z);
+    order.base = order.unload = true;
+    order.missionB.stage = 0;
+    if (!type.canFly) {
+        order.groundDrop = order.groundMission = order.goalSnapped = true;
+        order.snappedGoalX = order.x;
+        order.snappedGoalZ = order.z;
+        order.arrivalRadius = type.canHover ? type.footprintZ * 24 - 4 : -4;
+    }
+    orders::appendOrder(world, *transport, std::move(order));
+}
+
+bool hasCargoOrder(const Unit& transport) {
+    if (transport.orders.empty()) return false;
+    const Order& front = transport.orders.front();
+    const Order& current = currentOf(transport);
+    return front.load || front.unload || (current.unload && current.groundDrop);
+}
+
+bool tickTransport(World& world, Unit& transport) {
+    Order& order = currentOf(transport);
+    const bool flies = transport.type->canFly;
+    if (order.load) {
+        const Unit* const cargo = world.unit(order.targetId);
+        if (!cargo || !cargo->alive()) order.missionB.pending |= targetGone;
+        return flies ? tickFlyingPickup(world, transport) : tickGroundPickup(world, transport);
+    }
+    if (std::exchange(order.transportHold, false)) return true;
+    return flies ? tickFlyingUnload(world, transport) : tickGroundUnload(world, transport);
+}
+
+void tickCarried(World& world, Unit& unit) {
+    Unit* const carrier = world.unit(unit.carrierId);
+    if (!carrier || !carrier->alive()) {
+        unit.death.deathCause = death_cause::carrierLost;
+        unit.health = Fixed();
+        return combat::sweepDeath(world, unit);
+    }
+    if (carrier->type->isAirBase) return pads::tickOnPad(world, unit, *carrier);
+
+    const Point3 place = cargoAttachPoint(world, *carrier, unit);
+    unit.x = place[0];
+    unit.z = place[2];
+    (unit.type->canFly ? unit.flightHeight : unit.groundHeight) = place[1];
+    if (unit.type->floater) {  // a ship behind a barge stays on the water
+        const std::int32_t afloat = (world.terrain.seaLevel & 0xFF) - (unit.type->waterline & 0xFF);
+        unit.groundHeight = std::max(unit.groundHeight, Fixed::fromInt(afloat));
+    }
+    carriedOrientation(world, unit, *carrier, unit.carrierPiece);
+
+    // It takes orders again a moment after it has been set down.
+    constexpr std::uint32_t dazedTicks = 10;
+    std::uint32_t& dazedUntil = unit.transport.weaponsOnlyUntil;
+    if (world.clock.tick >= dazedUntil) dazedUntil = world.clock.tick + dazedTicks;
+}
+
+}  // namespace vh::sim::transports

@@ -1,0 +1,26 @@
+#pragma once
+
+#include "sim/world/tick_output.h"
+#include "sim/world/unit.h"
+
+#include <cstdint>
+
+// Units that carry others. What is carried has no place of its own on the ground: it hangs where its carrier
+// holds it, keeps no orders that would move it, and dies with its carrier.
+namespace vh::sim {
+
+class World;
+
+namespace transports {
+
+// The orders.
+bool canLoadInto(const World& world, std::int32_t cargoId, std::int32_t transportId);
+void loadInto(World& world, std::int32_t cargoId, std::int32_t transportId, bool append);
+void unloadAt(World& world, std::int32_t transportId, float x, float z, bool append);
+bool hasCargoOrder(const Unit& transport);
+bool tickTransport(World& world, Unit& transport);  // true: the load holds its body
+
+void tickCarried(World& world, Unit& unit);  // goes where its carrier goes
+
+}  // namespace transports
+}  // namespace vh::sim

@@ -1,0 +1,51 @@
+#pragma once
+
+#include "sim/world/unit.h"
+
+#include <cstdint>
+
+// Which of a unit's orders it works on, what that order asks of it, and when it is fulfilled.
+namespace vh::sim {
+
+class World;
+
+// Bits and words of Order::missionFlags that more than one mission knows.
+namespace mission_flag {
+constexpr std::uint32_t keepsRoute = 0x800000, flyingPatrolPoint = 0x1000412;
+}
+
+// What a mission's record takes when its turn comes: nothing while it still waits.
+struct Dispatch {
+    bool runs = false;
+    std::uint32_t events = 0;
+};
+Dispatch takeEvents(Unit& unit, RetailMissionState& mission, std::uint32_t now);
+
+RetailGroundPoint wholePoint(Fixed x, Fixed z);
+std::int32_t distance(RetailGroundPoint a, RetailGroundPoint b);
+
+// The middle of the footprint, `size` cells long, that lies on whole cells about the goal.
+Fixed snappedGoal(Fixed goal, std::int32_t size);
+
+// Moves the goal to where the unit's footprint covers whole cells and begins a new stretch at the unit. The
+// goal as it was given stays behind, so that a second call starts from it again.
+void resetGroundSegment(const Unit& unit, Order& order);
+
+bool standsOnRing(const Unit& unit, const RetailRingGoal& ring);
+bool groundMissionAccepts(const Unit& unit, const Order& order);  // near enough to the goal
+
+bool plainFlightPatrol(const Unit& unit);
+const Order* formationAttack(const std::vector<Order>& orders);  // the attack behind a formation's leg
+
+// The mission words that a unit reports, in the bits of the classic game.
+std::uint32_t retailOrderFlags(const World& world, const Unit& unit, const Order& order);
+std::uint32_t retailMissionFlags(const World& world, const Unit& unit);
+
+const ScriptedOrder* scriptedOrderOf(const World& world, const Order& order);  // null: it has none
+ScriptedOrder* scriptedOrderOf(World& world, const Order& order);
+constexpr bool keepsStill(const Order& front) {
+    return front.waitTicks > 0 || front.waitAttack || front.scriptedIndex != 0;
+}
+void countTrained(World& world, const Unit& factory, const UnitType& type);  // it has made another one
+
+}  // namespace vh::sim

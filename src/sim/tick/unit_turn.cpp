@@ -1,0 +1,146 @@
+#include "sim/tick/unit_turn.h"
+
+#include "sim/build/construction.h"
+#include "sim/build/production.h"
+#include "sim/combat/death.h"
+#include "sim/combat/firing.h"
+#include "sim/combat/hits.h"
+#include "sim/flight/flight.h"
+#include "sim/ground/steering.h"
+#include "sim/missions/driving.h"
+#include "sim/missions/fights.h"
+#include "sim/missions/flight_patrol.h"
+#include "sim/missions/ground_missions.h"
+#include "sim/missions/guard.h"
+#include "sim/missions/pads.h"
+#include "sim/missions/scripted.h"
+#include "sim/missions/standby.h"
+#include "sim/missions/transports.h"
+#include "sim/orders/current_order.h"
+#include "sim/planes/surface_height.h"
+#include "sim/types/unit_type.h"
+#include "sim/units/unit_scripts.h"
+#include "sim/world/world.h"
+
+#include <algorithm>
+
+namespace vh::sim::unit_turn {
+namespace {
+
+void countDown(Unit& unit) {
+    for (std::int32_t& ticks : unit.weapons.reloadLeft)
+        if (ticks > 0) --ticks;
+    if (unit.paralysisTicks > 0) {
+        --unit.paralysisTicks;
+    } else if (unit.hits.paralysis > 0) {
+        unit.paralysisTicks = std::min(unit.hits.paralysis, 1800);
+        unit.hits.paralysis = 0;
+    }
+}
+
+// Most units of a big match stand and wait, and nothing changes for them until something moves them.
+bool rests(const World& world, const Unit& unit) {
+    return unit.orders.empty() && unit.speed == Fixed() && unit.motion.turnDelta == 0 &&
+           unit.weapons.scriptTarget == 0 && unit.weapons.facingWish < 0 &&
+           world.clock.tick > unit.motion.bodyMovedTick + 1;
+}
+
+// What its guns do without an order.
+void fireOn(World& world, Unit& unit) {
+    if (unit.type->weapons.empty()) return;
+    combat::tickSlotWeapons(world, unit);
+    if (unit.weapons.slotPointMask != 0) combat::tickPointWeapons(world, unit);
+}
+
+// Whether a fight, or a transport at work, holds the body for this tick.
+bool isHeld(World& world, Unit& unit) {
+    return transports::hasCargoOrder(unit) ? transports::tickTransport(world, unit)
+                                           : missions::tickCombat(world, unit);
+}
+
+void driveOn(World& world, Unit& unit) {
+    if (!unit.type->weapons.empty()) missions::tickStandby(world, unit);
+    if (rests(world, unit)) return fireOn(world, unit);
+    if (unit.paralysisTicks > 0 || world.clock.tick < unit.transport.weaponsOnlyUntil) {
+        unit.speed = Fixed();
+        return fireOn(world, unit);
+    }
+    ground::updateGroundTerrainFlags(world, unit);
+    missions::tickGuardHelp(world, unit);
+    missions::tickGroundMission(world, unit);
+    fireOn(world, unit);
+    if (!isHeld(world, unit)) missions::tickNavigationMovement(world, unit, unit.maxSpeed);
+}
+
+// On some maps the sea eats whatever drives on its bottom, once a second.
+void sufferWater(World& world, Unit& unit) {
+    const UnitType& type = *unit.type;
+    const auto id = static_cast<std::uint32_t>(unit.id);
+    if ((world.clock.tick + id) % 30 != 0 || unit.underConstruction || type.canFly || type.floater ||
+        type.canHover || unit.groundHeight.floorInt() >= world.terrain.seaLevel)
+        return;
+    combat::vhDamageRecord(world, nullptr, unit, world.rules.waterDamage, combat::damage_kind::water);
+}
+
+void flyOn(World& world, Unit& unit) {
+    pads::isOnPadTrip(unit) ? pads::tickAirPad(world, unit) : pads::tickAutoAirRepair(world, unit);
+    if (unit.flightState != 2 && unit.orders.empty()) return fireOn(world, unit);
+    missions::tickGuardHelp(world, unit);
+    missions::tickIdleLanding(world, unit);
+    if (plainFlightPatrol(unit)) missions::tickFlightPatrol(world, unit);
+    fireOn(world, unit);
+    if (!isHeld(world, unit) && !unit.work.workedThisTick) flight::tickFlyer(world, unit);
+}
+
+void takeTurn(World& world, Unit& unit) {
+    const Fixed x = unit.x, z = unit.z;
+    const std::int32_t heading = unit.heading;
+    tickUnitScript(world, unit);
+    if (!unit.alive()) return combat::ageDead(world, unit);
+    if (!unit.type) return;
+    combat::tickSelfDestruct(world, unit);
+    if (unit.health <= Fixed()) return combat::sweepDeath(world, unit);
+    countDown(unit);
+    if (unit.carrierId != 0) {
+        fireOn(world, unit);  // which only lowers its guns
+        return transports::tickCarried(world, unit);
+    }
+    if (world.rules.waterDamage > 0) sufferWater(world, unit);
+
+    const UnitType& type = *unit.type;
+    const bool drives = !type.canFly && type.maxVelocity > Fixed();
+    if (unit.underConstruction) {
+        build::followBuildPiece(world, unit);
+        return fireOn(world, unit);  // which only keeps its guns down
+    }
+    if (!unit.orders.empty()) missions::tickScriptedOrder(world, unit);
+    if (type.canFly) {
+        flyOn(world, unit);
+    } else if (drives) {
+        driveOn(world, unit);
+    } else {
+        if (unit.missions.guardsInPlace) missions::tickGuardNoMove(world, unit);
+        fireOn(world, unit);
+        if (unit.paralysisTicks == 0) missions::tickCombat(world, unit);
+    }
+    const bool moved = unit.x != x || unit.z != z || unit.heading != heading;
+    if (drives && (moved || type.canHover)) settleOnSurface(world, unit);
+    notifyFlightOccupancy(world, unit);
+}
+
+}  // namespace
+
+void takeTurns(World& world) {
+    const std::size_t present = world.roster.units.size();
+    for (std::size_t i = 0; i < present; ++i) {
+        takeTurn(world, world.roster.units[i]);
+        // Last, because it may spawn, and so move every unit in memory.
+        const Unit& unit = world.roster.units[i];
+        if (!unit.type || !unit.type->builder) continue;
+        const std::int32_t id = unit.id;
+        build::tickFactory(world, id);
+        build::tickBuilder(world, id, missions::tickGroundMission);
+    }
+}
+
+}  // namespace vh::sim::unit_turn

@@ -1,0 +1,80 @@
+#include "platform/float_state.h"
+#include "sim/build/construction.h"
+#include "sim/build/reclaim.h"
+#include "sim/combat/corpses.h"
+#include "sim/combat/hits.h"
+#include "sim/combat/shots.h"
+#include "sim/combat/targets.h"
+#include "sim/economy/settlement.h"
+#include "sim/economy/sharing.h"
+#include "sim/missions/pads.h"
+#include "sim/orders/paths.h"
+#include "sim/planes/air_grid.h"
+#include "sim/planes/spatial.h"
+#include "sim/planes/weather.h"
+#include "sim/sight/views.h"
+#include "sim/sight/visibility.h"
+#include "sim/tick/unit_turn.h"
+#include "sim/units/outcome.h"
+#include "sim/units/units.h"
+#include "sim/world/world.h"
+
+namespace vh::sim {
+namespace {
+
+// Whom each player's units fire at, then whom he sees from now on.
+void sweepAndLook(World& world) {
+    combat::listOwnedUnits(world);
+    const int count = static_cast<int>(world.roster.players.size());
+    for (int player = 0; player < count; ++player) {
+        if (player == specialPlayer && world.roster.playerLimit >= 0) continue;
+        combat::tickFireSweep(world, player);
+        sight::refreshVisibleLists(world, player);
+    }
+}
+
+}  // namespace
+
+// The order of a tick. This function calls and never computes: conditions on the match stand here, conditions
+// on one unit in the pass. An exception that leaves it ends the match; the World is then good for nothing.
+void World::tick() {
+    requireRunnable();
+    const platform::FloatState floats;
+
+    if (clock.tick == 0) sight::updateNavigationExploration(*this);
+    openTick();  // unless a command already did
+    ++clock.tick;
+    sight::collectSonar(*this);
+    units::spawnArrivals(*this);
+    units::startOfTick(*this);
+
+    corpses::tickFeatures(*this);
+    economy::vhEconomyTick(*this);
+    build::tickWork(*this);
+    build::tickDecay(*this);
+
+    air_grid::updateAirOccupancy(*this);
+    spatial::rebuildUnitGrid(*this);
+    unit_turn::takeTurns(*this);  // in order of their ids
+
+    combat::tickProjectiles(*this);
+    sight::tickCloakProximity(*this);
+    if (weather.meteor.weapon) weather::tickMeteorStorm(*this);
+    if (terrain.navClassesReady) paths::search(*this);
+    paths::drainOutcomeNotes(*this);
+    pads::refreshCaches(*this);
+    sweepAndLook(*this);
+    spatial::rebuildUnitGrid(*this);
+
+    if (weather.windEnabled) weather::tickWind(*this);
+    if (clock.tick % 60 == 0) economy::vhShare(*this);
+    combat::applyDeathBlasts(*this);
+    build::tickAbilities(*this);
+    sight::updateNavigationExploration(*this);
+    outcome::update(*this);
+    corpses::tickSinks(*this);
+    units::compact(*this);
+    runtime.tickOpen = false;
+}
+
+}  // namespace vh::sim

@@ -1,0 +1,31 @@
+#pragma once
+
+#include "sim/world/tick_output.h"
+#include "sim/world/unit.h"
+
+#include <cstdint>
+
+// Who is on board of whom.
+namespace vh::sim {
+
+class World;
+
+// Who is on board. The list of a carrier may still name some that have left it.
+bool isCarriedBy(const Unit* cargo, const Unit& carrier);
+Unit* newestCargo(World& world, const Unit& carrier);  // null: nobody
+bool canAttachCargo(const World& world, const Unit& transport, const Unit& cargo);
+void attachCargo(World& world, Unit& transport, Unit& cargo, std::int32_t piece);
+bool embarkInto(World& world, std::int32_t cargoId,
+                std::int32_t transportId);  // at once, for mission scripts
+void releaseCargo(World& world, Unit& transport, Unit& cargo, Fixed x, Fixed z);
+Point3 cargoAttachPoint(const World& world, const Unit& transport, const Unit& cargo);
+// Lies as its carrier lies. The piece that holds it may turn it further.
+void carriedOrientation(const World& world, Unit& cargo, const Unit& carrier, std::int32_t piece);
+// What the script of a ground transport does with a unit: takes hold of it, or lets go where there is room.
+void scriptAttach(World& world, Unit& transport, std::int32_t cargoId, std::int32_t piece);
+void scriptDrop(World& world, Unit& transport, std::int32_t cargoId);
+
+bool canStandAt(const World& world, const Unit& cargo, Fixed x, Fixed z);
+void noteTransfer(World& world, const Unit& transport, const Point3& cargo);
+
+}  // namespace vh::sim

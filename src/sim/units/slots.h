@@ -1,0 +1,41 @@
+#pragma once
+
+#include "sim/types/unit_type.h"
+#include "sim/world/unit.h"
+
+#include <algorithm>
+#include <cstdint>
+
+// What each weapon slot of a unit aims at, and who says so: the slot itself or the unit's orders.
+namespace vh::sim {
+
+class World;
+
+// UnitWeapons::slotManualKind: who keeps the slots from choosing their own targets.
+enum SlotControl : std::uint8_t { automatic, ordered, working, disabled };
+
+inline int slotCount(const UnitType& type) {
+    return std::min(static_cast<int>(type.weapons.size()), weaponSlots);
+}
+
+void setSlotTarget(Unit& unit, int slot, std::int32_t targetId);
+void setSlotPoint(Unit& unit, int slot, RetailGroundPoint point);
+// The unit's script lowers the gun. A slot that aims at nothing is left alone.
+void dropSlotTarget(World& world, Unit& unit, int slot);
+void dropSlotPoint(World& world, Unit& unit, int slot);
+
+// A slot that changes hands forgets its target.
+void setSlotMode(World& world, Unit& unit, int slot, bool automatic);
+void setSlotsAuto(World& world, Unit& unit);
+void setSlotsManual(World& world, Unit& unit, SlotControl by);
+void syncSlotMode(World& world, Unit& unit);  // as its orders and its state demand
+
+void noteSlotOutOfRange(Unit& unit, int slot);
+
+void noteWeaponAnimation(Unit& unit, int slot, RetailWeaponAnimation::Kind kind, std::int32_t value1 = 0,
+                         std::int32_t value2 = 0);
+void lowerGun(World& world, Unit& unit, int slot);       // the slot forgets its target, the script turns back
+void clearScriptWeaponTarget(World& world, Unit& unit);  // of the slots that follow orders
+void initVhWeaponSlots(const World& world, Unit& unit);  // once its script stands
+
+}  // namespace vh::sim

@@ -1,0 +1,57 @@
+#pragma once
+
+#include "sim/units/script_values.h"
+#include "sim/world/unit_script.h"
+
+#include <array>
+#include <cstdint>
+#include <span>
+#include <string_view>
+
+// How the World talks with the scripts of its units. Callers name what has happened; whether the unit has a
+// script, and the script a function for it, is settled here.
+namespace vh::sim {
+
+class World;
+struct RetailModelPiece;
+struct Unit;
+struct UnitType;
+
+void startUnitScript(World& world, Unit& unit, bool complete);
+void tickUnitScript(World& world, Unit& unit);
+
+// Starts a function of the script and lets it run until it first waits.
+void notifyUnitScript(World& world, Unit& unit, std::string_view function, std::int32_t first = 0,
+                      std::int32_t second = 0);
+void switchScriptEdge(World& world, Unit& unit, bool on);  // "Activate" and "Deactivate", on a change only
+void notifyMovement(World& world, Unit& unit);             // rate and turn, at the end of a unit's turn
+void notifyFlightOccupancy(World& world, Unit& unit);
+
+// The unit dies. Answers what it leaves: 0 nothing, 1 its wreck, 2 what remains when that is broken, and so
+// on. The script goes on as long as it plays the death; without one, the unit has no script any more.
+std::int32_t startDeathScript(World& world, Unit& unit);
+
+// Functions that answer with a piece. They run on a copy, so that anybody may ask at any time.
+std::int32_t queryUnitScript(const World& world, const Unit& unit,
+                             std::string_view function);                            // -1 = no answer
+std::array<std::int32_t, 4> queryLandingPads(const World& world, const Unit& pad);  // pieces, -1 = none
+
+// Weapon slots in their scripts. Aiming goes on until the script has reported to the unit's aimFlags.
+enum class WeaponCall { Aim, Fire, Query, AimFrom };
+std::string_view weaponFunction(WeaponCall call, const UnitType& type, int slot);
+void startAiming(World& world, Unit& unit, int slot, std::int32_t yaw, std::int32_t pitch);
+bool isAiming(const World& world, const Unit& unit, int slot);
+// Where the shots of a slot come out, or the spot at which others aim.
+Point3 queryUnitScriptPoint(const World& world, std::int32_t id, bool sweetSpot, int slot);
+Point3 aimFromPoint(const World& world, std::int32_t id, int slot);
+
+// Where a piece stands in the world. Its number is a script's answer: outside the model it means the unit
+// itself.
+Point3 unitPiecePoint(const World& world, const Unit& unit, std::int32_t piece);
+std::array<std::int32_t, 3> retailPieceOrigin(std::span<const RetailModelPiece> model,
+                                              std::span<const cob::RetailPiece> script, std::int32_t piece,
+                                              Bam heading, Bam pitch, Bam roll);
+
+RetailGetUnit scriptGetWords(const World& world, std::int32_t id);
+
+}  // namespace vh::sim

@@ -1,0 +1,46 @@
+#pragma once
+
+#include "sim/core/fixed.h"
+#include "sim/world/tick_output.h"
+
+#include <cstdint>
+#include <optional>
+
+namespace vh::sim {
+
+class World;
+struct Order;
+struct Unit;
+struct UnitType;
+
+// The life of a unit's record. A unit that is spawned may move all others in memory: hold ids across it.
+namespace units {
+
+// Radians; without a heading the unit looks where its type and chance want. The new unit's id, or -1 when
+// there is no type, no such player, or no map at that place. Whether the player may own another unit is for
+// the caller to ask.
+std::int32_t spawn(World& world, const UnitType* type, float x, float z, std::optional<float> heading,
+                   int owner, bool complete);
+bool mayOwnAnother(const World& world, int player, std::int32_t besides = 0);  // those about to come
+void takeEntitySlot(World& world, const Unit& unit);                           // among those of its owner
+
+// A dying unit of this age has nothing left to show; one that is given it vanishes without having died.
+constexpr std::int32_t retiredAge = 30000;
+void compact(World& world);  // drops the records of retired units
+
+void spawnArrivals(World& world);  // staged armies whose tick has come
+void startOfTick(World& world);
+
+void startObjectStats(World& world, Unit& unit);
+void activateBuilt(World& world, std::int32_t id, bool notify);
+void setActive(World& world, std::int32_t id, bool on);
+Unit* setSquad(World& world, std::int32_t id, int squad);
+// Id 0 marks the whole group of the player as a formation, or no longer.
+void setAiGroup(World& world, int player, std::int32_t id, int group, bool on);
+
+}  // namespace units
+
+// What a player told the unit; whether it is cloaked is for the economy and its neighbours to say.
+void setCloak(World& world, std::int32_t id, bool on);
+
+}  // namespace vh::sim

@@ -1,0 +1,128 @@
+#pragma once
+
+#include "sim/core/fixed.h"
+#include "sim/search/goal_areas.h"
+
+#include <cstdint>
+
+// The small records that orders and units keep while a mission runs.
+namespace vh::sim {
+
+struct UnitType;
+
+constexpr std::uint32_t noTimer = 0xFFFFFFFF;
+
+// One mission machine: it sleeps until an event bit of `waitMask` is raised or `wakeTick` comes.
+struct RetailMissionState {
+    std::uint8_t stage = 0;  // meaning belongs to the machine that runs the record
+    std::uint32_t waitMask = 0;
+    std::uint32_t wakeTick = noTimer;
+    std::uint32_t pending = 0;  // events raised and not yet taken
+};
+
+// Event bits, in a mission's `pending` or in the unit's `pendingEvents`.
+namespace mission_event {
+constexpr std::uint32_t timer = 0x1, scriptReady = 0x4, targetGone = 0x8, wardHit = 0x10, standbyWake = 0x20,
+                        arrived = 0x100, pathFailed = 0x200, flightGoalReached = 0x400,
+                        goalReachable = 0x1000, goalUnreachable = 0x2000, weaponFired = 0x10000,
+                        commandWeaponFired = 0x40000, weaponOutOfRange = 0x100000, hitNotes = 0x1E00000,
+                        cloaked = 0x20000000;
+constexpr std::uint32_t wayOver = arrived | pathFailed | flightGoalReached;    // one way or another
+constexpr std::uint32_t wayNotes = wayOver | goalReachable | goalUnreachable;  // all that a way can bring
+constexpr std::uint32_t aboutTarget = 0x1F70000;  // what a weapon slot's next target makes untrue
+}  // namespace mission_event
+
+// A point on the ground in whole map units: what a slot aims at, or where a unit left its way.
+struct RetailGroundPoint {
+    std::int16_t x = 0, z = 0;
+};
+
+// A point in the air, or a velocity.
+struct RetailFlightVector {
+    Fixed x, height, z;
+};
+
+struct RetailFlightGoal {
+    // The flyer keeps facing its target and stays after it has arrived.
+    static constexpr std::uint16_t FaceTarget = 0x01;
+    static constexpr std::uint16_t PadLeg = 0x04;
+    static constexpr std::uint16_t ExactHeight = 0x08;
+    static constexpr std::uint16_t WithinTolerance = 0x10;
+    static constexpr std::uint16_t PointGoal = 0x20;
+    static constexpr std::uint16_t ArriveHeading = 0x40;
+
+    Fixed x, y, z;
+    std::uint16_t flags = 0;
+    Bam heading = 0;          // of the way back: the flyer ends up facing the other way
+    std::int16_t radius = 0;  // map units, counts only with WithinTolerance
+};
+
+struct RetailFlightSteer {
+    RetailFlightVector target;
+    RetailFlightVector targetMotion;  // since the steering rule last wrote
+    Bam heading = 0;                  // from the target to the unit
+};
+
+// Where an order ends that asks for any place near a target, or for a place to park.
+struct RetailParkState {
+    std::int32_t targetId = 0;  // 0 = round the unit's own position
+    std::int32_t reach = 0;     // map units beyond the mover's footprint
+    std::int32_t attempts = 0;
+    std::int32_t persistent = 0;  // never gives up
+    std::int32_t cellX = 0, cellZ = 0;
+    std::int32_t innerRadius = 0, outerRadius = 0, outerCellsSq = 0;
+    bool ringSet = false;
+    bool rirozoPark = false;  // the group navigator finds the place
+    Bam laneHeading = 0;
+    std::int32_t parkCellX = 0, parkCellZ = 0;
+    bool parkSet = false;
+};
+
+// A flyer without orders that looks for ground to land on.
+struct IdleLanding {
+    RetailMissionState state;
+    std::uint32_t flags = 0;
+    Fixed centreX, centreY, centreZ;  // circled while there is no ground
+    std::uint32_t circleAngle = 0;
+    std::int32_t arrivals = 0;  // on that circle
+};
+
+struct ReclaimArea {
+    Fixed x0, z0, x1, z1;
+    std::uint8_t areaState = 0;  // 0 new, 1 going there, 2 searching
+    Fixed lastX, lastZ;          // the next search begins here
+};
+
+// A flyer chasing another.
+struct AirRecord {
+    std::int32_t behindTicks = 0;  // grows while the target is not ahead
+    bool pursuing = false;         // flies to a point that moves
+    Fixed leadX, leadZ, leadVX, leadVZ;
+    bool breaksOff = false;  // by a turn that has a mission of its own
+    RetailMissionState turn;
+    Bam turnSide = 0;
+};
+
+// What an order does that a mission script gave. Orders refer to it by position + 1.
+struct ScriptedOrder {
+    enum class Kind : std::uint8_t {
+        AttackType,
+        Train,
+        WaitForUnit,
+        Wait,
+        SelfDestruct,
+        Selectable,
+        Stockpile
+    };
+
+    Kind kind = Kind::AttackType;
+    const UnitType* unitType = nullptr;
+    std::int32_t count = 0;  // ticks, units or shots
+    std::int32_t unitId = 0;
+    std::int32_t hitTick = 0;
+    std::int32_t radius = 0;
+    std::int32_t slot = 0;
+    std::int32_t progress = 0;
+};
+
+}  // namespace vh::sim

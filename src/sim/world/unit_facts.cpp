@@ -1,0 +1,101 @@
+#include "sim/world/unit_facts.h"
+
+#include "sim/types/unit_type.h"
+#include "sim/world/world.h"
+
+#include <algorithm>
+#include <utility>
+
+namespace vh::sim {
+
+bool isOn(const World& world, const Unit& unit) {
+    const UnitScript& script = scriptOf(world, unit);
+    return script ? script.activated : unit.activated;
+}
+
+Unit* culprit(World& world, std::int32_t id, int player) {
+    Unit* const unit = world.unit(id);
+    if (!unit || !unit->type || unit->owner != player) return nullptr;
+    return unit->alive() || unit->death.deathBegun ? unit : nullptr;
+}
+
+Fixed heightOf(const Unit& unit) {
+    return unit.type && unit.type->canFly ? unit.flightHeight : unit.groundHeight;
+}
+
+Point3 placeOf(const Unit& unit) { return {unit.x, heightOf(unit), unit.z}; }
+
+Fixed terrainFactor(const Unit& unit) {
+    if (unit.motion.terrainFlags & TerrainFlag::OnRoad) return unit.type->roadMultiplier;
+    if (unit.motion.terrainFlags & TerrainFlag::BelowSea) return unit.type->waterMultiplier;
+    return Fixed::fromInt(1);
+}
+
+std::int64_t topSpeedHere(const Unit& unit) {
+    return std::int64_t{unit.maxSpeed.raw()} * terrainFactor(unit).raw() >> 16;
+}
+
+const Order* currentOrder(const Unit& unit) { return unit.orders.empty() ? nullptr : &currentOf(unit); }
+
+void syncUnitLists(World& world) {
+    Roster& roster = world.roster;
+    if (roster.listedUnits == 0) {
+        roster.flyerIds.clear();
+        roster.immobileIds.clear();
+    }
+    for (; roster.listedUnits < roster.units.size(); ++roster.listedUnits) {
+        const Unit& unit = roster.units[roster.listedUnits];
+        if (unit.type->canFly) roster.flyerIds.push_back(unit.id);
+        if (unit.type->maxVelocity <= Fixed()) roster.immobileIds.push_back(unit.id);
+    }
+}
+
+UnitScript& scriptOf(World& world, const Unit& unit) {
+    return world.scripts.unitScripts[static_cast<std::size_t>(&unit - world.roster.units.data())];
+}
+
+const UnitScript& scriptOf(const World& world, const Unit& unit) {
+    return scriptOf(const_cast<World&>(world), unit);
+}
+
+std::size_t currentIndex(const Unit& unit) {
+    const auto commanded = std::ranges::find(unit.orders, true, &Order::base);
+    const auto index = static_cast<std::size_t>(commanded - unit.orders.begin());
+    return std::min(index, unit.orders.size() - 1);
+}
+
+namespace {
+
+// Nothing else to do on the way than to get there.
+bool isPlainMove(const Order& o, bool withFightAndPatrol) {
+    return o.targetId == 0 && (withFightAndPatrol || (!o.fight && !o.patrol)) && !o.guard && !o.load &&
+           (!o.unload || o.groundDrop) && !o.buildType && o.reclaimTarget == 0 && !o.reclaimArea &&
+           o.repairTarget == 0 && o.waitTicks == 0 && !o.waitAttack && o.scriptedIndex == 0 && !o.suppress;
+}
+
+}  // namespace
+
+const Order* groundMissionOrder(const Unit& unit, bool withFightAndPatrol) {
+    if (!unit.type || unit.type->canFly || unit.orders.empty()) return nullptr;
+    const Order& current = currentOf(unit);
+    const bool plain =
+        isPlainMove(unit.orders.front(), withFightAndPatrol) && isPlainMove(current, withFightAndPatrol);
+    return plain && current.groundMission ? &current : nullptr;
+}
+
+Order* groundMissionOrder(Unit& unit, bool withFightAndPatrol) {
+    return const_cast<Order*>(groundMissionOrder(std::as_const(unit), withFightAndPatrol));
+}
+
+const Order* navigationMissionOrder(const Unit& unit) {
+    if (const Order* mission = groundMissionOrder(unit, true)) return mission;
+    if (!unit.type || unit.type->canFly || unit.orders.empty()) return nullptr;
+    const Order& current = currentOf(unit);
+    return current.rectGoal || current.load || current.ringGoal ? &current : nullptr;
+}
+
+Order* navigationMissionOrder(Unit& unit) {
+    return const_cast<Order*>(navigationMissionOrder(std::as_const(unit)));
+}
+
+}  // namespace vh::sim

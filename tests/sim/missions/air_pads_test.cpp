@@ -1,0 +1,101 @@
+#include "demo/writers/script.h"
+#include "sim/combat/stop.h"
+#include "sim/missions/pads.h"
+#include "sim/orders/entry.h"
+#include "tests/support/flat_world.h"
+
+#include <gtest/gtest.h>
+
+namespace vh::sim {
+namespace {
+
+// A pad with one place and rich owners, and planes that can lose three quarters of their health.
+struct Airfield : test::FlatWorld {
+    Airfield() : FlatWorld(2, 128) {
+        demo::Script script;
+        script.function("QueryLandingPad", [&] {
+            const demo::Variable answer = script.local();
+            script.set(answer, static_cast<std::int32_t>(script.piece("place")));
+        });
+        UnitType& pad = type("pad");
+        pad.script = std::make_shared<const cob::File>(cob::load(script.write(), "pad"));
+        pad.modelPieces = {{.offset = {0, demo::length(20), 0}, .script = 0}};
+        pad.maxVelocity = Fixed();
+        pad.footprintX = pad.footprintZ = 4;
+        pad.builder = pad.isAirBase = pad.activateWhenBuilt = true;
+        pad.workerTime = 300;
+        UnitType& plane = type("plane");
+        plane.canFly = true;
+        plane.cruiseAlt = 100;
+        plane.maxVelocity = Fixed::fromInt(6);
+        plane.turnRate = 900;
+        plane.buildTime = 100;
+        for (Player& player : world.roster.players) {
+            player.economy.energy = player.economy.metal = 10000;
+            player.economy.energyStorage = player.economy.metalStorage = 10000;
+        }
+    }
+
+    std::int32_t addPlane(float x, float z, std::int32_t health) {
+        Unit& plane = add(type("plane"), x, z);
+        plane.health = Fixed::fromInt(health);
+        return plane.id;
+    }
+    Unit& unit(std::int32_t id) { return *world.unit(id); }
+    int ticksUntilOn(std::int32_t id, std::int32_t pad, int most = 3000) {
+        int ticks = 0;
+        while (ticks < most && unit(id).carrierId != pad) run(1), ++ticks;
+        return ticks;
+    }
+};
+
+TEST(AirPads, RepairADamagedPlaneAndLetItGoOn) {
+    Airfield field;
+    const std::int32_t pad = field.add(field.type("pad"), 1000, 1000).id;
+    const std::int32_t plane = field.addPlane(300, 300, 100);
+    field.run(31);  // a new pad is known within a second
+    field.unit(plane).flight.autoRepair = true;
+    EXPECT_LT(field.ticksUntilOn(plane, pad), 1500);
+    EXPECT_EQ(field.unit(plane).flightHeight, field.unit(pad).groundHeight + Fixed::fromInt(20));
+    for (int tick = 0; tick < 3000 && !field.unit(plane).orders.empty(); ++tick) field.run(1);
+    EXPECT_EQ(field.unit(plane).health, Fixed::fromInt(500));
+    EXPECT_EQ(field.unit(plane).carrierId, pad) << "stays until it has somewhere to go";
+
+    orders::order(field.world, plane, 300, 300, false);
+    field.run(300);
+    EXPECT_EQ(field.unit(plane).carrierId, 0);
+    EXPECT_LT(field.unit(plane).x.toFloat(), 500);
+}
+
+TEST(AirPads, TakeOneAfterTheOther) {
+    Airfield field;
+    const std::int32_t pad = field.add(field.type("pad"), 1000, 1000).id;
+    const std::int32_t first = field.addPlane(900, 900, 100), second = field.addPlane(300, 300, 100);
+    field.run(31);
+    EXPECT_TRUE(pads::airRepairNow(field.world, first));
+    field.ticksUntilOn(first, pad);
+    EXPECT_TRUE(pads::airRepairNow(field.world, second));
+    field.run(300);
+    EXPECT_EQ(field.unit(second).carrierId, 0);
+    EXPECT_FALSE(field.unit(second).orders.empty()) << "circles";
+    orders::order(field.world, first, 300, 300, false);
+    EXPECT_LT(field.ticksUntilOn(second, pad), 1500);
+}
+
+TEST(AirPads, SendNobodyAgainWhomThePlayerHasStopped) {
+    Airfield field;
+    const std::int32_t pad = field.add(field.type("pad"), 1000, 1000).id;
+    const std::int32_t plane = field.addPlane(300, 300, 100);
+    field.run(31);
+    field.unit(plane).flight.autoRepair = true;
+    field.run(31);
+    ASSERT_TRUE(pads::isOnPadTrip(field.unit(plane)));
+    combat::stop(field.world, plane);
+    field.run(61);
+    EXPECT_FALSE(pads::isOnPadTrip(field.unit(plane)));
+    field.unit(plane).health = Fixed::fromInt(50);
+    EXPECT_LT(field.ticksUntilOn(plane, pad), 1500) << "after another hit";
+}
+
+}  // namespace
+}  // namespace vh::sim

@@ -1,0 +1,176 @@
+#include "sim/missions/transports.h"
+
+#include "demo/writers/script.h"
+#include "sim/orders/entry.h"
+#include "sim/planes/nav_classes.h"
+#include "sim/units/cargo.h"
+#include "sim/units/units.h"
+#include "tests/support/demo_match.h"
+#include "tests/support/flat_world.h"
+
+#include <gtest/gtest.h>
+
+namespace vh::sim {
+namespace {
+
+using demo::Fact, demo::Script, demo::Variable;
+
+std::shared_ptr<const cob::File> compiled(const Script& script) {
+    return std::make_shared<const cob::File>(cob::load(script.write(), "test"));
+}
+
+// Lifts what is within 80 map units, and sets it down at its side.
+std::shared_ptr<const cob::File> boomScript() {
+    Script script;
+    const auto hook = static_cast<std::int32_t>(script.piece("hook"));
+    const Variable tries = script.shared();
+    script.function("TransportPickup", [&] {
+        const Variable cargo = script.local();
+        script.set(tries, tries + 1);
+        const auto away = script.get(Fact::PlaceOfUnit, cargo) - script.get(Fact::PlaceOfPiece, -1);
+        script.when(script.get(Fact::DistanceTo, away) < demo::length(80), [&] {
+            script.set(Fact::Busy, 1);
+            script.sleep(1000);
+            script.attach(cargo, hook);
+            script.set(Fact::Busy, 0);
+        });
+    });
+    script.function("TransportDrop", [&] {
+        const Variable cargo = script.local();
+        script.drop(cargo);
+    });
+    return compiled(script);
+}
+
+struct Yard : test::FlatWorld {
+    Yard() : FlatWorld(2, 96) {
+        UnitType& truck = type("truck");
+        truck.footprintX = truck.footprintZ = 2;
+        truck.canLoad = true;
+        truck.transportCapacity = truck.transportSize = 2;
+        truck.script = boomScript();
+        truck.modelPieces = {{.offset = {demo::length(48), 0, 0}, .script = 0}};
+        type("cart").modelTop = demo::length(10);
+        type("cart").upright = true;
+        for (const char* name : {"truck", "cart"}) type(name).turnInPlaceRate = 500;
+        buildNavClasses(world.terrain, types);
+        run(60);
+        world.sight.exploredPlane.assign(world.sight.exploredPlane.size(), 0xFFFF);
+    }
+
+    std::int32_t put(const char* name, float x, float z, int owner = 0) {
+        return add(type(name), x, z, owner).id;
+    }
+    Unit& unit(std::int32_t id) { return *world.unit(id); }
+    void finish(std::int32_t id, int most = 3000) {
+        for (int tick = 0; tick < most && !unit(id).orders.empty(); ++tick) run(1);
+    }
+};
+
+TEST(Transports, TakeWhatTheyHaveRoomFor) {
+    struct Case {
+        const char* what;
+        void (*change)(Yard&, Unit& cart, Unit& truck);
+        bool taken;
+    };
+    const Case cases[] = {
+        {"a cart", [](Yard&, Unit&, Unit&) {}, true},
+        {"of somebody else", [](Yard&, Unit& cart, Unit&) { cart.owner = 1; }, false},
+        {"under construction", [](Yard&, Unit& cart, Unit&) { cart.underConstruction = true; }, false},
+        {"too large", [](Yard& yard, Unit&, Unit&) { yard.type("cart").footprintX = 3; }, false},
+        {"a ship, into a truck", [](Yard& yard, Unit&, Unit&) { yard.type("cart").landCapable = false; },
+         false},
+        {"below the water", [](Yard& yard, Unit&, Unit&) { yard.world.terrain.seaLevel = 60; }, false},
+        {"with one place left",
+         [](Yard& yard, Unit&, Unit& truck) { embarkInto(yard.world, yard.put("cart", 500, 500), truck.id); },
+         true},
+        {"with none left",
+         [](Yard& yard, Unit&, Unit& truck) {
+             const std::int32_t id = truck.id;
+             embarkInto(yard.world, yard.put("cart", 500, 500), id);
+             embarkInto(yard.world, yard.put("cart", 600, 500), id);
+         },
+         false},
+        {"with a dead one on board",
+         [](Yard& yard, Unit&, Unit& truck) {
+             const std::int32_t id = truck.id;
+             for (const float x : {500.0f, 600.0f}) {
+                 const std::int32_t other = yard.put("cart", x, 500);
+                 embarkInto(yard.world, other, id);
+                 yard.unit(other).deathAge = 0;
+             }
+         },
+         true},
+    };
+    for (const Case& c : cases) {
+        Yard yard;
+        yard.world.roster.units.reserve(10);
+        const std::int32_t truck = yard.put("truck", 300, 300), cart = yard.put("cart", 400, 300);
+        c.change(yard, yard.unit(cart), yard.unit(truck));
+        EXPECT_EQ(transports::canLoadInto(yard.world, cart, truck), c.taken) << c.what;
+    }
+}
+
+TEST(Transports, FetchACartAndSetItDownElsewhere) {
+    Yard yard;
+    const std::int32_t truck = yard.put("truck", 200, 200), cart = yard.put("cart", 700, 200);
+    transports::loadInto(yard.world, cart, truck, false);
+    transports::unloadAt(yard.world, truck, 700, 1000, true);
+    orders::order(yard.world, cart, 1200, 200, false);
+    for (int tick = 0; tick < 1500 && yard.unit(cart).carrierId == 0; ++tick) yard.run(1);
+    ASSERT_EQ(yard.unit(cart).carrierId, truck);
+    EXPECT_TRUE(yard.unit(cart).orders.empty()) << "it does not go where it was sent before";
+    orders::order(yard.world, cart, 1200, 1000, false);
+
+    yard.finish(truck);
+    const Unit& landed = yard.unit(cart);
+    EXPECT_EQ(landed.carrierId, 0);
+    EXPECT_NEAR(landed.x.toFloat(), 700, 80);
+    EXPECT_NEAR(landed.z.toFloat(), 1000, 80);
+    yard.finish(cart);  // what it was told on board
+    EXPECT_NEAR(yard.unit(cart).x.toFloat(), 1200, 16);
+}
+
+TEST(Transports, FlyAndWaitForAFreePlace) {
+    Yard yard;
+    UnitType& hoist = yard.type("hoist");
+    hoist.canFly = hoist.canLoad = true;
+    hoist.transportCapacity = hoist.transportSize = 2;
+    hoist.cruiseAlt = 100;
+    hoist.maxVelocity = Fixed::fromInt(5);
+    hoist.turnRate = 900;
+    const std::int32_t flyer = yard.put("hoist", 200, 200), cart = yard.put("cart", 600, 200),
+                       inTheWay = yard.put("cart", 600, 1000);
+    transports::loadInto(yard.world, cart, flyer, false);
+    transports::unloadAt(yard.world, flyer, 600, 1000, true);
+    yard.run(900);
+    EXPECT_EQ(yard.unit(cart).carrierId, flyer) << "the place is taken";
+    EXPECT_NEAR(yard.unit(cart).z.toFloat(), 1000, 330);
+
+    orders::order(yard.world, inTheWay, 900, 1000, false);
+    yard.finish(flyer);
+    EXPECT_EQ(yard.unit(cart).carrierId, 0);
+    EXPECT_EQ(yard.unit(cart).x, Fixed::fromInt(600));
+    EXPECT_EQ(yard.unit(cart).z, Fixed::fromInt(1000));
+    EXPECT_EQ(yard.unit(cart).groundHeight, Fixed::fromInt(50));
+}
+
+// The shore keeps the barge away from both places: its boom has to reach them.
+TEST(Transports, ABargeTakesATankToAnotherIsland) {
+    test::DemoMatch match("sevenweirs");
+    World& world = match.world;
+    const auto put = [&](const char* type, float x, float z) {
+        return units::spawn(world, match.types.find(type), x, z, 0.0f, 0, true);
+    };
+    const std::int32_t tank = put("tartnk", 640, 1920), barge = put("tarbar", 1100, 1990);
+    transports::loadInto(world, tank, barge, false);
+    transports::unloadAt(world, barge, 1600, 1700, true);
+    for (int tick = 0; tick < 3000 && !world.unit(barge)->orders.empty(); ++tick) world.tick();
+    const Unit& landed = *world.unit(tank);
+    EXPECT_EQ(landed.carrierId, 0);
+    EXPECT_NEAR(landed.x.toFloat(), 1600, 4);
+    EXPECT_NEAR(landed.z.toFloat(), 1700, 4);
+}
+
+}  // namespace
+}  // namespace vh::sim
