@@ -25,14 +25,16 @@ endif()
 
 if(VH_SANITIZE)
   # Without no-recover the undefined-behaviour sanitizer prints its findings and lets the test pass.
-  add_compile_options(-fsanitize=${VH_SANITIZE} -fno-sanitize-recover=all -fno-omit-frame-pointer -g)
+  add_compile_options(-fsanitize=${VH_SANITIZE} -fno-sanitize-recover=all -fno-omit-frame-pointer -O1 -g1)
   add_link_options(-fsanitize=${VH_SANITIZE})
+  # An index past a vector's size but within its capacity is invisible to the address sanitizer.
+  add_compile_definitions(_GLIBCXX_ASSERTIONS)
 endif()
 
 find_program(VH_CCACHE ccache)
 if(VH_CCACHE)
   set(CMAKE_CXX_COMPILER_LAUNCHER
-      ${CMAKE_COMMAND} -E env
+      env
       CCACHE_SLOPPINESS=pch_defines,time_macros
       CCACHE_BASEDIR=${CMAKE_SOURCE_DIR}
       CCACHE_NOHASHDIR=1

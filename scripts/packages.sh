@@ -1,10 +1,13 @@
 #!/usr/bin/env bash
-# Sees to it that the packages the build needs are there. Root gets them installed; everybody else gets the
-# one command to run.
+# Sees to it that the packages that the programs need are there, and those named as arguments. Root gets
+# them installed; everybody else gets the one command to run.
 set -euo pipefail
 
-packages=(cmake ninja-build g++ pkg-config ccache mold zlib1g-dev libturbojpeg0-dev libpng-dev
-  libgtest-dev libgmock-dev libbenchmark-dev "$@")
+packages=(cmake ninja-build g++ pkg-config ccache mold zlib1g-dev libturbojpeg0-dev libssl-dev
+  libsdl2-dev libgl1-mesa-dri libstb-dev fonts-roboto-unhinted
+  libopus-dev libmpg123-dev libflac-dev libvorbis-dev
+  libavformat-dev libavcodec-dev libswscale-dev libswresample-dev
+  "$@")
 
 missing=()
 for package in "${packages[@]}"; do
