@@ -1,0 +1,31 @@
+#include "platform/this_process.h"
+
+#include <csignal>
+#include <cstdlib>
+#include <sys/resource.h>
+#include <unistd.h>
+
+namespace vh::platform {
+
+std::optional<std::vector<std::string>> programArguments(int argc, char** argv) {
+    return std::vector<std::string>(argv + (argc > 0), argv + argc);
+}
+
+std::optional<std::string> environmentValue(const std::string& name) {
+    const char* const value = std::getenv(name.c_str());
+    if (!value) return {};
+    return value;
+}
+
+std::uint32_t thisProcessId() { return static_cast<std::uint32_t>(getpid()); }
+
+void prepareToServe() {
+    if (rlimit files{}; getrlimit(RLIMIT_NOFILE, &files) == 0) {
+        files.rlim_cur = files.rlim_max;
+        setrlimit(RLIMIT_NOFILE, &files);
+    }
+    std::signal(SIGPIPE, SIG_IGN);
+    std::signal(SIGXFSZ, SIG_IGN);
+}
+
+}  // namespace vh::platform
