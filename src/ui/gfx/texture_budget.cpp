@@ -1,0 +1,61 @@
+#include "ui/gfx/texture_budget.h"
+
+#include "platform/wall_clock.h"
+
+#include <algorithm>
+#include <cinttypes>
+#include <cstdio>
+
+namespace vh {
+namespace {
+
+constexpr std::uint64_t kLowestCap = 384 * TextureBudget::kMiB;
+constexpr std::uint64_t kHoldOffMs = 3000;
+constexpr std::uint64_t kLongestQuietMs = 480'000;
+
+}  // namespace
+
+bool TextureBudget::configure(std::uint64_t limit) {
+    if (limit == configured) return false;
+    configured = current = limit;
+    recoverAt = 0;
+    return true;
+}
+
+bool TextureBudget::heldOff() const { return holdUntil != 0 && clock.ms() < holdUntil; }
+
+bool TextureBudget::hasRoom(std::uint64_t need) {
+    relax();
+    return current >= need && used <= current - need;
+}
+
+bool TextureBudget::underStress() {
+    relax();
+    return heldOff() || recoverAt != 0;
+}
+
+void TextureBudget::noteFail() {
+    const std::uint64_t now = clock.ms();
+    holdUntil = now + kHoldOffMs;
+    const std::uint64_t lower = std::max(kLowestCap, used - used / 8);
+    if (used <= kLowestCap || lower >= current) {
+        if (recoverAt != 0) recoverAt = now + quietMs;
+        return;
+    }
+    if (failures++ != 0) quietMs = std::min(2 * quietMs, kLongestQuietMs);
+    current = lower;
+    recoverAt = now + quietMs;
+    std::fprintf(stderr, "gpu: VRAM alloc failed -- tightening texture cap to %" PRIu64 " MiB for now\n",
+                 lower / kMiB);
+}
+
+void TextureBudget::relax() {
+    if (recoverAt == 0 || clock.ms() < recoverAt) return;
+    recoverAt = 0;
+    current = configured;
+    std::fprintf(stderr, "gpu: no VRAM failure for %" PRIu64 "s -- texture cap ", quietMs / 1000);
+    if (configured == kUnlimited) std::fputs("lifted (unlimited)\n", stderr);
+    else std::fprintf(stderr, "back to %" PRIu64 " MiB\n", configured / kMiB);
+}
+
+}  // namespace vh

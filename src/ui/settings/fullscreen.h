@@ -1,0 +1,16 @@
+#pragma once
+
+#include "ui/settings/settings.h"
+
+#include <SDL.h>
+
+namespace vh {
+
+// Flips `fullscreen` and the window when the event is the fullscreen key, and says whether it was. The caller
+// saves the setting.
+bool toggleFullscreenKey(const SDL_Event& event, const ChordOverrides& overrides, bool& fullscreen);
+
+// A window that would still fill the display after leaving fullscreen is shrunk, so that the change shows.
+void applyFullscreen(SDL_Window* window, bool on);
+
+}  // namespace vh
