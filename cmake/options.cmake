@@ -19,6 +19,8 @@ set(CMAKE_C_FLAGS_RELEASE "-O2")
 # Peers must agree to the last bit, so a multiply and an add may never be fused. Set for every target,
 # because a precompiled header can be shared only between equal code generation options.
 add_compile_options(-ffp-contract=off -Wall -Wextra -Wshadow -Wnon-virtual-dtor -Wimplicit-fallthrough)
+# SDL asks for this, and a precompiled header is refused where its definitions differ.
+add_compile_definitions(_REENTRANT)
 if(VH_WERROR)
   add_compile_options(-Werror)
 endif()
