@@ -1,0 +1,28 @@
+#pragma once
+
+#include "client/view/control.h"
+#include "client/view/moment.h"
+
+union SDL_Event;
+
+// How the player moves the camera. `camera` is the one that the Moment shows.
+namespace vh::client {
+
+void trackMouse(Pointer& pointer, const Layout& layout, WindowPoint at);
+
+// Nothing happens when the frame has no such unit.
+void centerOn(Camera& camera, const Moment& m, std::int32_t unit);
+// False, and nothing happens, when no selected unit lives.
+bool centerOnSelection(Camera& camera, const Moment& m, const Control& control);
+
+// The wheel zooms about the pointer, plus and minus about the middle, and the arrow keys scroll. Returns
+// whether the event was one of these.
+bool cameraInput(Camera& camera, const Moment& m, const Pointer& pointer, const SDL_Event& event);
+
+// Once a frame, before the match steps: scrolls at the window's edge and follows the selection.
+void cameraFrame(Camera& camera, const Moment& m, const Pointer& pointer, const Control& control, float dt);
+
+// Once a frame, before it is drawn: goes to the start of the match, and keeps zoom and place within bounds.
+void prepareCamera(Camera& camera, const Moment& m);
+
+}  // namespace vh::client

@@ -1,0 +1,81 @@
+#pragma once
+
+#include "client/frame/world_point.h"
+#include "ui/gfx/points.h"
+
+#include <cstdint>
+#include <vector>
+
+namespace vh::sim {
+struct UnitType;
+}
+
+namespace vh::client {
+
+struct Frame;
+struct Viewer;
+
+// The rectangles of the interface as it was last drawn, in window pixels; empty for what was not drawn.
+// Whoever draws records them, so that picking need not know the HUD.
+struct HudRects {
+    Rect resourceBar, selectionBar, buildMenu, portraits, unitSheet, replayBar;
+    std::vector<Rect> idleBuilders;
+    float statusTop = 0;  // Where the next thing may stand at the top of the view.
+
+    bool overBuildMenu(WindowPoint point) const { return buildMenu.holds(point); }
+};
+
+// The units whose self-destruction the notice counts down.
+struct SelfDestructWatch {
+    std::vector<std::int32_t> units;
+    float grace = 0;    // Seconds for the command to come back from the server.
+    bool seen = false;  // One of them has been seen counting.
+};
+
+// What the player holds in the hand: the selection, an armed order, a press that is not yet released. Input
+// and HUD both change it; overlays, scene and sound read it.
+struct Control {
+    std::vector<std::int32_t> selection;  // In the order of selecting.
+    std::int32_t commanderId = -1;
+
+    // The next click gives this order, named by its letter, or places this building. With the keep flag it
+    // stays armed while Shift is held.
+    char armedOrder = 0;
+    bool keepOrderArmed = false;
+    const sim::UnitType* armedBuild = nullptr;
+    bool keepBuildArmed = false;
+
+    // The left button is down in the world.
+    bool pressPending = false;
+    bool armedPress = false;  // An order was armed when it went down.
+    int pressClicks = 0;
+    WorldPoint pressWorld;
+    ViewPoint pressScreen, dragPoint;
+    bool minimapDrag = false;
+
+    // A line of buildings is being dragged.
+    bool lineDrag = false;
+    WorldPoint lineStart;
+    int lineSpacing = 0;         // Cells between them, 0 to 12.
+    float lineSpacingShown = 0;  // Seconds for which the number is still shown.
+
+    bool scoreTableOpen = false;
+    bool diplomacyOpen = false;
+    SelfDestructWatch selfDestruct;
+    HudRects hudRects;
+
+    // An armed order has been given. It stays armed for another click if the player holds Shift.
+    void armedOrderIssued(bool shiftHeld);
+    void disarmOrder();
+};
+
+// Whose resources and builders the interface shows: a watcher's is the owner of the selection. -1 for nobody.
+int hudPlayer(const Control& control, const Frame& frame, const Viewer& viewer);
+
+// Drops what has died, boarded a transport or left the viewer's sight. Follows every presenting of a frame.
+void pruneSelection(Control& control, const Frame& frame, const Viewer& viewer);
+
+// A watcher's selection belongs to one player: the owner of its first unit.
+void keepOneWatchOwner(Control& control, const Frame& frame, const Viewer& viewer);
+
+}  // namespace vh::client

@@ -1,0 +1,28 @@
+#include "client/view/messages.h"
+
+#include <utility>
+
+namespace vh::client {
+
+void Messages::postNotice(std::string text, float seconds) {
+    notice = std::move(text);
+    noticeSeconds = seconds;
+}
+
+void Messages::addChat(GameChat line) {
+    chatLines.push_back(std::move(line));
+    if (chatLines.size() > chatLinesKept) chatLines.pop_front();
+}
+
+void Messages::systemChat(std::string text) {
+    if (!pendingCodeText.empty()) return heldSystemLines.push_back(std::move(text));
+    addChat({.sender = {}, .text = std::move(text), .system = true});
+}
+
+void Messages::flushSystemChat() {
+    pendingCodeText.clear();
+    pendingCodeSince = 0;
+    for (std::string& line : std::exchange(heldSystemLines, {})) systemChat(std::move(line));
+}
+
+}  // namespace vh::client

@@ -1,0 +1,52 @@
+#pragma once
+
+#include <cstdint>
+#include <deque>
+#include <string>
+#include <vector>
+
+namespace vh::client {
+
+struct GameChat {
+    std::string sender;  // Empty for most lines of the system.
+    std::string text;
+    float age = 0;  // Seconds.
+    bool system = false;
+};
+
+// How the match runs, for the statistics panel and the benchmark.
+struct NetStatus {
+    float measuredSpeed = 0;  // Smoothed, as a multiple of normal speed.
+    float smoothedFps = 0;
+    std::uint64_t statsClockStartMs = 0;  // When the first tick was shown; 0 before.
+    std::int64_t benchServerPid = 0;      // Of the local server; 0 without one.
+    // The core complexes to which the game and its server are pinned, as shown; empty when they are not.
+    std::string ccdGameShown, ccdServerShown;
+};
+
+// What the view has to say to the player. Anybody on the main thread posts; the HUD and the panels show it.
+struct Messages {
+    static constexpr std::size_t chatLinesKept = 16;
+
+    std::string notice;  // One at a time, in the middle of the view.
+    float noticeSeconds = 0;
+    std::string failureText;  // Not empty: the match cannot go on.
+
+    std::deque<GameChat> chatLines;  // The newest last.
+    bool chatOpen = false;
+    std::string chatText;  // What is being typed.
+
+    // A power code comes back from the server as a line of chat. What the system says of it waits until then.
+    std::string pendingCodeText;
+    std::uint64_t pendingCodeSince = 0;
+    std::vector<std::string> heldSystemLines;
+
+    NetStatus status;
+
+    void postNotice(std::string text, float seconds);
+    void addChat(GameChat line);
+    void systemChat(std::string text);  // At once, or after the echo of a pending code.
+    void flushSystemChat();             // The echo has come, or is given up.
+};
+
+}  // namespace vh::client

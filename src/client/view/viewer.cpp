@@ -1,0 +1,44 @@
+#include "client/view/viewer.h"
+
+#include <algorithm>
+
+namespace vh::client {
+
+namespace {
+
+constexpr int fastestGameSpeed = 110;  // Above it the server ticks as fast as it can.
+constexpr float fastestAnimation = 8;  // Of a replay.
+
+}  // namespace
+
+int Seats::colorIndex(int player) const {
+    if (player == sim::specialPlayer) return seatCount - 1;
+    return isSeat(player) && isSeat(playerColorIndex[player]) ? playerColorIndex[player] : 0;
+}
+
+SDL_Color Seats::playerColor(int player) const { return colorPalette[colorIndex(player)]; }
+
+std::string Seats::nameOf(int player) const {
+    if (isSeat(player) && !playerNames[player].empty()) return playerNames[player];
+    return "PLAYER " + std::to_string(player + 1);
+}
+
+bool Viewer::voiceVolumeSlider(int seat) const {
+    return isSeat(seat) && seat != localPlayer && (diplomacy.humanSeats >> seat & 1);
+}
+
+float Viewer::animSpeed() const {
+    if (sessionSpeed) return static_cast<float>(std::clamp<int>(*sessionSpeed, 1, fastestGameSpeed)) / 10;
+    return replaying ? std::min(speedMult(), fastestAnimation) : speedMult();
+}
+
+float Viewer::speedMult() const {
+    if (replaying) return kReplaySpeeds[std::clamp<int>(replaySpeedLevel, 0, kReplaySpeeds.size() - 1)];
+    return sessionSpeed ? 1 : static_cast<float>(speedStep + 10) / 10;
+}
+
+Viewpoint Viewer::viewpoint() const {
+    return {localPlayer, viewPlayer, spectator, replaying, revealAll, benchmarkMode, animSpeed()};
+}
+
+}  // namespace vh::client
