@@ -24,20 +24,20 @@ bool Camera::overOffMap(ViewPoint point) const {
     return fullScreenMap || at.x < 0 || at.z < 0 || at.x >= visW || at.z >= visH;
 }
 
-float Camera::minZoom(ViewSize view) const {
+float Camera::minZoom(PixelSize view) const {
     if (visW <= 0 || visH <= 0) return leastZoom;
     return std::max(static_cast<float>(view.w) / visW, static_cast<float>(view.h) / visH);
 }
 
-void Camera::clampZoom(ViewSize view) { zoom = std::max(zoom, minZoom(view)); }
+void Camera::clampZoom(PixelSize view) { zoom = std::max(zoom, minZoom(view)); }
 
-void Camera::clampOffset(ViewSize view) {
+void Camera::clampOffset(PixelSize view) {
     clampZoom(view);
     x = within(x, 0, visW - static_cast<float>(view.w) / zoom);
     z = within(z, -overscrollTop / zoom, visH + (overscrollBottom - static_cast<float>(view.h)) / zoom);
 }
 
-void Camera::centreOn(WorldPoint ofPicture, ViewSize view) {
+void Camera::centreOn(WorldPoint ofPicture, PixelSize view) {
     x = ofPicture.x - static_cast<float>(view.w) / 2 / zoom;
     z = ofPicture.z - static_cast<float>(view.h) / 2 / zoom;
 }
@@ -47,7 +47,7 @@ void Camera::pan(float pixelsRight, float pixelsDown) {
     z += pixelsDown / zoom;
 }
 
-void Camera::zoomAbout(ViewPoint fixed, float newZoom, ViewSize view) {
+void Camera::zoomAbout(ViewPoint fixed, float newZoom, PixelSize view) {
     const WorldPoint kept = flat(fixed);
     zoom = std::clamp(newZoom, leastZoom, mostZoom);
     clampZoom(view);
@@ -59,7 +59,7 @@ float Camera::wheelZoom(int notches, float speed) const {
     return zoom * std::pow(notches > 0 ? 1.118f : 0.894f, speed);
 }
 
-void Camera::retailZoom(ViewSize view) {
+void Camera::retailZoom(PixelSize view) {
     zoomAbout({static_cast<float>(view.w) / 2, static_cast<float>(view.h) / 2}, 1, view);
 }
 

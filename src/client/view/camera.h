@@ -7,12 +7,6 @@
 
 namespace vh::client {
 
-// A size in pixels: of the window, or of the part of it that shows the world.
-struct ViewSize {
-    int w = 0, h = 0;
-    constexpr bool operator==(const ViewSize&) const = default;
-};
-
 // Which part of the map's picture is shown. The picture is the map as it is drawn obliquely: a point of it is
 // a ground point less its lift. A plain value, so that a shaken view or a poster tile is a changed copy.
 struct Camera {
@@ -40,18 +34,18 @@ struct Camera {
     bool overOffMap(ViewPoint point) const;
 
     // The zoom at which the map just fills the view.
-    float minZoom(ViewSize view) const;
-    void clampZoom(ViewSize view);
-    void clampOffset(ViewSize view);  // Clamps the zoom too.
+    float minZoom(PixelSize view) const;
+    void clampZoom(PixelSize view);
+    void clampOffset(PixelSize view);  // Clamps the zoom too.
 
-    void centreOn(WorldPoint ofPicture, ViewSize view);
+    void centreOn(WorldPoint ofPicture, PixelSize view);
     void pan(float pixelsRight, float pixelsDown);
     // Changes the zoom as far as the view allows, and keeps what lies under that pixel there.
-    void zoomAbout(ViewPoint fixed, float newZoom, ViewSize view);
+    void zoomAbout(ViewPoint fixed, float newZoom, PixelSize view);
     // The zoom after a notch of the wheel, in for a positive one. `speed` is the setting mouseZoomSpeed.
     float wheelZoom(int notches, float speed) const;
     // One pixel for a world unit, about the middle of the view.
-    void retailZoom(ViewSize view);
+    void retailZoom(PixelSize view);
 };
 
 // Where the mouse is. Both points lie far outside until it has moved.

@@ -19,7 +19,7 @@ float edgeDirection(float at, int size) {
 
 void edgeScroll(Camera& camera, const Moment& m, const Pointer& pointer, const HudRects& hud, float dt) {
     const WindowPoint at = pointer.pointerRaw;
-    const ViewSize window = m.layout.window;
+    const PixelSize window = m.layout.window;
     const Rect whole{0, 0, static_cast<float>(window.w), static_cast<float>(window.h)};
     if (!m.prefs.edgeScroll || !pointer.pointerInWindow || !whole.touches(at)) return;
     // These reach into the edge, and the player who aims at them does not want to scroll.
@@ -33,7 +33,7 @@ void edgeScroll(Camera& camera, const Moment& m, const Pointer& pointer, const H
 }
 
 bool cameraKey(Camera& camera, const Moment& m, SDL_Keycode key) {
-    const ViewSize view = m.layout.view;
+    const PixelSize view = m.layout.view;
     const auto scroll = [&](float right, float down) {
         camera.pan(right * arrowKeyPixels, down * arrowKeyPixels);
         camera.cameraFollow = false;
@@ -109,7 +109,7 @@ void cameraFrame(Camera& camera, const Moment& m, const Pointer& pointer, const 
 }
 
 void prepareCamera(Camera& camera, const Moment& m) {
-    const ViewSize view = m.layout.view;
+    const PixelSize view = m.layout.view;
     if (camera.startFocus && !m.viewer.inLobby) {
         const WorldPoint focus = *std::exchange(camera.startFocus, std::nullopt);
         if (!m.viewer.watches()) camera.zoom = m.prefs.mouseZoom ? startZoom : 1;

@@ -29,7 +29,7 @@ float innerColumnWidth(const ViewPrefs& prefs) {
 
 }  // namespace
 
-Layout::Layout(const ViewPrefs& prefs, ViewSize windowSize)
+Layout::Layout(const ViewPrefs& prefs, PixelSize windowSize)
     : window(windowSize), s(prefs.uiScale), pad(std::round(6 * s)), buildAlign(prefs.buildBarAlign) {
     const float inner = innerColumnWidth(prefs), height = static_cast<float>(window.h);
     cmdPanelW = static_cast<int>(std::lround(inner + 2 * pad));
@@ -57,7 +57,7 @@ Layout::Layout(const ViewPrefs& prefs, ViewSize windowSize)
     buildScale = std::min(s * prefs.buildBarScale, width / 112);
 }
 
-Layout Layout::withoutHud(ViewSize size) {
+Layout Layout::withoutHud(PixelSize size) {
     Layout layout;
     layout.window = size;
     layout.view = {std::max(64, size.w), std::max(64, size.h)};

@@ -21,12 +21,12 @@ struct PanelPlace {
 //                  [selection bar]          | stats
 struct Layout {
     Layout() = default;
-    Layout(const ViewPrefs& prefs, ViewSize windowSize);
+    Layout(const ViewPrefs& prefs, PixelSize windowSize);
     // For a tile of a poster: all of it is world.
-    static Layout withoutHud(ViewSize size);
+    static Layout withoutHud(PixelSize size);
 
-    ViewSize window;
-    ViewSize view;      // The part that shows the world, at least 64 x 64.
+    PixelSize window;
+    PixelSize view;     // The part that shows the world, at least 64 x 64.
     int viewX0 = 0;     // Its left edge in the window.
     int cmdPanelW = 0;  // The width of the column.
     float s = 1;        // The scale of the interface.
