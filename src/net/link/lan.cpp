@@ -1,0 +1,61 @@
+#include "net/link/lan.h"
+
+#include "net/wire/serializer.h"
+
+#include <algorithm>
+
+namespace vh::net {
+
+namespace {
+
+using platform::SocketAddress;
+
+constexpr std::size_t mostGames = 64;
+constexpr std::uint64_t silenceMs = 3500;
+constexpr int datagramsPerPoll = 256;
+constexpr std::size_t largestDatagram = 512;
+
+}  // namespace
+
+void LanBeacon::send(const LanAnnounce& announce) {
+    if (!socket) socket = platform::datagramSender();
+    if (!socket) return;
+    const Bytes datagram = encodeAnnounce(announce);
+    socket.sendTo(datagram, SocketAddress::ipv4({255, 255, 255, 255}, port));
+    socket.sendTo(datagram, SocketAddress::loopback(port));
+}
+
+bool LanListener::open(std::uint16_t port) {
+    if (!socket)
+        socket = platform::datagramReceiver(SocketAddress::ipv4({}, port), platform::PortUse::Shared);
+    return static_cast<bool>(socket);
+}
+
+void LanListener::poll(std::uint64_t nowMs) {
+    expire(nowMs);
+    std::array<std::uint8_t, largestDatagram> block;
+    for (int i = 0; socket && i < datagramsPerPoll; ++i) {
+        SocketAddress sender;
+        const platform::Transfer got = socket.receiveFrom(block, sender);
+        if (got.status != platform::Transfer::Moved) break;
+        if (const auto announce = decodeAnnounce(ByteView(block).first(got.bytes)))
+            heard(*announce, sender.host(), nowMs);
+    }
+}
+
+void LanListener::heard(const LanAnnounce& announce, const std::string& address, std::uint64_t nowMs) {
+    if (announce.protocol != protocolNumber) return;
+    const auto known = std::ranges::find(games, announce.serverId, &LanGame::serverId);
+    if (known != games.end()) {
+        // A server on this machine is heard twice. Its network address is the one that friends can use too.
+        *known = {announce, address.starts_with("127.") ? known->address : address, nowMs};
+    } else if (games.size() < mostGames) {
+        games.push_back({announce, address, nowMs});
+    }
+}
+
+void LanListener::expire(std::uint64_t nowMs) {
+    std::erase_if(games, [nowMs](const LanGame& game) { return nowMs - game.heardMs > silenceMs; });
+}
+
+}  // namespace vh::net
