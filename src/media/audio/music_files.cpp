@@ -16,6 +16,14 @@ namespace {
 
 constexpr const char* kTooLong = "track too long";
 
+struct Format {
+    void (*decoder)(ByteView, TrackSink&);
+    const char* refusal;
+};
+constexpr Format kFlac{decodeFlac, "not a FLAC file this can play"};
+constexpr Format kVorbis{decodeVorbis, "not an Ogg Vorbis file this can play"};
+constexpr Format kMp3{decodeMp3, "not a WAV, MP3, FLAC or Ogg Vorbis file"};
+
 struct CustomTracks {
     std::mutex mutex;
     std::map<int, std::string> files;
@@ -34,10 +42,7 @@ std::optional<Pcm16> decodeAtOwnRate(ByteView file, std::string& error) {
     const std::string magic = textAt(file, 0, 4);
     if (file.empty() || magic == "RIFF") return audio::readWav(file, &error, audio::kMaxTrackBytes);
 
-    const auto [decoder, refusal] = magic == "fLaC" ? std::pair(decodeFlac, "not a FLAC file this can play")
-                                    : magic == "OggS"
-                                        ? std::pair(decodeVorbis, "not an Ogg Vorbis file this can play")
-                                        : std::pair(decodeMp3, "not a WAV, MP3, FLAC or Ogg Vorbis file");
+    const auto [decoder, refusal] = magic == "fLaC" ? kFlac : magic == "OggS" ? kVorbis : kMp3;
     TrackSink sink;
     if (file.size() <= audio::kMaxTrackBytes) decoder(file, sink);
     const bool tooLong = file.size() > audio::kMaxTrackBytes || sink.overflowed();
