@@ -164,4 +164,20 @@ std::vector<GafFrame> drawShell(Ramp tones, double radius, int frames) {
     return shell;
 }
 
+std::vector<GafFrame> drawPillar(Ramp tones, double radius, double height) {
+    constexpr int frames = 16;
+    std::vector<GafFrame> pillar;
+    for (int step = 0; step < frames; ++step) {
+        const double time = (step + 0.5) / frames, width = radius * (1.05 - eased(time, 0.3, 1));
+        const double top = height * eased(time, -0.1, 0.35), foot = height * eased(time, 0.6, 1.2);
+        pillar.push_back(drawn(radius, height, radius, radius / 2, [&](int x, int y) {
+            const double across = std::abs(x) / width, streak = noise(x / 2.0, y / 14.0 + step, 12);
+            const double round = width / 2 * std::sqrt(std::max(0.0, 1 - across * across));
+            if (across > 1 || -y > top * (1 - 0.3 * across + 0.2 * streak) || -y < foot - round) return none;
+            return tones[whole(tones.steps * (1.1 - 0.6 * across + 0.2 * streak))];
+        }));
+    }
+    return pillar;
+}
+
 }  // namespace vh::demo

@@ -18,5 +18,7 @@ std::vector<GafFrame> drawFlame(double width, double height, std::uint32_t seed)
 std::vector<GafFrame> drawBlaze(double width, double height, std::uint32_t seed);
 std::vector<GafFrame> drawSmoke(Ramp tones, double radius, int frames, std::uint32_t seed);
 std::vector<GafFrame> drawShell(Ramp tones, double radius, int frames);
+// A column of light that shoots up, then thins to a thread and lifts off the ground.
+std::vector<GafFrame> drawPillar(Ramp tones, double radius, double height);
 
 }  // namespace vh::demo

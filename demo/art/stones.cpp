@@ -66,6 +66,22 @@ GafFrame drawBoulder(Ramp stone, double width, std::uint32_t seed) {
     return frame;
 }
 
+std::vector<GafFrame> crumble(const GafFrame& boulder) {
+    constexpr int frames = 8;
+    std::vector<GafFrame> ruin(frames, boulder);
+    for (int step = 0; step < frames; ++step) {
+        const double time = (step + 1.0) / (frames + 1);
+        Canvas& picture = ruin[static_cast<std::size_t>(step)].picture;
+        for (int y = 0; y < picture.height; ++y)
+            for (int x = 0; x < picture.width; ++x) {
+                const int from = y - whole((picture.height - y) * time * 1.5);
+                const bool stays = from >= 0 && noise(x / 2.5, y / 2.5, 13) > 1.3 * time - 0.8;
+                picture.at(x, y) = stays ? boulder.picture.at(x, from) : none;
+            }
+    }
+    return ruin;
+}
+
 GafFrame drawBoulderShadow(double width) {
     const int reach = whole(width) + 3;
     GafFrame frame = blank(reach, reach, reach, reach);

@@ -9,6 +9,8 @@
 namespace vh::demo {
 
 GafFrame drawBoulder(Ramp stone, double width, std::uint32_t seed);
+// The boulder sinks and falls into grains.
+std::vector<GafFrame> crumble(const GafFrame& boulder);
 GafFrame drawBoulderShadow(double width);
 GafFrame drawSpires(Ramp stone, double width, double height, std::uint32_t seed);
 GafFrame drawCoral(Ramp tones, double width, std::uint32_t seed);  // seen through water

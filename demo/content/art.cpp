@@ -45,6 +45,13 @@ std::vector<GafSequence> battle() {
     return fx;
 }
 
+// What a fiery shot leaves where it lands. It is over sooner than the fire of a tree.
+std::vector<GafFrame> groundFire() {
+    std::vector<GafFrame> frames = drawBlaze(20, 26, 10);
+    for (GafFrame& frame : frames) frame.duration = 2;
+    return frames;
+}
+
 // The cells that a unit sees round itself, a disc for each length of sight.
 std::vector<GafFrame> sightDiscs() {
     std::vector<GafFrame> discs;
@@ -108,6 +115,10 @@ const std::vector<EffectFile>& effectFiles() {
         {"anims/smoke.gaf", {once("smoke01", drawSmoke(smokeTones, 8, 12, 4))}},
         {"anims/bigsmoke.gaf", {once("bigsmoke", drawSmoke(smokeTones, 16, 16, 5))}},
         {"anims/steam.gaf", {once("steam", drawSmoke(steamTones, 9, 12, 6))}},
+        {"anims/flame.gaf", {once("flame", groundFire())}},
+        {"anims/pillaroflight.gaf", {once("pillaroflight", drawPillar(colors::ice, 9, 96))}},
+        {"anims/deathmagic.gaf", {once("purpledeath", drawSplash(colors::crystal, 26, 11))}},
+        {"anims/shadows.gaf", {{"shell", drawShell(Ramp{colors::black, 1}, 4, 1)}}},
     };
     return table;
 }

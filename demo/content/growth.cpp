@@ -17,6 +17,7 @@ struct Kind {
     std::vector<GafFrame> frames;
     GafFrame shadow = {};
     std::vector<GafFrame> burning = {};
+    std::vector<GafFrame> dying = {};
 };
 
 constexpr std::string_view treeKeys =
@@ -129,6 +130,9 @@ std::vector<Kind> growWorld(const World& world) {
                          std::string(rockKeys),
                          {drawBoulder(world.stone, width, 3 + static_cast<std::uint32_t>(i))},
                          drawBoulderShadow(width)});
+        // The smallest is forgotten when nobody looks at it, and the largest takes a moment to break.
+        if (i == 0) kinds.back().keys += "nodrawundergray=1;";
+        if (i == 2) kinds.back().dying = crumble(kinds.back().frames.front());
     }
     // The few flat things of all worlds share one file each.
     for (int i = 1; i <= 2; ++i)
@@ -185,6 +189,7 @@ TdfSection describe(const Kind& kind, const std::string& planet) {
     text.add("seqname", kind.name);
     if (kind.shadow.picture.width > 0) text.add("seqnameshad", kind.name + "shad");
     if (!kind.burning.empty()) text.add("seqnameburn", kind.name + "burn");
+    if (!kind.dying.empty()) text.add("seqnamedie", kind.name + "die");
     return text;
 }
 
@@ -214,6 +219,7 @@ void addGrowth(Files& files) {
             sequences.push_back({kind.name, kind.frames});
             if (kind.shadow.picture.width > 0) sequences.push_back({kind.name + "shad", {kind.shadow}});
             if (!kind.burning.empty()) sequences.push_back({kind.name + "burn", kind.burning, false});
+            if (!kind.dying.empty()) sequences.push_back({kind.name + "die", kind.dying, false});
         }
     for (const auto& [path, sections] : texts) files[path] = writeTdf(path, sections);
     // An older list that nobody threw away. Of two descriptions the later file counts.

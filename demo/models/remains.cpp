@@ -1,6 +1,7 @@
 #include "demo/models/remains.h"
 
 #include "demo/art/angles.h"
+#include "demo/art/palette.h"
 
 #include <algorithm>
 #include <cmath>
@@ -11,6 +12,8 @@ namespace {
 using enum Along;
 
 Skin burnt(const char* top, const char* side) { return {{top, 0}, {side, 0}, {side, 0}, {}}; }
+
+Skin glowing(std::uint8_t color) { return {{"", color}, {"", color}, {"", color}, {"", color}}; }
 
 constexpr std::string_view darkEnds[] = {"side", "wall", "grate", "wood", "pane"};
 
@@ -94,18 +97,25 @@ Piece makeShot(std::string_view name) {
     const Style& screeStyle = styleOf(scree, true);
     Piece base;
     base.name = "base";
-    Piece& exhaust = addPiece(base, "exhaust", {0, 0, 5});
+    // The exhaust is drawn at the origin of its shot, wherever it hangs, so its shape must lie behind the
+    // body.
+    Piece& exhaust = addPiece(base, "exhaust", {});
     if (name == "lance") {
         addSolid(base, Ahead, ring(6, 1.5), {{-5}, {3}, {8, 1}}, tarnStyle.cloth);
         addSolid(base, Ahead, box(6, 0.6), {{-5}, {-2}}, tarnStyle.trim);
+        const Skin core = glowing(colors::fire[15]), tail = glowing(colors::fire[10]);
+        addSolid(exhaust, Ahead, ring(6, 1.6), {{-14, 1.2}, {-8, 0, &core}, {-5, 0.6}}, tail);
     } else if (name == "eelshot") {
         addSolid(base, Ahead, ring(6, 1.8), {{-6, 1}, {-3}, {5}, {8, 1}}, tarnStyle.dark);
-        addSolid(exhaust, Ahead, box(0.6, 5), {{0}, {2}}, tarnStyle.trim);
+        addSolid(base, Ahead, box(0.6, 5), {{-5}, {-3}}, tarnStyle.trim);
     } else if (name == "egg") {
         addSolid(base, Ahead, ring(6, 2.4), {{-3, 1.4}, {-1}, {2}, {4, 1.4}}, screeStyle.trim);
     } else {
         addSolid(base, Up, cutBox(11, 12, 3), {{-5, 2}, {0}, {4, 2}}, burnt("embers", "soot"));
     }
+    // A unit's front is -z, but a shot leads with +z.
+    turnShape(base, 0, 180, 0);
+    turnShape(exhaust, 0, 180, 0);
     return base;
 }
 

@@ -1,0 +1,130 @@
+#include "client/terrain/feature_pictures.h"
+
+#include "base/ascii.h"
+#include "client/terrain/model_picture.h"
+#include "data/archives/vfs.h"
+#include "data/archives/virtual_path.h"
+#include "data/art/gaf.h"
+#include "data/models/tdo.h"
+#include "data/text/tdf.h"
+
+#include <algorithm>
+
+namespace vh::featureart {
+namespace {
+
+constexpr int kCellSide = 16;
+constexpr int kTextureHoleIndex = 5;
+
+// Calls `use(bytes, path)` for the files of a folder that have the extension, and passes over the broken
+// ones.
+void forEachFile(const hpi::Vfs& data, std::string_view folder, std::string_view extension, const auto& use) {
+    for (const std::string& path : data.list(folder)) {
+        if (vpath::extension(path) != extension) continue;
+        try {
+            use(data.read(path), path);
+        } catch (const std::exception&) {}
+    }
+}
+
+Def readDef(const tdf::Node& section) {
+    return {lowered(section.valueOr("filename", "")), lowered(section.valueOr("seqname", "")),
+            lowered(section.valueOr("object", "")), std::max(1, section.intOr("footprintx", 1)),
+            std::max(1, section.intOr("footprintz", 1))};
+}
+
+std::optional<gaf::Color> meanColour(const gaf::Frame& frame) {
+    std::uint64_t red = 0, green = 0, blue = 0, count = 0;
+    for (std::size_t at = 0; at < frame.pixels.size(); at += 4) {
+        if (frame.pixels[at + 3] == 0) continue;
+        red += frame.pixels[at];
+        green += frame.pixels[at + 1];
+        blue += frame.pixels[at + 2];
+        ++count;
+    }
+    if (count == 0) return std::nullopt;
+    return gaf::Color{std::uint8_t(red / count), std::uint8_t(green / count), std::uint8_t(blue / count),
+                      255};
+}
+
+TextureColours loadTextureColours(const hpi::Vfs& data, const gaf::Palette& palette) {
+    TextureColours colours;
+    forEachFile(data, "textures", ".gaf", [&](ByteView bytes, const std::string& path) {
+        for (const gaf::Sequence& texture : gaf::load(bytes, palette, kTextureHoleIndex, path))
+            if (const auto mean = texture.frames.empty() ? std::nullopt : meanColour(texture.frames.front()))
+                colours.emplace(lowered(texture.name), *mean);
+    });
+    return colours;
+}
+
+Picture footprint(const Def& def) {
+    if (std::max(def.footprintX, def.footprintZ) > Picture::kLargestSide / kCellSide) return {};
+    constexpr std::array<std::uint8_t, 4> rim{60, 56, 50, 230}, inside{120, 112, 100, 170};
+    Picture box{Picture::Kind::Footprint, def.footprintX * kCellSide, def.footprintZ * kCellSide, 0, 0, {}};
+    for (int y = 0; y < box.height; ++y)
+        for (int x = 0; x < box.width; ++x) {
+            const auto& colour = x == 0 || y == 0 || x == box.width - 1 || y == box.height - 1 ? rim : inside;
+            box.pixels.insert(box.pixels.end(), colour.begin(), colour.end());
+        }
+    return box;
+}
+
+}  // namespace
+
+std::unordered_map<std::string, Def> loadDefs(const hpi::Vfs& data) {
+    std::unordered_map<std::string, Def> defs;
+    forEachFile(data, "features", ".tdf", [&](ByteView text, const std::string& path) {
+        const tdf::Node root = tdf::parseText(text, path);
+        for (const auto& [name, section] : root.orderedChildren())
+            defs.insert_or_assign(std::string(name), readDef(*section));
+    });
+    return defs;
+}
+
+Picture Painter::image(const Def& def) {
+    const bool namesSprite = !def.filename.empty() && !def.seqname.empty();
+    const bool namesModel = !def.object.empty();
+    if (!loadPalette() || (!namesSprite && !namesModel)) return {};
+    Picture picture;
+    if (namesSprite) picture = sprite(def);
+    if (picture.empty() && namesModel) picture = model(def);
+    return picture.empty() ? footprint(def) : std::move(picture);
+}
+
+bool Painter::loadPalette() {
+    if (std::exchange(paletteTried, true)) return palette.has_value();
+    try {
+        palette = gaf::Palette::fromBytes(vfs.read("palettes/palette.pal"), "palette.pal");
+    } catch (const std::exception&) {}
+    return palette.has_value();
+}
+
+Picture Painter::sprite(const Def& def) const {
+    const std::string path = "anims/" + def.filename + ".gaf";
+    try {
+        for (gaf::Sequence& sequence : gaf::load(vfs.read(path), *palette, gaf::noKey, path)) {
+            if (!sameName(sequence.name, def.seqname) || sequence.frames.empty()) continue;
+            if (gaf::Frame& first = sequence.frames.front(); first.width > 0)
+                return {Picture::Kind::Sprite, first.width,   first.height,
+                        first.xOffset,         first.yOffset, std::move(first.pixels)};
+        }
+    } catch (const std::exception&) {}
+    return {};
+}
+
+Picture Painter::model(const Def& def) {
+    try {
+        const tdo::Model model = tdo::load(vfs.read("objects3d/" + def.object + ".3do"));
+        if (!textureColours) textureColours = loadTextureColours(vfs, *palette);
+        Picture picture = paintModel(model, *palette, *textureColours);
+        // The model stands in the middle of its footprint.
+        constexpr int largestFootprint = 1 << 20;
+        picture.originX -= std::min(def.footprintX, largestFootprint) * kCellSide / 2;
+        picture.originY -= std::min(def.footprintZ, largestFootprint) * kCellSide / 2;
+        return picture;
+    } catch (const std::exception&) {
+        return {};
+    }
+}
+
+}  // namespace vh::featureart
