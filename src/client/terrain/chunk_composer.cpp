@@ -88,6 +88,7 @@ void ChunkComposer::compose(ChunkJob& job) {
                    &texels[row * (job.width + 2)]);
     }
     job.texels = std::move(texels);
+    job.hasHoles = std::ranges::find(images, nullptr) != images.end();
 
     images.clear();
     compositor.trim();

@@ -27,6 +27,7 @@ struct ChunkJob {
     GridRange blocks;         // with the ring of blocks that the border shows
     std::vector<std::uint16_t> tiles;
     std::unique_ptr<Texel[]> texels;  // with the border; null until it is composed
+    bool hasHoles = false;            // a chunk without any is drawn without blending, which is much cheaper
 
     bool cancelled() const { return ticket->cancelled.load(std::memory_order_relaxed); }
     int pitch() const { return (width + 2) * int(sizeof(Texel)); }

@@ -69,6 +69,11 @@ void Compositor::clear() {
     bytes = 0;
 }
 
+void Compositor::forgetSource() {
+    const std::lock_guard lock(mutex);
+    sourceIdentity = nullptr;
+}
+
 bool Compositor::hasGraphics(std::uint32_t tile) const {
     const std::lock_guard lock(mutex);
     return source && tile < source->tileCount;

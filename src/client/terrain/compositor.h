@@ -49,6 +49,8 @@ class Compositor {
     void setClockMs(std::uint64_t nowMs);
     void trim();
     void clear();
+    // Makes the next map a new one, with the palette read anew, even if it lies where the last one lay.
+    void forgetSource();
 
     bool hasGraphics(std::uint32_t tile) const;
     // True when `bytes` more would not bring an eviction near.

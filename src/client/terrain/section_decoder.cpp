@@ -23,11 +23,6 @@ void SectionDecoder::want(std::span<const std::uint16_t> tiles) {
     changed.notify_all();
 }
 
-void SectionDecoder::waitUntilDone() {
-    std::unique_lock lock(mutex);
-    changed.wait(lock, [this] { return !hasWork() && !busy; });
-}
-
 void SectionDecoder::quiesce() {
     std::unique_lock lock(mutex);
     wanted.clear();

@@ -18,7 +18,6 @@ class SectionDecoder {
     void prefetch(std::span<const std::uint16_t> tiles);
     // Replaces the earlier wishes. These tiles come before every prefetch.
     void want(std::span<const std::uint16_t> tiles);
-    void waitUntilDone();
     // Forgets all requests and waits for the section in hand.
     void quiesce();
 
