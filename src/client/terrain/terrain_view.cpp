@@ -1,0 +1,24 @@
+#include "client/terrain/terrain_view.h"
+
+namespace vh::client {
+
+TerrainView::TerrainView(Gpu& gpu, const WallClock& clock, const hpi::Vfs& data, tnt::Map map)
+    : view(gpu, clock, data, std::move(map)), vfs(data), heights(view.map()) {}
+
+TerrainView::TerrainView(Gpu& gpu, const WallClock& clock, const hpi::Vfs& data, const std::string& mapPath)
+    : TerrainView(gpu, clock, data, terrain::genOrLoad(data, mapPath)) {}
+
+PixelSize TerrainView::mapSize() const {
+    return {map().tilesWide * terrain::kBlockSide, map().tilesHigh * terrain::kBlockSide};
+}
+
+void TerrainView::draw(const Camera& camera, PixelSize port, SDL_Texture* backdrop) {
+    view.draw({camera.x, camera.z, camera.zoom, port.w, port.h}, backdrop);
+}
+
+void TerrainView::reload(const std::string& mapPath) {
+    view.replace(terrain::genOrLoad(vfs, mapPath));
+    heights = Ground(map());
+}
+
+}  // namespace vh::client
