@@ -1,0 +1,72 @@
+#include "ui/classic/bitmap_font.h"
+
+#include "ui/classic/gui_art.h"
+
+#include <cstring>
+
+namespace vh {
+namespace {
+
+constexpr std::size_t kFntGlyphs = 255, kFntTableStart = 4;
+// A file of a few hundred bytes could otherwise ask for gigabytes of glyphs.
+constexpr int kTallestFnt = 255;
+
+// The bits run on from row to row. Those beyond the end of the file are no ink.
+gaf::Image fntGlyph(ByteView record, int height, SDL_Color colour) {
+    gaf::Image image{record[0], height, Bytes(std::size_t{4} * record[0] * height)};
+    const ByteView bits = record.subspan(1);
+    for (std::size_t i = 0; i < std::min(image.pixels.size() / 4, 8 * bits.size()); ++i)
+        if (bits[i / 8] & 0x80 >> i % 8) std::memcpy(&image.pixels[4 * i], &colour, 4);
+    return image;
+}
+
+}  // namespace
+
+bool VhFont::loadFnt(Gpu& gpu, ByteView bytes, SDL_Color colour) {
+    if (bytes.size() < kFntTableStart + 2 * kFntGlyphs || u16At(bytes, 0) > kTallestFnt) return false;
+    *this = VhFont();
+    lineHeight = u16At(bytes, 0);
+    for (std::size_t code = 0; code < kFntGlyphs; ++code)
+        if (const std::size_t offset = u16At(bytes, kFntTableStart + 2 * code);
+            offset != 0 && offset < bytes.size())
+            glyphs[code] = Sprite(gpu, fntGlyph(bytes.subspan(offset), lineHeight, withAlpha(colour, 255)));
+    return true;
+}
+
+bool VhFont::loadGaf(Gpu& gpu, const hpi::Vfs& vfs, std::string_view name, const gaf::Palette& palette) {
+    const std::vector<gaf::Sequence> art = loadAnimations(vfs, name, palette);
+    if (art.empty()) return false;
+    *this = VhFont();
+    fromGaf = true;
+    const std::vector<gaf::Frame>& frames = art.front().frames;
+    for (std::size_t code = 0; code < std::min(glyphs.size(), frames.size()); ++code) {
+        glyphs[code] = Sprite(gpu, frames[code]);
+        lineHeight = std::max(lineHeight, frames[code].height);
+    }
+    return true;
+}
+
+int VhFont::width(std::string_view text) const {
+    int sum = 0;
+    for (const char c : text) sum += advanceOf(c);
+    return sum;
+}
+
+VhFont::Span VhFont::inkSpan(std::string_view text) const {
+    Span span{lineHeight, 0};
+    for (const char c : text)
+        if (hasInk(c))
+            span = {std::min(span.top, topOf(c)), std::max(span.bottom, topOf(c) + glyph(c).height)};
+    return span.top < span.bottom ? span : Span{0, lineHeight};
+}
+
+void VhFont::draw(Gpu& gpu, const GuiLayout& layout, float x, float y, std::string_view text,
+                  SDL_Color colour, Uint8 alpha, Pass pass) const {
+    const SDL_Color tint = withAlpha(pass == Pass::Shadow ? SDL_Color{} : fromGaf ? kWhite : colour, alpha);
+    for (const char c : text) {
+        if (hasInk(c)) glyph(c).draw(gpu, layout, x - glyph(c).xOffset, y + topOf(c), tint);
+        x += advanceOf(c);
+    }
+}
+
+}  // namespace vh

@@ -1,0 +1,31 @@
+#pragma once
+
+#include "ui/gfx/points.h"
+
+#include <algorithm>
+
+namespace vh {
+
+constexpr int kGuiWidth = 640, kGuiHeight = 480;
+
+// Where the space of a classic screen lies in the window.
+struct GuiLayout {
+    float scale = 1;  // window pixels for one of its own
+    float x = 0, y = 0;
+
+    // As large as fits into the window, and centred.
+    static GuiLayout fitted(PixelSize window) {
+        const float w = static_cast<float>(window.w), h = static_cast<float>(window.h);
+        const float scale = std::min(w / kGuiWidth, h / kGuiHeight);
+        return {scale, (w - kGuiWidth * scale) / 2, (h - kGuiHeight * scale) / 2};
+    }
+
+    Rect toWindow(const Rect& r) const {
+        return {r.x * scale + x, r.y * scale + y, r.w * scale, r.h * scale};
+    }
+    SDL_FPoint toGui(float windowX, float windowY) const {
+        return {(windowX - x) / scale, (windowY - y) / scale};
+    }
+};
+
+}  // namespace vh

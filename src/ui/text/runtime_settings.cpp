@@ -1,0 +1,29 @@
+#include "ui/text/runtime_settings.h"
+
+#include "ui/gfx/gpu.h"
+#include "ui/settings/settings.h"
+#include "ui/text/text.h"
+
+#include <algorithm>
+#include <cstdio>
+
+namespace vh {
+
+void applyRuntimeSettings(Gpu& gpu, const Settings& settings) {
+    gpu.art = {.smoothArt = settings.smoothArt,
+               .cursorScale = std::max(1, settings.cursorScale),
+               .cursorFactor = settings.cursorScale <= 2   ? 2
+                               : settings.cursorScale <= 4 ? 4
+                                                           : 8,
+               .videoDeblock = settings.videoDeblock};
+    const int limit = snapGpuMemoryLimit(settings.gpuMemoryLimit);
+    if (limit == Settings::kUnlimitedGpuMemory) {
+        if (gpu.budget.configure(TextureBudget::kUnlimited))
+            std::fputs("gpu: texture memory limit unlimited\n", stderr);
+    } else if (gpu.budget.configure(limit * TextureBudget::kMiB)) {
+        std::fprintf(stderr, "gpu: texture memory limit %d MiB\n", limit);
+    }
+    setUiFontStyle(settings.uiFont == Settings::kClassicFont ? UiFontStyle::Blocks : UiFontStyle::TrueType);
+}
+
+}  // namespace vh
