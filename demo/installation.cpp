@@ -51,17 +51,20 @@ Bytes firstEdition(Bytes bytes) {
 }
 
 struct Output {
-    std::string_view name;
+    std::string name;
     Bytes bytes;
 };
 
 std::vector<Output> packAll(const Files& files) {
     std::vector<ArchiveFile> base, maps, patch, addOn;
+    std::vector<Output> outputs;
     std::vector<Bytes> first;  // what the views of `base` point at
     first.reserve(std::size(patched) + 1);
     for (const auto& [path, bytes] : files) {
         const std::string lower = lowered(path);
-        if (isAddOn(lower)) {
+        if (lower.starts_with("mods/")) {
+            outputs.push_back({path, bytes});  // Packs are folders beside the archives.
+        } else if (isAddOn(lower)) {
             // Packed by somebody who knew no folders.
             std::string flat = path;
             std::ranges::replace(flat, '/', '\\');
@@ -79,11 +82,10 @@ std::vector<Output> packAll(const Files& files) {
     if (const auto twice = files.find("gamedata/meteor.tdf"); twice != files.end())
         base.push_back({"GAMEDATA/METEOR.TDF", first.emplace_back(firstEdition(twice->second)), {}});
 
-    std::vector<Output> outputs;
-    if (!base.empty()) outputs.push_back({baseName, packArchive(base, baseKey)});
-    if (!maps.empty()) outputs.push_back({mapsName, packArchive(maps, 0)});
-    if (!patch.empty()) outputs.push_back({patchName, packArchive(patch, patchKey)});
-    if (!addOn.empty()) outputs.push_back({addOnName, packArchive(addOn, addOnKey)});
+    if (!base.empty()) outputs.push_back({std::string(baseName), packArchive(base, baseKey)});
+    if (!maps.empty()) outputs.push_back({std::string(mapsName), packArchive(maps, 0)});
+    if (!patch.empty()) outputs.push_back({std::string(patchName), packArchive(patch, patchKey)});
+    if (!addOn.empty()) outputs.push_back({std::string(addOnName), packArchive(addOn, addOnKey)});
     return outputs;
 }
 
@@ -94,6 +96,8 @@ std::vector<Output> packAll(const Files& files) {
 fs::path unfinished(const fs::path& file) { return fs::path(file) += ".part"; }
 
 void writeUnfinished(const fs::path& file, ByteView bytes) {
+    std::error_code shownByTheWrite;
+    fs::create_directories(file.parent_path(), shownByTheWrite);
     errno = 0;
     std::ofstream out(unfinished(file), std::ios::binary | std::ios::trunc);
     out.write(reinterpret_cast<const char*>(bytes.data()), static_cast<std::streamsize>(bytes.size()));
@@ -153,7 +157,7 @@ void writeInstallation(const Files& files, const fs::path& folder) {
 
     std::vector<Output> outputs = packAll(files);
     const ByteView note = viewOf(remark);
-    outputs.insert(outputs.begin(), {remarkName, {note.begin(), note.end()}});
+    outputs.insert(outputs.begin(), {std::string(remarkName), {note.begin(), note.end()}});
     try {
         for (const Output& output : outputs) writeUnfinished(folder / output.name, output.bytes);
         for (const Output& output : outputs) {

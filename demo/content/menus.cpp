@@ -1,5 +1,6 @@
 #include "demo/content/menus.h"
 
+#include "demo/content/sidebar.h"
 #include "demo/content/units.h"
 #include "demo/writers/gui.h"
 #include "demo/writers/tdf.h"
@@ -53,11 +54,21 @@ void addPages(Files& files, const std::string& builder, const std::vector<std::s
     }
 }
 
+// The interceptor's silo has no page on purpose: its button must appear all the same.
+void addSiloPage(Files& files, const std::string& prefix) {
+    const std::string silo = prefix + "nuk", path = pageName(silo, 1);
+    const Gadget gadgets[] = {{GadgetKind::Screen, silo, 0, 0, 128, 340},
+                              {GadgetKind::Button, prefix + "MAKENUKE", 0, 0, 64, 64}};
+    files[path] = writeGui(path, gadgets);
+}
+
 }  // namespace
 
 void addMenus(Files& files) {
+    addSidebar(files);
     for (const Side& side : sides) {
         const std::string prefix(side.prefix);
+        addSiloPage(files, prefix);
         std::vector<TdfSection> shared;  // the commander's file holds the engineer's menu, too
         for (const Menu& menu : menus) {
             if (!inSet(menu.builder)) continue;

@@ -69,9 +69,23 @@ std::string_view explosion(int splash) {
     return "nuke1";
 }
 
+// What players read on a unit's sheet. The scout's spark has none, so that its key is shown.
+constexpr std::pair<std::string_view, std::string_view> shownNames[] = {
+    {"bolt", "Light bolt"},     {"flame", "Flame thrower"},    {"cannon", "Tank cannon"},
+    {"mortar", "Field mortar"}, {"lance", "Flak lance"},       {"hovergun", "Skirt gun"},
+    {"hush", "Hush ray"},       {"deckgun", "Twin deck gun"},  {"torpedo", "Torpedo"},
+    {"dart", "Air dart"},       {"bombs", "Stick of bombs"},   {"ray", "Tower ray"},
+    {"skylance", "Sky lance"},  {"wallgun", "Wall gun"},       {"longgun", "Long gun"},
+    {"sidearm", "Side arm"},    {"unmake", "Unmaker"},         {"comet", "Comet missile"},
+    {"parry", "Parry missile"}, {"charge", "Blasting charge"}, {"blast1", "Small blast"},
+    {"blast2", "Blast"},        {"blast3", "Large blast"},     {"blast4", "Huge blast"},
+    {"cinder", "Cinder"}};
+
 TdfSection section(const WeaponRow& weapon) {
     TdfSection text{std::string(weapon.name)};
     text.add("id", weapon.id);
+    for (const auto& [key, shown] : shownNames)
+        if (key == weapon.name) text.add("name", shown);
     const auto number = [&](std::string_view key, double value) {
         if (value != 0) text.add(key, value);
     };

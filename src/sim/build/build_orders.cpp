@@ -61,15 +61,19 @@ bool canPlaceProduction(const World& world, std::int32_t factoryId, const UnitTy
 namespace {
 
 // A metal extractor may be ordered where a lesser one of the player stands that the builder takes down first.
-bool replacesExtractor(const World& world, const Unit& builder, const UnitType& type, float x, float z) {
+bool replacesExtractor(const World& world, const Unit& builder, const UnitType& type, float x, float z,
+                       OldExtractor removal) {
     if (type.extractsMetal <= 0 || !yardTerrainFits(world.terrain, &type, x, z)) return false;
     const CellRect site = footprintOf(type, Fixed::fromFloat(x), Fixed::fromFloat(z));
-    return std::ranges::any_of(builder.orders, [&](const Order& order) {
-        const Unit* const old = world.unit(order.workTarget);
+    const auto isLesser = [&](const Unit* old) {
         return old && old->alive() && old->type && old->owner == builder.owner &&
                old->type->extractsMetal > 0 && old->type->extractsMetal < type.extractsMetal &&
                overlap(site, footprintOf(*old));
-    });
+    };
+    if (removal == OldExtractor::ReclaimFollows)
+        return std::ranges::any_of(world.roster.units, [&](const Unit& unit) { return isLesser(&unit); });
+    return std::ranges::any_of(builder.orders,
+                               [&](const Order& order) { return isLesser(world.unit(order.workTarget)); });
 }
 
 using Features = std::vector<std::int32_t>;
@@ -104,14 +108,16 @@ Order makeBuildOrder(const World& world, const Unit& builder, const UnitType& ty
 
 }  // namespace
 
-void queueBuild(World& world, std::int32_t builderId, const UnitType* type, float x, float z, bool append) {
+void queueBuild(World& world, std::int32_t builderId, const UnitType* type, float x, float z, bool append,
+                OldExtractor removal) {
     Unit* const builder = world.unit(builderId);
     if (!buildAllowed(world, type) || !builder || !builder->alive() || !builder->type ||
         !builder->type->builder || isStructure(*builder->type) || builder->underConstruction)
         return;
     std::optional<Features> toClear = Features();
     if (!canPlaceOrder(world, type, x, z, builder->owner, builder->id) &&
-        !(append && replacesExtractor(world, *builder, *type, x, z)))
+        !((append || removal == OldExtractor::ReclaimFollows) &&
+          replacesExtractor(world, *builder, *type, x, z, removal)))
         toClear = inTheWay(world, *builder, *type, x, z);
     if (!toClear) return;
     if (!append) {

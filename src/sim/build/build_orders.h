@@ -24,7 +24,12 @@ bool canPlaceProduction(const World& world, std::int32_t factoryId, const UnitTy
 // Whether a builder can drive near enough to a site; the client asks before it offers the place.
 bool buildSiteReachable(const World& world, std::int32_t builderId, const UnitType& type, float x, float z);
 
-void queueBuild(World& world, std::int32_t builderId, const UnitType* type, float x, float z, bool append);
+// When the order to take down a lesser extractor on the site arrives. Orders that are put in front of the
+// queue arrive last first.
+enum class OldExtractor { ReclaimQueued, ReclaimFollows };
+
+void queueBuild(World& world, std::int32_t builderId, const UnitType* type, float x, float z, bool append,
+                OldExtractor removal = OldExtractor::ReclaimQueued);
 void leaveSiteForNow(const Unit& builder, Order& order);  // something else comes first
 void popBuildOrder(Unit& unit);  // the front order, if it is one whose site has been reached
 

@@ -40,6 +40,7 @@ using net::Cmd;
 
 struct Command : net::Command {
     const UnitType* unitType = nullptr;  // that it names
+    bool goesInFront = false;            // still true after `flags` has been made plain
 };
 
 // Any flag at all queues, even the one that only means something beside others.
@@ -120,7 +121,11 @@ constexpr UnitCommand unitCommands[] = {
     {Cmd::DGun, OrderKind::None, 0,
      [](World& w, const Command& c) { missions::dgun(w, c.unit, c.param, isQueued(c), c.x, c.z); }},
     {Cmd::Build, OrderKind::Build, 0,
-     [](World& w, const Command& c) { build::queueBuild(w, c.unit, c.unitType, c.x, c.z, isQueued(c)); }},
+     [](World& w, const Command& c) {
+         using enum build::OldExtractor;
+         build::queueBuild(w, c.unit, c.unitType, c.x, c.z, isQueued(c),
+                           c.goesInFront ? ReclaimFollows : ReclaimQueued);
+     }},
     {Cmd::Assist, OrderKind::Assist, producing,
      [](World& w, const Command& c) { build::assist(w, c.unit, c.param, isQueued(c)); }},
     {Cmd::Repair, OrderKind::Repair, 0,
@@ -273,6 +278,7 @@ void applyToUnit(World& world, const UnitCommand& verb, const Command& command) 
     if (mode != net::queueFront) return apply(command);
 
     Command plain = command;
+    plain.goesInFront = true;
     const bool isFirst = (rally ? taker->standing.rallyOrders : taker->orders).empty();
     plain.flags = isFirst ? net::queueReplace : net::queueAppend;
     if (isFirst) return apply(plain);
