@@ -8,6 +8,10 @@ struct WorldPoint {
     constexpr bool operator==(const WorldPoint&) const = default;
 };
 
+constexpr float distanceSq(WorldPoint a, WorldPoint b) {
+    return (a.x - b.x) * (a.x - b.x) + (a.z - b.z) * (a.z - b.z);
+}
+
 // The map is drawn obliquely: what is h high appears h * heightRise world units further north.
 constexpr float heightRise = 0.5f;
 

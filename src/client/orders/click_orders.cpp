@@ -16,12 +16,12 @@ using Units = std::vector<const UnitR*>;
 
 // In 16.16 map units: that of the ground, or of the water above it.
 std::int32_t unloadHeight(const Ground& ground, WorldPoint at) {
-    const std::int32_t land =
-        sim::retailTerrainHeight(Fixed::fromFloat(at.x), Fixed::fromFloat(at.z), ground.width, ground.height,
-                                 [&](std::int32_t x, std::int32_t z) {
-                                     return ground.heights[static_cast<std::size_t>(z * ground.width + x)];
-                                 });
-    return Fixed::fromInt(std::max<std::int32_t>(land, ground.seaLevel)).raw();
+    const std::int32_t land = sim::retailTerrainHeight(
+        Fixed::fromFloat(at.x), Fixed::fromFloat(at.z), ground.width(), ground.height(),
+        [&](std::int32_t x, std::int32_t z) {
+            return ground.heights()[static_cast<std::size_t>(z * ground.width() + x)];
+        });
+    return Fixed::fromInt(std::max<std::int32_t>(land, ground.seaLevel())).raw();
 }
 
 net::Command commandFor(const Moment& m, ClickAction action, std::int32_t unit, const ClickTarget& target) {
@@ -87,8 +87,8 @@ void spreadOut(const Moment& m, const Units& units, WorldPoint point, std::vecto
                            type.footprintZ, !navigated && isMobile(type), navigated});
     }
     const std::vector<sim::GroupSpot> spots =
-        sim::groupSpots(members, Fixed::fromFloat(point.x), Fixed::fromFloat(point.z), m.ground.width * 16,
-                        m.ground.height * 16);
+        sim::groupSpots(members, Fixed::fromFloat(point.x), Fixed::fromFloat(point.z), m.ground.width() * 16,
+                        m.ground.height() * 16);
     for (net::Command& command : commands) {
         const auto i = static_cast<std::size_t>(std::ranges::lower_bound(byId, command.unit, {}, &UnitR::id) -
                                                 byId.begin());

@@ -187,7 +187,7 @@ class Planner {
 }  // namespace
 
 ClickPlan planClick(const Moment& m, UnitIds selection, const Click& click, const ClickTarget& target) {
-    ClickPlan plan{click, target};
+    ClickPlan plan{click, target, {}};
     const std::vector<const UnitR*> units = ownClickUnits(m, selection);
     plan.entries.reserve(units.size());
     Planner planner(m, units, click, target);

@@ -3,7 +3,7 @@
 #include "client/view/control.h"
 #include "client/view/messages.h"
 #include "client/view/moment.h"
-#include "client/view/outbox.h"
+#include "client/view/requests.h"
 #include "sim/world/world_state.h"
 
 #include <algorithm>

@@ -3,6 +3,7 @@
 #include "client/orders/placement.h"
 #include "client/orders/unit_roles.h"
 #include "net/wire/click.h"
+#include "ui/gfx/events.h"
 
 #include <cstdint>
 #include <string_view>
@@ -30,9 +31,9 @@ struct SpotFlash {
 
 // How an order stands to the unit's queue, by the keys held: Ctrl puts it in front, Shift appends it, and
 // with either a second such order takes the first back.
-constexpr std::uint8_t keyQueue(bool shift, bool ctrl) {
-    if (ctrl) return net::queueFront | net::queueRemove;
-    return shift ? net::queueAppend | net::queueRemove : net::queueReplace;
+constexpr std::uint8_t keyQueue(const Held& held) {
+    if (held.ctrl) return net::queueFront | net::queueRemove;
+    return held.shift ? net::queueAppend | net::queueRemove : net::queueReplace;
 }
 
 // The one entry of all that the local player orders. Commands leave through the Outbox.

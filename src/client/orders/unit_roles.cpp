@@ -44,15 +44,13 @@ bool hasRoomFor(const Moment& m, const UnitR& transport, const UnitType& cargo) 
 }
 
 bool isSubmerged(const Moment& m, const UnitR& unit) {
-    const std::int32_t sea = m.ground.seaLevel;
+    const std::int32_t sea = m.ground.seaLevel();
     return sea > 0 && sea >= unit.type->modelTopUnits() + Fixed::fromRaw(unit.fixY).floorInt();
 }
 
 }  // namespace
 
-bool isShown(const Moment& m, const UnitR& unit) {
-    return unit.present() && (m.viewer.revealAll || unit.sharedView || unit.inSight);
-}
+bool isShown(const Moment& m, const UnitR& unit) { return unit.present() && m.viewer.sees(unit); }
 
 bool isKnown(const Moment& m, const UnitR& unit) {
     return m.viewer.watches() || m.frame.allied(unit.owner, m.viewer.localPlayer);

@@ -6,13 +6,26 @@ namespace vh::client {
 
 void Control::armedOrderIssued(bool shiftHeld) {
     keepOrderArmed = shiftHeld;
-    if (!shiftHeld) armedOrder = 0;
+    if (!shiftHeld) armedOrder = ArmedOrder::None;
 }
 
 void Control::disarmOrder() {
-    armedOrder = 0;
+    armedOrder = ArmedOrder::None;
     keepOrderArmed = false;
     if (armedPress) pressPending = armedPress = false;
+}
+
+void Control::disarmBuild() {
+    armedBuild = nullptr;
+    keepBuildArmed = lineDrag = false;
+    metalDrag.reset();
+}
+
+void Control::toggleArmed(ArmedOrder order) {
+    const bool wasArmed = armedOrder == order;
+    disarmOrder();
+    disarmBuild();
+    if (!wasArmed) armedOrder = order;
 }
 
 int hudPlayer(const Control& control, const Frame& frame, const Viewer& viewer) {

@@ -74,9 +74,9 @@ struct Command {
     std::int32_t param = 0;   // target unit, count or setting, by type
     float x = 0, z = 0;       // map units
     std::uint8_t flags = 0;
-    std::array<char, 17> typeName = {};           // of a unit type; the last one stays zero
-    float x2 = 0, z2 = 0;                         // travels only with the two area commands
-    std::shared_ptr<const SelectionOrder> order;  // only with Selection
+    std::array<char, 17> typeName = {};                // of a unit type; the last one stays zero
+    float x2 = 0, z2 = 0;                              // travels only with the two area commands
+    std::shared_ptr<const SelectionOrder> order = {};  // only with Selection
 
     std::string_view typeText() const { return typeName.data(); }
     void setTypeName(std::string_view name);  // at most 16 bytes of it
