@@ -23,10 +23,10 @@ class DirectoryBlocks {
     Bytes records = Bytes(20);
     Bytes names = Bytes(1);  // begins with the empty name of the root
 
-    DirectoryBlocks(const std::vector<PackFile>& packed, std::uint32_t fileTag) : tag(fileTag) {
-        for (const PackFile& file : packed) {
-            places.push_back({end, file.bytes.size()});
-            end += file.bytes.size();
+    DirectoryBlocks(std::span<const PackEntry> packed, std::uint32_t fileTag) : tag(fileTag) {
+        for (const PackEntry& file : packed) {
+            places.push_back({end, file.size});
+            end += file.size;
         }
     }
 
@@ -74,14 +74,15 @@ class DirectoryBlocks {
 
 }  // namespace
 
-Bytes pack(const std::vector<PackFile>& files, std::uint32_t tag) {
+BundleFrame bundleFrame(std::span<const PackEntry> files, std::uint32_t tag) {
+    constexpr const char* tooMuch = "too many files for one archive, or too large ones";
     Folder root;
     std::uint64_t entries = 1, nameBytes = 0;
     for (std::size_t i = 0; i < files.size(); ++i) {
         std::string_view rest = files[i].name;
         if (rest.size() > limits::path || std::ranges::count(rest, '/') > limits::depth ||
             rest.find('\0') != std::string_view::npos)
-            throw std::runtime_error("cannot pack a file of this name: " + files[i].name.substr(0, 80));
+            throw std::runtime_error("cannot pack a file of this name: " + std::string(rest.substr(0, 80)));
         nameBytes += rest.size();
         Folder* folder = &root;
         for (std::size_t slash; (slash = rest.find('/')) != std::string_view::npos;
@@ -93,29 +94,36 @@ Bytes pack(const std::vector<PackFile>& files, std::uint32_t tag) {
             nameBytes += files[i].name.size() - rest.size() + slash;
         }
         folder->files.emplace_back(rest, i);
-        ++entries;
+        if (++entries > limits::entries || nameBytes > limits::directory) throw std::runtime_error(tooMuch);
     }
 
     DirectoryBlocks blocks(files, tag);
     blocks.write(0, "", root);
     const std::uint64_t nameStart = blocks.dataEnd(), recordStart = nameStart + blocks.names.size();
     const std::uint64_t size = recordStart + blocks.records.size();
-    if (size > UINT32_MAX || entries > limits::entries ||
-        std::max({nameBytes, blocks.names.size(), blocks.records.size()}) > limits::directory)
-        throw std::runtime_error("too many files for one archive, or too large ones");
+    if (size > UINT32_MAX || std::max(blocks.names.size(), blocks.records.size()) > limits::directory)
+        throw std::runtime_error(tooMuch);
 
-    Bytes bundle(dataStart);
-    bundle.reserve(size);
-    std::ranges::copy(std::string_view("HAPI"), bundle.begin());
+    BundleFrame frame{Bytes(dataStart), blocks.names, size};
+    std::ranges::copy(std::string_view("HAPI"), frame.head.begin());
     std::size_t at = 4;
     for (const std::uint64_t word : {std::uint64_t{bundleVersion}, recordStart, blocks.records.size(),
                                      nameStart, blocks.names.size(), std::uint64_t{dataStart}}) {
-        setU32(bundle, at, static_cast<std::uint32_t>(word));
+        setU32(frame.head, at, static_cast<std::uint32_t>(word));
         at += 4;
     }
+    frame.tail.insert(frame.tail.end(), blocks.records.begin(), blocks.records.end());
+    return frame;
+}
+
+Bytes pack(const std::vector<PackFile>& files, std::uint32_t tag) {
+    std::vector<PackEntry> entries;
+    for (const PackFile& file : files) entries.push_back({file.name, file.bytes.size()});
+    const BundleFrame frame = bundleFrame(entries, tag);
+    Bytes bundle = frame.head;
+    bundle.reserve(frame.size);
     for (const PackFile& file : files) bundle.insert(bundle.end(), file.bytes.begin(), file.bytes.end());
-    bundle.insert(bundle.end(), blocks.names.begin(), blocks.names.end());
-    bundle.insert(bundle.end(), blocks.records.begin(), blocks.records.end());
+    bundle.insert(bundle.end(), frame.tail.begin(), frame.tail.end());
     return bundle;
 }
 

@@ -17,4 +17,15 @@ struct PackFile {
 // same order give the same bytes. Throws when a reader would refuse the bundle.
 Bytes pack(const std::vector<PackFile>& files, std::uint32_t tag);
 
+// The same bundle for whoever writes it straight from the files: the head, each file's bytes, the tail.
+struct PackEntry {
+    std::string_view name;
+    std::uint64_t size = 0;
+};
+struct BundleFrame {
+    Bytes head, tail;
+    std::uint64_t size = 0;  // of the whole bundle
+};
+BundleFrame bundleFrame(std::span<const PackEntry> files, std::uint32_t tag);
+
 }  // namespace vh::hpi

@@ -39,12 +39,9 @@ std::optional<Vfs::Source> Vfs::find(const std::string& key, bool skipMaps, bool
 
     if (!skipMaps && !mapCache.empty() && (key.ends_with(".tnt") || key.ends_with(".ota"))) {
         const auto map = mapCache.find(vpath::replaceExtension(key, ".tnt"));
-        if (map != mapCache.end()) {
-            const CachedMap& cached = map->second;
-            const std::string name = vpath::replaceExtension(cached.name, vpath::extension(key));
-            if (const Entry* entry = cached.archive->find(name))
-                return Source{.package = cached.archive.get(), .entry = entry};
-        }
+        const bool isScenario = key.ends_with(".ota");
+        if (map != mapCache.end() && (!isScenario || map->second.scenarioSize))
+            return Source{.cached = &map->second, .isScenario = isScenario};
     }
     return base ? base->find(key, skipMaps || packageOverlay, skipOverlays) : std::nullopt;
 }
@@ -62,7 +59,11 @@ std::optional<Bytes> Vfs::tryRead(std::string_view path, bool skipMaps, bool ski
         copy = *source->held;
         return copy;
     }
-    return source->set ? source->set->read(source->file) : source->package->read(*source->entry);
+    if (source->set) return source->set->read(source->file);
+    const Archive bundle(source->cached->bundle);
+    const Entry* const entry =
+        bundle.find(vpath::replaceExtension(source->cached->name, source->isScenario ? ".ota" : ".tnt"));
+    return entry ? std::optional(bundle.read(*entry)) : std::nullopt;
 }
 
 Bytes Vfs::read(std::string_view path, bool skipMaps) const {
@@ -74,7 +75,8 @@ std::optional<std::uint64_t> Vfs::sizeOf(std::string_view path, bool skipMaps, b
     const auto source = find(MountSet::key(std::string(path)), skipMaps, skipOverlays);
     if (!source) return std::nullopt;
     if (source->held) return source->held->size();
-    return source->set ? source->set->sizeOf(source->file) : source->entry->size;
+    if (source->set) return source->set->sizeOf(source->file);
+    return source->isScenario ? source->cached->scenarioSize : source->cached->terrainSize;
 }
 
 std::string Vfs::archiveNameOf(std::string_view path, bool skipMaps, bool skipOverlays) const {
@@ -100,7 +102,7 @@ void Vfs::collect(const std::string& folder, bool skipMaps, bool skipOverlays,
             if (!key.starts_with(folder)) continue;
             names[key] = key;
             const std::string scenario = vpath::replaceExtension(key, ".ota");
-            if (map.archive->find(vpath::replaceExtension(map.name, ".ota"))) names[scenario] = scenario;
+            if (map.scenarioSize) names[scenario] = scenario;
         }
     }
     if (skipOverlays) return;
@@ -125,7 +127,7 @@ std::optional<std::pair<std::string, std::shared_ptr<const FileMap>>> Vfs::cache
     const auto cached = mapCache.find(MountSet::key(std::string(map)));
     if (cached == mapCache.end()) return base ? base->cachedMap(map) : std::nullopt;
 
-    const Archive& package = *cached->second.archive;
+    const Archive package(cached->second.bundle);
     std::uint64_t total = 0;
     for (const Entry& entry : package.entries) {
         total += entry.size;
@@ -204,13 +206,16 @@ void Vfs::refreshMapCache(const fs::path& userMapRoot) {
 
     for (const fs::path& path : packages) {
         try {
-            const auto package = std::make_shared<const Archive>(path);
-            for (const Entry& entry : package->entries) {
+            const Archive package(path);
+            for (const Entry& entry : package.entries) {
                 const std::string name = MountSet::key(entry.name);
                 if (entry.isDirectory || !name.ends_with(".tnt")) continue;
                 // Maps of one name are told apart by their packages.
                 const std::string shown = vpath::stem(name) + " [" + utf8(path.stem()).substr(0, 16) + "]";
-                mapCache.try_emplace("kmap/" + shown + ".tnt", CachedMap{package, name});
+                CachedMap map{path, name, entry.size, {}};
+                if (const Entry* scenario = package.find(vpath::replaceExtension(name, ".ota")))
+                    map.scenarioSize = scenario->size;
+                mapCache.try_emplace("kmap/" + shown + ".tnt", std::move(map));
                 break;
             }
         } catch (const std::exception&) {

@@ -27,10 +27,13 @@ class Vfs {
         bool mapFolder = false;  // a folder of the user's maps: may never change the simulation
     };
 
-    // The one map of a downloaded package.
+    // The one map of a downloaded package. The bundle is open only while it is read: a cache may hold more of
+    // them than a process may have files open.
     struct CachedMap {
-        std::shared_ptr<const Archive> archive;
+        std::filesystem::path bundle;
         std::string name;  // name key of its terrain file inside the package
+        std::uint64_t terrainSize = 0;
+        std::optional<std::uint64_t> scenarioSize;  // none when the map has no scenario file
     };
 
     const Vfs* base = nullptr;  // answers what this one cannot; must outlive it and stay in its place
@@ -69,8 +72,8 @@ class Vfs {
         const Bytes* held = nullptr;
         const MountSet* set = nullptr;
         MountSet::File file = {};
-        const Archive* package = nullptr;
-        const Entry* entry = nullptr;
+        const CachedMap* cached = nullptr;
+        bool isScenario = false;  // of the cached map; else its terrain
     };
     std::optional<Source> find(const std::string& key, bool skipMaps, bool skipOverlays) const;
     void collect(const std::string& folder, bool skipMaps, bool skipOverlays,

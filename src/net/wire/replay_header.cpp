@@ -4,13 +4,7 @@ namespace vh::net {
 
 namespace {
 
-constexpr std::string_view magic = "VHKR";
 constexpr std::string_view buildVersion = "0.0.1";
-
-// The second format adds the start resources. Matches with the usual ones are still written in the first, so
-// that older programs can play them.
-constexpr std::uint32_t plainFormat = 17;
-constexpr std::uint32_t resourceFormat = 18;
 
 constexpr std::uint8_t codesOn = 1;
 constexpr std::uint8_t codesExplored = 2;
@@ -131,8 +125,8 @@ void matchInputsFrom(const ReplayHeader& header, GameOptions& options,
 void writeReplayHeader(Writer& writer, const ReplayHeader& header) {
     const GameOptions usual;
     const bool isPlain = header.startMetal == usual.startMetal && header.startEnergy == usual.startEnergy;
-    writer.raw(viewOf(magic));
-    writer.u32(isPlain ? plainFormat : resourceFormat);
+    writer.raw(viewOf(replayMagic));
+    writer.u32(isPlain ? plainReplayFormat : resourceReplayFormat);
     writer.u32(protocolNumber);
     visitMatch(header, Put{writer});
     writer.u8(seatCount);
@@ -147,7 +141,7 @@ void writeReplayHeader(Writer& writer, const ReplayHeader& header) {
 bool readReplayHeader(Reader& reader, ReplayHeader& header, std::uint32_t& format, std::uint32_t& protocol) {
     format = reader.u32();
     protocol = reader.u32();
-    if (!reader.ok || (format != plainFormat && format != resourceFormat)) return false;
+    if (!reader.ok || !isReplayFormat(format)) return false;
     visitMatch(header, Get{reader});
     if (header.pathfinding != 0 && header.pathfinding != 4) return false;
     if (!header.mission.empty()) header.pathfinding = 0;  // missions know no other
@@ -157,7 +151,7 @@ bool readReplayHeader(Reader& reader, ReplayHeader& header, std::uint32_t& forma
     for (std::size_t i = 0; i < seats; ++i)
         for (const auto field : seatFields) (header.*field)[i] = reader.u8();
     visitView(header, Get{reader});
-    if (format == resourceFormat) {
+    if (format == resourceReplayFormat) {
         header.startMetal = reader.u8();
         header.startEnergy = reader.u8();
     }

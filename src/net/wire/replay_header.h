@@ -8,6 +8,16 @@
 
 namespace vh::net {
 
+constexpr std::string_view replayMagic = "VHKR";
+
+// The second format adds the start resources. Matches with the usual ones are still written in the first, so
+// that older programs can play them.
+constexpr std::uint32_t plainReplayFormat = 17;
+constexpr std::uint32_t resourceReplayFormat = 18;
+constexpr bool isReplayFormat(std::uint32_t format) {
+    return format == plainReplayFormat || format == resourceReplayFormat;
+}
+
 // What a replay begins with: all that it takes to set up the same match again and to find the same data.
 struct ReplayHeader {
     std::string map;

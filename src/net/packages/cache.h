@@ -1,0 +1,36 @@
+#pragma once
+
+#include "base/stop_token.h"
+#include "net/packages/package.h"
+
+#include <filesystem>
+
+// Verified packages on the disk, by digest, below a root that several programs may share. Nothing is ever
+// evicted, because replays need these files: a save that does not fit the quota (0 = none) throws, as does
+// one that fails.
+//
+// A load answers nothing when it has no sound file of that digest and of `expectedSize` (0 = any), and throws
+// when the file is larger than `budget`.
+namespace vh::net::maps {
+
+// For each of the two caches, unless the operator says otherwise.
+constexpr std::uint64_t defaultQuota = 4096ull << 20;
+
+// Beside the package's bytes it writes a bundle, through which the map appears in the list of maps.
+void saveCache(const std::filesystem::path& root, const Package& package, std::uint64_t quota);
+PackagePtr loadCache(const std::filesystem::path& root, const std::string& digest,
+                     std::uint64_t budget = maxPackageBytes, std::uint64_t expectedSize = 0,
+                     const StopToken& stop = {});
+
+// Clears both caches of what crashed writers have left. A program calls it once when it starts.
+void sweepCaches(const std::filesystem::path& root);
+
+}  // namespace vh::net::maps
+
+namespace vh::net::mods {
+
+void saveCache(const std::filesystem::path& root, const maps::Package& package, std::uint64_t quota);
+maps::PackagePtr loadCache(const std::filesystem::path& root, const std::string& digest,
+                           std::uint64_t budget = maps::maxPackageBytes, std::uint64_t expectedSize = 0);
+
+}  // namespace vh::net::mods
