@@ -1,0 +1,99 @@
+#include "client/art/game_art.h"
+
+#include "base/report.h"
+#include "data/archives/vfs.h"
+#include "sim/types/unit_type.h"
+
+#include <algorithm>
+
+namespace vh::client {
+
+GameArt::GameArt(Gpu& target, const hpi::Vfs& data)
+    : gpu(target),
+      vfs(data),
+      palette(loadGamePalette(vfs)),
+      textures(gpu, vfs, palette),
+      submit(gpu),
+      atlas(gpu, textures),
+      sheets(gpu, submit, palette, textures),
+      painter(gpu, atlas),
+      spriteFiles(gpu, vfs, palette),
+      features(spriteFiles),
+      effects(spriteFiles),
+      pictures(gpu, vfs, painter) {}
+
+const Visual* GameArt::loadVisual(std::string_view name) {
+    if (visuals.contains(name)) return findVisual(name);
+    std::optional<Visual>& visual = visuals[std::string(name)];
+    const std::string path = "objects3d/" + std::string(name) + ".3do";
+    try {
+        tdo::Model model = tdo::load(vfs.read(path));
+        Mesh mesh = meshOf(model.root);
+        const SDL_FRect hitBox = hitBoxOf(mesh);
+        const SelectionRingBox ringBox = ringBoxOf(model.root);
+        return &visual.emplace(Visual{std::move(model), std::move(mesh), hitBox, ringBox});
+    } catch (const std::exception& error) {
+        reportOnce("model " + path + " is not drawn: " + error.what());
+        return nullptr;
+    }
+}
+
+const Visual* GameArt::findVisual(std::string_view name) const {
+    const auto found = visuals.find(name);
+    return found != visuals.end() && found->second ? &*found->second : nullptr;
+}
+
+const SDL_FRect& GameArt::unitHitBox(const sim::UnitType& type) const {
+    const Visual* visual = findVisual(type.name);
+    return visual ? visual->hitBox : kDefaultHitBox;
+}
+
+const SelectionRingBox& GameArt::unitRingBox(const sim::UnitType& type) const {
+    const Visual* visual = findVisual(type.name);
+    return visual ? visual->ringBox : kDefaultRingBox;
+}
+
+const FeatureDefs& GameArt::featureDefs() {
+    if (!definitions) definitions = loadFeatureDefs(vfs);
+    return *definitions;
+}
+
+SDL_Texture* GameArt::modelIconTex(std::string_view modelName, std::size_t colour, IconView view) {
+    const Visual* visual = loadVisual(modelName);
+    return visual ? pictures.modelIcon(visual->mesh, colour, view) : nullptr;
+}
+
+const MiniLogos& GameArt::loadMiniLogos(std::span<const SDL_Color, kColourCount> playerColours) {
+    if (!miniLogos) miniLogos = makeMiniLogos(gpu, textures.logoStrip(), playerColours);
+    return *miniLogos;
+}
+
+void GameArt::setTextureFilter(int setting) {
+    const SDL_ScaleMode before = unitScaleMode();
+    textureFilter = std::clamp(setting, 0, 2);
+    if (unitScaleMode() == before) return;
+    SDL_RenderFlush(gpu.renderer());
+    atlas.setScaleMode(unitScaleMode());
+}
+
+bool GameArt::updateWorldFilter(float zoom) {
+    // Two thresholds, so that a zoom that rests near one does not flicker.
+    constexpr float kOnAbove = 1.5F, kOffBelow = 1.4F;
+    const bool wasOn = spriteFiles.scaleMode == SDL_ScaleModeLinear;
+    const bool on = textureFilter == 2 && (wasOn ? zoom >= kOffBelow : zoom > kOnAbove);
+    if (on == wasOn) return on;
+
+    SDL_RenderFlush(gpu.renderer());
+    spriteFiles.scaleMode = on ? SDL_ScaleModeLinear : SDL_ScaleModeNearest;
+    features.setScaleMode(spriteFiles.scaleMode);
+    effects.setScaleMode(spriteFiles.scaleMode);
+    return on;
+}
+
+void GameArt::beginFrame(std::uint32_t tick) {
+    spriteFiles.forget();
+    sheets.updatePaletteMode(unitScaleMode());
+    if (textures.animate(tick)) atlas.repaintAnimations();
+}
+
+}  // namespace vh::client

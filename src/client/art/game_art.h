@@ -1,0 +1,87 @@
+#pragma once
+
+#include "client/art/effect_art.h"
+#include "client/art/feature_art.h"
+#include "client/art/mini_logos.h"
+#include "client/art/model_atlas.h"
+#include "client/art/model_painter.h"
+#include "client/art/palette_sheets.h"
+#include "client/art/sprite_files.h"
+#include "client/art/unit_pictures.h"
+
+namespace vh::sim {
+struct UnitType;
+}
+
+namespace vh::client {
+
+// Every picture and model of a match. Most are loaded on first use, by the main thread; workers only read
+// what is there. Nothing moves once it is loaded. What is missing or broken costs one log line and is null
+// from then on.
+class GameArt {
+  public:
+    GameArt(Gpu& gpu, const hpi::Vfs& vfs);
+    GameArt(const GameArt&) = delete;
+
+    // Models, by the name of their file.
+    const Visual* loadVisual(std::string_view name);
+    const Visual* findVisual(std::string_view name) const;
+    // For a part of a model that is drawn by itself. Make it once and keep it.
+    Mesh meshOf(const tdo::Object& root) const { return buildMesh(root, textures); }
+    void drawModel(const Mesh& mesh, const ModelPlacement& placement) {
+        painter.draw(painter.build(mesh, placement));
+    }
+    // Both have a standard size until the type's model is loaded.
+    const SDL_FRect& unitHitBox(const sim::UnitType& type) const;
+    const SelectionRingBox& unitRingBox(const sim::UnitType& type) const;
+
+    const EffectAnim* effectFor(std::string_view name) { return effects.effectFor(name); }
+    const FeatureDefs& featureDefs();
+    const FeatArt* featureArtFor(const tdf::Node& definition, FeatureLook look = FeatureLook::Normal) {
+        return features.featureArtFor(definition, look);
+    }
+    SDL_Texture* fadeSilhouette(const FeatArt& art, std::size_t frame) {
+        return features.fadeSilhouette(art, frame);
+    }
+
+    SDL_Texture* iconFor(std::string_view unitName) { return pictures.iconFor(unitName); }
+    SDL_Texture* modelIconTex(std::string_view modelName, std::size_t colour, IconView view);
+    const MiniLogos& loadMiniLogos(std::span<const SDL_Color, kColourCount> playerColours);
+
+    // The setting is 0 for nearest sampling everywhere, 1 for filtered units and shadows, and 2 for filtered
+    // ground, features and effects too while the view is zoomed in.
+    void setTextureFilter(int setting);
+    SDL_ScaleMode unitScaleMode() const {
+        return textureFilter > 0 ? SDL_ScaleModeLinear : SDL_ScaleModeNearest;
+    }
+    // Returns whether the world is filtered at this zoom, which the terrain has to follow.
+    bool updateWorldFilter(float zoom);
+    // Before the bodies of a frame are built: chooses the palette mode and moves animated textures to this
+    // tick.
+    void beginFrame(std::uint32_t tick);
+    void invalidateRenderTargets() { pictures.dropRenderTargets(); }
+
+  private:
+    Gpu& gpu;
+    const hpi::Vfs& vfs;
+
+  public:
+    const GamePalette palette;
+    ModelTextures textures;
+    GeometrySubmit submit;
+    ModelAtlas atlas;
+    PaletteSheets sheets;
+    ModelPainter painter;
+    SpriteFiles spriteFiles;
+    FeatureArt features;
+
+  private:
+    EffectArt effects;
+    UnitPictures pictures;
+    std::map<std::string, std::optional<Visual>, std::less<>> visuals;
+    std::optional<FeatureDefs> definitions;
+    std::optional<MiniLogos> miniLogos;
+    int textureFilter = 0;
+};
+
+}  // namespace vh::client

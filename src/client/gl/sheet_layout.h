@@ -1,0 +1,23 @@
+#pragma once
+
+#include <SDL_rect.h>
+#include <cstdint>
+
+// A sheet holds one texture frame at 20 shade levels, in 4 columns and 5 rows of cells, on a square page. The
+// indexed program keeps each frame only once, on an index page that is 4 times narrower and 5 times lower,
+// and works out the texel that the full page would hold.
+namespace vh::client::sheets {
+
+constexpr int kColumns = 4, kRows = 5;
+constexpr int kPageSide = 2048;
+constexpr int kIndexSide = kPageSide / kColumns;
+// The rows of an index page from here on hold a table with four texels for each sheet.
+constexpr int kTableRow = 410;
+constexpr int kSheetsPerPage = (kIndexSide - kTableRow) * kIndexSide / 4;
+
+// What a vertex adds to its texture coordinates to tell the indexed program which sheet it reads.
+constexpr SDL_FPoint coordinateTag(std::int32_t sheet) {
+    return {static_cast<float>(2 * (sheet % 4096)), static_cast<float>(2 * (sheet / 4096))};
+}
+
+}  // namespace vh::client::sheets
