@@ -4,6 +4,12 @@
 
 namespace vh::client {
 
+std::int32_t scoreFor(std::uint32_t tick, std::int32_t kills, float timeMultiplier, float killMultiplier) {
+    const std::int64_t forTime = toInt32(tick / 60 * double{timeMultiplier});
+    const std::int64_t forKills = toInt32(static_cast<std::int16_t>(kills) * double{killMultiplier});
+    return std::max(sim::saturate32(forTime + forKills), 0);
+}
+
 const FramePlayer& Frame::player(int number) const {
     static const FramePlayer nobody;
     return isSeat(number) ? players[static_cast<std::size_t>(number)] : nobody;

@@ -29,6 +29,9 @@ struct FramePlayer {
     std::uint8_t danceKind = 0;   // 1 disco, 0 headbang.
 };
 
+// The score of a match without a stored one: so much for each 60 ticks, and so much for each kill.
+std::int32_t scoreFor(std::uint32_t tick, std::int32_t kills, float timeMultiplier, float killMultiplier);
+
 struct FrameWind {
     std::int32_t minSpeed = 100, maxSpeed = 2000;
     std::int32_t speed = 0;

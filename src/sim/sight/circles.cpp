@@ -9,6 +9,12 @@ CircleCover::CircleCover(std::int32_t mapWidth, std::int32_t mapHeight)
       rows((mapHeight * 16 >> blockShift) + 1),
       blocks(static_cast<std::size_t>(columns * rows)) {}
 
+void CircleCover::clear() {
+    if (circles.empty()) return;
+    circles.clear();
+    for (Block& block : blocks) block.whole = false, block.rims.clear();
+}
+
 void CircleCover::add(Fixed x, Fixed z, std::int64_t radius) {
     const auto number = static_cast<std::uint32_t>(circles.size());
     circles.push_back({x, z, radius * radius});

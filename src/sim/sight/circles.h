@@ -13,6 +13,7 @@ class CircleCover {
   public:
     CircleCover(std::int32_t mapWidth, std::int32_t mapHeight);  // cells
 
+    void clear();                                     // Keeps its memory for the next circles.
     void add(Fixed x, Fixed z, std::int64_t radius);  // map units
     bool covers(Fixed x, Fixed z) const;              // nearer than the radius
 

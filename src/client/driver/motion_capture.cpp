@@ -1,0 +1,125 @@
+#include "client/driver/motion_capture.h"
+
+#include "sim/world/unit_facts.h"
+#include "sim/world/world.h"
+
+#include <algorithm>
+#include <cmath>
+
+namespace vh::client {
+
+namespace {
+
+using sim::Unit;
+
+constexpr std::int32_t creepSpeed = 2185, walkSpeed = 6554;  // 16.16 a tick: a thirtieth, and a tenth.
+constexpr float longestStep =
+    200;  // What moves further in a frame was set down there, and is not seen to fly.
+
+std::int32_t percent(std::int64_t part, std::int64_t whole) {
+    if (whole <= 0) return 0;
+    const std::int64_t size = std::min<std::int64_t>((std::abs(part) * 200 + whole) / (2 * whole), 100);
+    return static_cast<std::int32_t>(part < 0 ? -size : size);
+}
+
+void copyPose(const Unit& unit, const UnitR* before, UnitR& r) {
+    r.fixX = unit.x.raw(), r.fixY = sim::heightOf(unit).raw(), r.fixZ = unit.z.raw();
+    r.x = unit.x.toFloat(), r.z = unit.z.toFloat();
+    r.headingBam = static_cast<std::uint16_t>(unit.heading);
+    r.heading = static_cast<float>(r.headingBam * radiansPerBam);
+    r.pitch = unit.motion.pitch, r.roll = unit.motion.roll;
+    r.altitude = unit.flightHeight.toFloat();
+    r.layer = static_cast<std::uint8_t>(unit.flightState);
+
+    const bool steps = before && unit.alive() && std::abs(r.x - before->x) <= longestStep &&
+                       std::abs(r.z - before->z) <= longestStep;
+    const UnitR& from = steps ? *before : r;
+    r.fromX = from.x, r.fromZ = from.z, r.fromHeading = from.heading;
+    r.interpolate = unit.alive();
+}
+
+void copyVelocity(const Unit& unit, UnitR& r) {
+    const std::int64_t speed = unit.speed.raw();
+    r.speed = unit.speed.toFloat() * ticksPerSecond;
+    r.moving = speed != 0;
+    r.busy = unit.alive() && (speed > creepSpeed || !unit.orders.empty());
+    r.fast = unit.alive() && speed > walkSpeed;
+    r.holdStill = !unit.type->canFly && (unit.motion.blockedSteps > 1 || unit.motion.engaged);
+    r.moveFlags = unit.motion.terrainFlags;
+    r.turnRate = unit.motion.turnDelta;
+    r.takeoffCount = static_cast<std::int32_t>(unit.flight.takeoffCount);
+    r.landingCount = static_cast<std::int32_t>(unit.flight.landingCount);
+    if (unit.type->canFly) {
+        const sim::RetailFlightVector& air = unit.flight.velocity;
+        r.velX = air.x.raw(), r.velY = air.y.raw(), r.velZ = air.z.raw();
+        return;
+    }
+    const auto along = [&](int behind) {
+        return -static_cast<std::int32_t>(
+            (speed * sim::sinTable(static_cast<sim::Bam>(r.headingBam - behind)) + 4096) >> 13);
+    };
+    r.velX = along(0x8000), r.velY = 0, r.velZ = along(0x4000);
+}
+
+// What a script is told of its pace, each in the terms of what this unit can do on this ground.
+void ratePace(const Unit& unit, const UnitR* before, UnitR& r) {
+    r.speedPercent = r.climbPercent = r.turnPercent = r.moveRate = 0;
+    const std::int32_t turned = before ? static_cast<std::int16_t>(r.headingBam - before->headingBam) : 0;
+    if (unit.carrierId != 0 || (!r.moving && turned == 0 && !unit.type->canFly)) return;
+
+    const sim::UnitType& type = *unit.type;
+    const std::int64_t factor = sim::terrainFactor(unit).raw(), topSpeed = sim::topSpeedHere(unit);
+    const auto here = [factor](std::int64_t value) { return value * factor >> 16; };
+    r.turnPercent = percent(turned, std::max(static_cast<std::uint16_t>(here(type.turnRate)),
+                                             static_cast<std::uint16_t>(here(type.turnInPlaceRate))));
+    if (type.canFly) r.climbPercent = percent(r.velY, 2 * std::max<std::int64_t>(topSpeed >> 2, 65536));
+    if (r.holdStill) return;
+
+    const auto level =
+        static_cast<std::int64_t>(sim::isqrt64(static_cast<std::uint64_t>(std::int64_t{r.velX} * r.velX) +
+                                               static_cast<std::uint64_t>(std::int64_t{r.velZ} * r.velZ)));
+    r.speedPercent = percent(level, topSpeed);
+    const std::int64_t pace = type.canFly ? level : unit.speed.raw();
+    if (r.moving || turned != 0)
+        r.moveRate = pace <= here(type.moveRate1.raw()) ? 1 : pace > here(type.moveRate2.raw()) ? 3 : 2;
+}
+
+std::int32_t occupancyOf(const Unit& unit, std::int32_t seaLevel, const UnitR* before, const UnitR& r) {
+    if (unit.type->maxVelocity <= sim::Fixed()) return occupy::none;
+    if (r.layer != unit_layer::surface) return r.layer == unit_layer::flying ? occupy::air : occupy::none;
+    const std::int32_t foot = r.fixY >> 16;
+    if (foot > seaLevel) return occupy::land;
+    if (foot + (unit.type->modelTop >> 16) < seaLevel) return occupy::submerged;
+    if (foot + (unit.type->waterline & 0xFF) == seaLevel) return occupy::floating;
+    if (foot >= seaLevel - 4) return occupy::wading;
+    return before ? before->sfxOccupy : occupy::none;
+}
+
+// In a crowd a body makes less way than its speed says. Its legs follow the way made, slowing more gently
+// than they pick up again.
+float strideOf(const sim::World& world, const Unit& unit, Earlier earlier, const UnitR& r) {
+    const std::uint32_t ticks = world.clock.tick - earlier.tick;
+    if (r.speedPercent <= 0 || ticks > ticksPerSecond) return 1;
+    const float was = earlier.record->strideScale;
+    if (ticks == 0) return was;
+    const double way =
+        std::hypot(double{1} * r.fixX - earlier.record->fixX, double{1} * r.fixZ - earlier.record->fixZ);
+    const double made = std::min(1.0, way / ticks / (static_cast<double>(sim::topSpeedHere(unit)) * 0.9));
+    return static_cast<float>(
+        std::clamp((was - made) * std::pow(was > made ? 0.75 : 0.5, ticks) + made, 0.0, 1.0));
+}
+
+}  // namespace
+
+void captureMotion(const sim::World& world, const Unit& unit, Earlier earlier, UnitR& record) {
+    copyPose(unit, earlier.record, record);
+    copyVelocity(unit, record);
+    ratePace(unit, earlier.record, record);
+    record.sfxOccupy = occupancyOf(unit, world.terrain.seaLevel, earlier.record, record);
+
+    const bool inCrowd = world.rules.pathfindingMode == sim::PathfindingMode::Rirozo && earlier.record &&
+                         unit.alive() && !unit.type->canFly && unit.type->maxVelocity > sim::Fixed();
+    record.strideScale = inCrowd ? strideOf(world, unit, earlier, record) : 1;
+}
+
+}  // namespace vh::client

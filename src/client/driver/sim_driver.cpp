@@ -1,0 +1,217 @@
+#include "client/driver/sim_driver.h"
+
+#include "client/driver/capture.h"
+#include "client/driver/outcome_watch.h"
+#include "client/frame/snapshots.h"
+#include "platform/wall_clock.h"
+#include "sim/commands/commands.h"
+#include "sim/world/world.h"
+
+#include <cassert>
+#include <cstdio>
+
+namespace vh::client {
+
+namespace {
+
+constexpr int mostTicksInAFrame = 16;  // A long frame must not make the next one longer still.
+constexpr unsigned mostWorkers = 63;
+
+}  // namespace
+
+SimDriver::SimDriver(const sim::TypeRegistry& types, Snapshots& ring, const WallClock& wallClock)
+    : registry(types),
+      snapshots(ring),
+      clock(wallClock),
+      world(std::make_unique<sim::World>()),
+      worldDoor(*world),
+      capture(std::make_unique<Capture>(*world, registry)),
+      outcome(std::make_unique<OutcomeWatch>()) {}
+
+SimDriver::~SimDriver() { stopSimThread(Stop::Discard); }
+
+void SimDriver::latchSimThreads(const SimThreads& wish) {
+    threadWish = wish;
+    threadWish.requested = std::max(wish.requested, 0);
+    const platform::Cpus cpus = platform::detectCpus();
+    const auto session =
+        sim::SimPool::session(threadWish.requested, cpus, wish.shareWithLocalServer, nullptr);
+    totalThreads = session.total, ownThreads = session.client, serverThreads = session.server;
+    threadWish.pin = wish.pin && cpus.pinnable;
+    simCpus = sim::SimPool::handOut(cpus.list, session, wish.shareWithLocalServer, threadWish.pin).client;
+
+    sim::Runtime& runtime = idleWorld().runtime;
+    runtime.wantedWorkers = static_cast<int>(std::min(std::max(ownThreads, 1U) - 1, mostWorkers));
+    runtime.pinWorkers = threadWish.pin;
+    runtime.workerCpus = threadWish.pin ? simCpus : std::vector<int>{};
+}
+
+void SimDriver::logSimThreads(Where where) const {
+    std::string share = threadWish.requested == 0 ? " (auto)" : "";
+    if (threadWish.shareWithLocalServer)
+        share = std::string(threadWish.requested == 0 ? " (auto: " : " (of ") + std::to_string(totalThreads) +
+                ", half; local server " + std::to_string(serverThreads) + ")";
+    std::vector<int> pinned = simCpus;
+    if (where == Where::MainThread && !pinned.empty()) pinned.erase(pinned.begin());
+    const unsigned unpinned = ownThreads - std::min(ownThreads, static_cast<unsigned>(pinned.size()));
+    std::fprintf(stderr, "sim threads: %u%s%s\n", ownThreads, share.c_str(),
+                 platform::pinnedText(platform::cpuListText(pinned), unpinned).c_str());
+}
+
+sim::World& SimDriver::idleWorld() {
+    assert(!simThreadRunning() && "the World belongs to the simulation thread");
+    return *world;
+}
+
+void SimDriver::beginMatch(const Viewpoint& viewpoint) {
+    snapshots.clear();
+    snapshots.facts = factsOf(idleWorld());
+    capture = std::make_unique<Capture>(*world, registry);
+    outcome = std::make_unique<OutcomeWatch>();
+    owedSeconds = 0;
+    hashJobs.clear();
+    faultText.clear();
+    workingTick = finishedTick = 0;
+    captureFrame(viewpoint);
+    snapshots.presentNewest(clock.ns());
+}
+
+void SimDriver::applyLocal(std::span<const net::Command> commands) {
+    for (const net::Command& command : commands) sim::applyCommand(idleWorld(), registry, command);
+}
+
+void SimDriver::update(float seconds, const Viewpoint& viewpoint) {
+    constexpr float rounding = 1e-5f;  // Three thirtieths must be a tenth.
+    owedSeconds += seconds;
+    int ticks = 0;
+    for (; ticks < mostTicksInAFrame && owedSeconds + rounding >= tickSeconds; ++ticks) {
+        tick({}, viewpoint);
+        owedSeconds -= tickSeconds;
+    }
+    if (owedSeconds >= tickSeconds) owedSeconds = 0;
+    if (ticks > 0) captureFrame(viewpoint);
+}
+
+void SimDriver::skipTick(const net::Bundle& bundle) {
+    applyAndTick(bundle);
+    world->output.sounds.clear();  // The one list that a tick leaves to whoever listens next.
+}
+
+void SimDriver::applyAndTick(const net::Bundle& bundle) {
+    for (const net::Command& command : bundle.commands) sim::applyCommand(*world, registry, command);
+    for (const net::Event& event : bundle.events) sim::applyEvent(*world, event);
+    world->tick();
+}
+
+void SimDriver::tick(const net::Bundle& bundle, const Viewpoint& viewpoint) {
+    applyAndTick(bundle);
+    capture->events(*world, viewpoint, snapshots);
+    outcome->look(*world, viewpoint);
+}
+
+void SimDriver::captureFrame(const Viewpoint& viewpoint) {
+    capture->frame(*world, viewpoint, snapshots, clock.ns());
+    worldDoor.featureRevision = world->terrain.featureChanges;
+}
+
+void SimDriver::startSimThread() {
+    if (simThreadRunning()) return;
+    if (threadWish.pin) capture->pool();
+    stopping = false;
+    thread = std::thread([this] { work(); });
+}
+
+void SimDriver::stopSimThread(Stop how) {
+    if (!simThreadRunning()) return;
+    {
+        const std::lock_guard lock(mailMutex);
+        if (how == Stop::Discard) simJobs.clear();
+        stopping = true;
+    }
+    jobReady.notify_one();
+    thread.join();
+    simJobs.clear();  // What a fault has left.
+}
+
+void SimDriver::queue(SimJob job) {
+    {
+        const std::lock_guard lock(mailMutex);
+        simJobs.push_back(std::move(job));
+    }
+    jobReady.notify_one();
+}
+
+std::size_t SimDriver::waitingJobs() const {
+    const std::lock_guard lock(mailMutex);
+    return simJobs.size();
+}
+
+std::optional<std::size_t> SimDriver::tryWaitingJobs() const {
+    const std::unique_lock lock(mailMutex, std::try_to_lock);
+    return lock ? std::optional(simJobs.size()) : std::nullopt;
+}
+
+void SimDriver::takeHashes(std::vector<HashJob>& reports) {
+    reports.clear();
+    const std::lock_guard lock(mailMutex);
+    reports.swap(hashJobs);
+}
+
+std::string SimDriver::fault() const {
+    const std::lock_guard lock(mailMutex);
+    return faultText;
+}
+
+int SimDriver::matchOutcome() const { return outcome->matchOutcome; }
+std::uint32_t SimDriver::outcomeTick() const { return outcome->outcomeTick; }
+bool SimDriver::takeResultReached() { return outcome->resultReached.exchange(false); }
+
+std::optional<SimJob> SimDriver::nextJob() {
+    std::unique_lock lock(mailMutex);
+    jobReady.wait(lock, [this] { return stopping || !simJobs.empty(); });
+    if (simJobs.empty()) return std::nullopt;
+    SimJob job = std::move(simJobs.front());
+    simJobs.pop_front();
+    return job;
+}
+
+void SimDriver::run(const SimJob& job) {
+    HashJob report{job.tick};
+    {
+        const std::unique_lock inside = worldDoor.enter();
+        tick(job.bundle, job.viewpoint);
+        captureFrame(job.viewpoint);
+        if (job.wantHash && !job.watchOnly) report.stateHash = world->stateHash();
+        if (job.wantPosition) report.posDigest = world->posDigest();
+    }
+    if (!job.wantHash) return;
+    const std::lock_guard lock(mailMutex);
+    hashJobs.push_back(report);
+}
+
+void SimDriver::work() {
+    if (threadWish.pin && (simCpus.empty() || simCpus[0] < 0 || !platform::pinThisThread(simCpus[0])))
+        platform::unpinThisThread();
+    while (const std::optional<SimJob> job = nextJob()) {
+        workingTick = job->tick;
+        workingSinceMs = clock.ms();
+        try {
+            run(*job);
+        } catch (const std::exception& error) {
+            return recordSimFault(job->tick, error.what());
+        } catch (...) {
+            return recordSimFault(job->tick, "unknown error");
+        }
+        workingSinceMs = 0;
+        finishedTick = job->tick;
+    }
+}
+
+void SimDriver::recordSimFault(std::uint32_t tick, const char* message) {
+    workingSinceMs = 0;
+    std::fprintf(stderr, "simulation error at tick %u: %s\n", tick, message);
+    const std::lock_guard lock(mailMutex);
+    if (faultText.empty()) faultText = std::string("simulation error: ") + message;
+}
+
+}  // namespace vh::client
