@@ -51,7 +51,7 @@ void copyVelocity(const Unit& unit, UnitR& r) {
     r.landingCount = static_cast<std::int32_t>(unit.flight.landingCount);
     if (unit.type->canFly) {
         const sim::RetailFlightVector& air = unit.flight.velocity;
-        r.velX = air.x.raw(), r.velY = air.y.raw(), r.velZ = air.z.raw();
+        r.velX = air.x.raw(), r.velY = air.height.raw(), r.velZ = air.z.raw();
         return;
     }
     const auto along = [&](int behind) {

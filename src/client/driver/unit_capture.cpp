@@ -55,8 +55,7 @@ void copyState(const World& world, const Unit& unit, UnitR& r) {
 void copyStock(const World& world, const Unit& unit, UnitR& r) {
     const bool stocks = !unit.type->weapons.empty() && unit.type->weapons[0].has(sim::WeaponFlag::Stockpile);
     r.stock = unit.weapons.stockpile[0];
-    r.stockQueued = stocks ? sim::queuedStock(world, unit, 0) : 0;
-    r.stockProgress = stocks ? sim::stockProgress(world, unit, 0) : 0;
+    r.stockQueued = stocks ? sim::missions::queuedStock(world, unit, 0) : 0;
 }
 
 void copyDance(const World& world, const Unit& unit, UnitR& r) {

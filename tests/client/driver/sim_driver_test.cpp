@@ -1,0 +1,91 @@
+#include "sim/planes/nav_classes.h"
+#include "sim/world/world.h"
+#include "tests/support/client/captured_match.h"
+
+#include <gtest/gtest.h>
+
+namespace vh::client {
+namespace {
+
+using test::CapturedMatch;
+
+// Enough units for the capture to use its pool.
+void addArmies(CapturedMatch& match) {
+    for (int row = 0; row < 42; ++row)
+        for (int column = 0; column < 50; ++column)
+            match.add(column < 25 ? "tartnk" : "scrtnk",
+                      400.0f + static_cast<float>(column * 40 + (column < 25 ? 0 : 100)),
+                      400.0f + static_cast<float>(row * 40), column < 25 ? 0 : 1);
+}
+
+TEST(SimDriver, LookingAtAMatchChangesNothing) {
+    constexpr std::uint32_t ticks = 61;
+    CapturedMatch unseen("broadlevels"), seen("broadlevels");
+    addArmies(unseen), addArmies(seen);
+    ASSERT_GE(seen.world().roster.units.size(), 2000U);
+    for (std::uint32_t tick = 0; tick < ticks; ++tick) unseen.world().tick();
+
+    seen.driver.startSimThread();
+    for (std::uint32_t tick = 0; tick < ticks; ++tick) {
+        seen.viewer.viewPlayer = static_cast<int>(tick / 7 % 2);
+        seen.driver.queue({{}, tick, seen.viewer.viewpoint(), tick % 30 == 0, false, true});
+        seen.clock.advance(std::chrono::milliseconds(33));
+        seen.snapshots.presentByClock(seen.clock.ns(), 1);
+        for (const UnitR* const unit : seen.frame().liveUnits) ASSERT_EQ(unit, seen.frame().unit(unit->id));
+        seen.snapshots.events.takeDue(seen.frame().tick);
+        // Grids are made when somebody first asks for them, also through the door.
+        const sim::UnitType& type = std::next(seen.data.registry.types().begin(), tick % 40)->second;
+        seen.driver.door().ask([&](const sim::World& world) {
+            return sim::navFor(world.terrain, &type).fits({9, 9}, 1);
+        });
+    }
+    seen.driver.stopSimThread(SimDriver::Stop::Drain);
+
+    std::vector<HashJob> reports;
+    seen.driver.takeHashes(reports);
+    ASSERT_EQ(reports.size(), 3U);
+    EXPECT_EQ(reports.back().tick, ticks - 1);
+    EXPECT_EQ(reports.back().stateHash, unseen.world().stateHash());
+    EXPECT_EQ(reports.back().posDigest, unseen.world().posDigest());
+}
+
+TEST(SimDriver, ATickThatThrowsEndsTheThreadWithItsText) {
+    CapturedMatch match;
+    match.world().runtime.isKeyframe = true;
+    match.driver.startSimThread();
+    match.driver.queue({});
+    match.driver.queue({});
+    match.driver.stopSimThread(SimDriver::Stop::Drain);
+    EXPECT_EQ(match.driver.fault(), "simulation error: a keyframe is restored from, not run");
+    EXPECT_EQ(match.driver.door().tryAsk([](const sim::World& world) { return world.clock.tick; }), 0U);
+}
+
+TEST(SimDriver, ALocalWorldRunsWholeTicksAndDropsWhatALongFrameOwes) {
+    CapturedMatch match;
+    const struct {
+        float seconds;
+        std::uint32_t ticksSoFar;
+    } frames[] = {{0.1f, 3}, {0.05f, 4}, {0.02f, 5}, {5.0f, 21}, {0.01f, 21}};
+    for (const auto& frame : frames) {
+        match.driver.update(frame.seconds, {});
+        EXPECT_EQ(match.world().clock.tick, frame.ticksSoFar);
+    }
+}
+
+TEST(SimDriver, TheOutcomeIsDecidedOnceAndOnlyWhereThereWasAnEnemy) {
+    const struct {
+        int players, leaver, outcome;
+    } cases[] = {{2, 1, 1}, {2, 0, -1}, {3, 0, -1}, {3, 1, 0}, {1, 0, 0}};
+    for (const auto& c : cases) {
+        CapturedMatch match("broadlevels", test::matchOf(c.players));
+        match.run(5);
+        match.driver.tick({{}, {{net::EventKind::Left, static_cast<std::uint8_t>(c.leaver)}}}, {});
+        match.run(300);
+        EXPECT_EQ(match.driver.matchOutcome(), c.outcome) << c.players << ' ' << c.leaver;
+        EXPECT_EQ(match.driver.takeResultReached(), c.outcome != 0);
+        EXPECT_FALSE(match.driver.takeResultReached());
+    }
+}
+
+}  // namespace
+}  // namespace vh::client
