@@ -1,0 +1,169 @@
+#include "net/session/game_traffic.h"
+
+#include <algorithm>
+
+namespace vh::net {
+
+namespace {
+
+constexpr std::size_t membersPerFrame = 2048;
+constexpr float longestReportedRttMs = 60000;
+constexpr float jitterDecayPerMs = 0.012F;
+constexpr std::uint8_t noWinner = 255;
+
+enum SeatEventKind : std::uint8_t { HasLoaded = 2, IsLoading = 3 };
+
+}  // namespace
+
+void GameTraffic::reportLoadProgress(int percent) {
+    if (lobby.spectator || lobby.room.mySeat < 0) return;
+    line.send(Msg::LoadProgress, std::array{static_cast<std::uint8_t>(std::clamp(percent, 0, 100))});
+    line.flushNow();
+}
+
+void GameTraffic::reportLoaded(std::uint64_t gameplayHash, std::uint64_t mapDigest) {
+    Writer report;
+    report.u64(gameplayHash);
+    report.u64(mapDigest);
+    line.send(Msg::Loaded, report.payload);
+}
+
+void GameTraffic::sendCommands(std::span<const Command> commands) {
+    if (commands.empty()) return;
+    Writer writer;
+    writer.u32(static_cast<std::uint32_t>(commands.size()));
+    for (const Command& command : commands) writer.cmd(command);
+    line.send(Msg::Commands, writer.payload);
+}
+
+void GameTraffic::sendOrder(const SelectionOrder& order) {
+    const auto sendStep = [&](Msg type, auto write) {
+        Writer writer;
+        writer.u32(order.number);
+        write(writer);
+        line.send(type, writer.payload);
+    };
+    const std::size_t count = order.members.size();
+    sendStep(Msg::OrderBegin, [&](Writer& writer) {
+        writer.cmd(order.templateCommand);
+        writer.u8(static_cast<std::uint8_t>(order.shape));
+        writer.u32(static_cast<std::uint32_t>(count));
+    });
+    std::int32_t previous = -1;
+    for (std::size_t first = 0; first < count; first += membersPerFrame)
+        sendStep(Msg::OrderMembers, [&](Writer& writer) {
+            putMembers(writer, &order.members[first], std::min(membersPerFrame, count - first), previous);
+        });
+    sendStep(Msg::OrderCommit, [&](Writer& writer) {
+        writer.u32(static_cast<std::uint32_t>(count));
+        writer.u64(orderDigest(order.members));
+    });
+}
+
+void GameTraffic::sendHash(std::uint32_t tick, std::uint64_t hash, std::uint64_t position) {
+    const bool isNew = recording.checks.empty() || tick > recording.checks.back().tick;
+    if (isRecording && !lobby.spectator && isNew) recording.checks.push_back({tick, hash, position});
+    Writer report;
+    report.u32(tick);
+    report.u64(hash);
+    line.send(Msg::StateHash, report.payload);
+}
+
+void GameTraffic::sendProgress(std::uint32_t tick) {
+    Writer report;
+    report.u32(tick);
+    report.u32(static_cast<std::uint32_t>(std::min(line.smoothedRttMs + 0.5F, longestReportedRttMs)));
+    report.u32(bundles.empty() ? tick : std::max(tick, bundles.rbegin()->first));
+    line.send(Msg::Progress, report.payload);
+    line.flushNow();
+}
+
+bool GameTraffic::takeBundle(std::uint32_t tick, Bundle& out) {
+    auto held = bundles.extract(tick);
+    if (held) out = std::move(held.mapped());
+    return !held.empty();
+}
+
+void GameTraffic::begin(std::uint32_t gameSeed, std::uint32_t ticksPlayed) {
+    forgetGame();
+    seed = gameSeed;
+    ticksAtStart = ticksPlayed;
+    seatsAtStart = lobby.room.slots;
+    watchStartPending = lobby.spectator;
+    lastBundleMs = 0;
+    if (std::exchange(isRecording, true) && onNewGame) onNewGame();
+    recording = {};
+}
+
+// Only what a replay would load is played: sound bundles, each tick once and in order.
+void GameTraffic::onBundle(ByteView payload) {
+    if (!line.isInGame()) return;
+    Reader reader(payload);
+    std::uint32_t tick = 0;
+    Bundle bundle;
+    if (!getBundle(reader, tick, bundle, true))
+        return line.protocolViolation("the server sent a malformed tick");
+    if (tick > nextTick)
+        return line.protocolViolation("the server left out tick " + std::to_string(nextTick));
+    if (tick < nextTick) return;
+    recording.add(payload);
+    bundles.emplace_hint(bundles.end(), nextTick++, std::move(bundle));
+    noteArrival();
+    line.state = SessionState::Playing;
+}
+
+// A bundle is late by as long as we are sure that it was not there: up to the poll before this one.
+void GameTraffic::noteArrival() {
+    const std::uint64_t before = std::exchange(lastBundleMs, line.now);
+    if (before == 0) return;
+    const float tickMs = 1000.0F / (3.0F * std::max<float>(lobby.room.options.speed, 1));
+    const float lateMs =
+        before < line.previousPollMs ? static_cast<float>(line.previousPollMs - before) - tickMs : 0;
+    arrivalJitterMs =
+        std::max({arrivalJitterMs - jitterDecayPerMs * static_cast<float>(line.now - before), lateMs, 0.0F});
+}
+
+void GameTraffic::onSeatEvent(Reader& reader) {
+    const std::uint8_t seat = reader.u8(), kind = reader.u8();
+    const std::uint32_t value = reader.u32();
+    if (!reader.ok || seat >= seatCount) return;
+    if (kind == HasLoaded) seatLoaded[seat] = true;
+    if (kind == IsLoading) seatProgress[seat] = static_cast<std::uint8_t>(std::min(value, 100U));
+}
+
+void GameTraffic::onNews(Msg type, Reader& reader) {
+    switch (type) {
+        case Msg::SeatEvent:
+            return onSeatEvent(reader);
+        case Msg::Paused:
+        case Msg::Resumed:
+            paused = type == Msg::Paused;
+            return;
+        case Msg::Desync: {
+            const std::uint32_t tick = reader.u32();
+            desynced = true;
+            desyncText = reader.str() + " (tick " + std::to_string(tick) + ")";
+            return;
+        }
+        case Msg::MissionOutcome:
+            if (reader.left() > 0) missionOutcome = static_cast<std::int8_t>(reader.u8());
+            return;
+        case Msg::InputDropped:
+            if (const DroppedInput dropped{reader.u32(), reader.u32()}; reader.ok)
+                droppedInputs.push_back(dropped);
+            return;
+        case Msg::GameOver: {
+            const std::uint32_t tick = reader.u32();
+            const std::uint8_t team = reader.u8();
+            if (!reader.ok) return;
+            gameOver = true;
+            gameOverTick = tick;
+            winningTeam = team == noWinner ? -1 : team;
+            return;
+        }
+        default:
+            return;
+    }
+}
+
+}  // namespace vh::net

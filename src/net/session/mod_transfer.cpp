@@ -1,0 +1,184 @@
+#include "net/session/mod_transfer.h"
+
+#include "data/archives/installation.h"
+#include "data/archives/mods.h"
+#include "data/archives/play_data.h"
+#include "net/packages/cache.h"
+#include "net/packages/mod_package.h"
+
+#include <algorithm>
+
+namespace vh::net {
+
+namespace {
+
+using Names = std::vector<std::string>;
+
+constexpr std::string_view offerName = "mods";
+// A host who ticks several packs in a row sends one package.
+constexpr std::uint64_t choiceDelayMs = 500;
+
+Names tidied(Names names, std::size_t most) {
+    std::ranges::sort(names);
+    names.erase(std::unique(names.begin(), names.end()), names.end());
+    names.resize(std::min(names.size(), most));
+    return names;
+}
+
+// A folder that cannot be listed holds no packs.
+Names packsIn(const std::filesystem::path& dataFolder,
+              Names (*list)(const std::filesystem::path&, hpi::ModKind)) {
+    try {
+        return dataFolder.empty() ? Names() : list(dataFolder, hpi::ModKind::Game);
+    } catch (const std::runtime_error&) {
+        return {};
+    }
+}
+
+}  // namespace
+
+const PackageExchange::Kind ModTransfer::modKind = {Msg::ModRequest,
+                                                    Msg::ModChunk,
+                                                    Msg::ModsAccepted,
+                                                    Msg::ModRefused,
+                                                    "GAME MODS VERIFIED",
+                                                    "UPLOADING GAME MODS",
+                                                    "invalid game mod upload request",
+                                                    mods::saveCache};
+
+ModTransfer::ModTransfer(ServerLine& serverLine, SessionRoom& sessionRoom,
+                         const SessionFolders& sessionFolders)
+    : PackageExchange(modKind, serverLine, sessionRoom, sessionFolders) {}
+
+Names ModTransfer::hostGameModPacks() const {
+    if (!allowed) return {};
+    Names packs = always;
+    packs.insert(packs.end(), selected.begin(), selected.end());
+    return tidied(std::move(packs), SIZE_MAX);
+}
+
+void ModTransfer::rescanAlwaysGameMods() {
+    always =
+        allowed ? tidied(packsIn(folders.dataFolder, hpi::alwaysEnabledPacks), hpi::mostModPacks) : Names();
+}
+
+void ModTransfer::setGameModsAllowed(bool allow) {
+    allowed = allow;
+    if (!allowed) setGameModPacks({});
+    rescanAlwaysGameMods();
+}
+
+void ModTransfer::setGameModPacks(Names packs) {
+    if (isUploading() || isDownloading()) return;
+    const Names alwaysBefore = always;
+    rescanAlwaysGameMods();
+    const Names installed = allowed ? packsIn(folders.dataFolder, hpi::modPacks) : Names();
+    std::erase_if(packs, [&](const std::string& name) { return std::ranges::count(installed, name) == 0; });
+    packs = tidied(std::move(packs), hpi::mostModPacks - always.size());
+    if (packs == selected && always == alwaysBefore) return;
+
+    selected = std::move(packs);
+    offeredFor = 0;
+    if (line.state != SessionState::InRoom || !lobby.isHost() || !lobby.room.options.gameMods) return;
+    lobby.room.mapReady = false;
+    offerAtMs = line.now + choiceDelayMs;
+    offeredFor = lobby.room.gameId;
+    status = "APPLYING PACK SELECTION";
+}
+
+hpi::Vfs ModTransfer::hostDataVfs(const GameOptions& options) const {
+    return hpi::mountRetailRoot(folders.dataFolder, options.gameMods ? hostGameModPacks() : Names(), {});
+}
+
+hpi::Vfs ModTransfer::roomDataVfs() const {
+    if (lobby.isHost()) return hostDataVfs(lobby.room.options);
+    hpi::Vfs data = hpi::mountRetailRoot(folders.dataFolder, {}, {});
+    if (lobby.room.options.gameMods && package) data.modOverlay = package->files;
+    return data;
+}
+
+hpi::Vfs ModTransfer::modVfs(Names cosmeticPacks, bool cosmeticInUse, Names& leftOut) const {
+    const bool usesMods = lobby.room.options.gameMods;
+    if (usesMods && !package) throw std::runtime_error("game mods not verified");
+    if (!lobby.room.mission.empty()) cosmeticPacks.clear();
+    return hpi::mountPlayVfs(folders.dataFolder, usesMods ? *package->files : hpi::FileMap(),
+                             std::move(cosmeticPacks), cosmeticInUse, &leftOut);
+}
+
+bool ModTransfer::isReadyFor(const RoomState& state) const {
+    return !state.options.gameMods || (package && verifiedFor == state.gameId);
+}
+
+bool ModTransfer::isOfferDue() const {
+    if (!lobby.hostsOpenRoom() || !lobby.room.options.gameMods) return false;
+    if (offeredFor != lobby.room.gameId) return true;
+    return offerAtMs && line.now >= *offerAtMs && !isUploading() && !isDownloading();
+}
+
+void ModTransfer::offer() {
+    offerAtMs.reset();
+    lobby.room.mapReady = false;
+    offeredFor = lobby.room.gameId;
+    verifiedFor = 0;
+    didHeavyWork = true;
+    try {
+        package = mods::build(folders.dataFolder, hostGameModPacks());
+        line.send(Msg::ModOffer, maps::offer(offeredFor, offerName, *package));
+        status = "VERIFYING GAME MODS";
+    } catch (const std::exception& fault) {
+        package.reset();
+        fail(fault.what());
+    }
+}
+
+void ModTransfer::reset() {
+    stopTransfers();
+    package.reset();
+    offeredFor = 0;
+    offerAtMs.reset();
+    status.clear();
+}
+
+void ModTransfer::fail(std::string_view reason) {
+    status = "GAME MODS: " + std::string(reason);
+    stopTransfers();
+}
+
+void ModTransfer::onFrame(const Frame& frame) {
+    Reader reader(frame.payload);
+    try {
+        if (frame.type == Msg::ModOffer) return onOffer(frame.payload);
+        if (frame.type == Msg::ModRequest) return onUploadRequest(frame.payload);
+        if (frame.type == Msg::ModChunk) return onChunk(reader);
+        const std::uint32_t roomId = reader.u32();
+        const std::string reason = reader.str();
+        if (reader.ok && roomId == lobby.room.gameId) fail(reason);
+    } catch (const std::exception& fault) {
+        fail(fault.what());
+        reportFailure(lobby.room.gameId);
+    }
+}
+
+void ModTransfer::onOffer(ByteView payload) {
+    const auto offered = maps::readOffer(payload);
+    const std::uint32_t roomId = lobby.room.gameId;
+    if (!offered || offered->id == 0 || offered->name != offerName || (roomId != 0 && roomId != offered->id))
+        throw std::runtime_error("invalid game mod offer");
+    expect(*offered);
+
+    const std::filesystem::path root = folders.cacheRoot();
+    maps::PackagePtr known = package && package->digest == offered->digest ? package : nullptr;
+    if (!known && !root.empty()) known = mods::loadCache(root, offered->digest);
+    if (known && known->bytes.size() != offered->size) throw std::runtime_error("game mod size mismatch");
+    if (known) return accept(known, offered->id);
+    requestDownload();
+    status = "DOWNLOADING GAME MODS";
+}
+
+void ModTransfer::onChunk(Reader& reader) {
+    if (receiver.append(reader) != maps::Receiver::Complete) return;
+    didHeavyWork = true;
+    accept(mods::decode(std::move(receiver.data), receiver.digest), receiver.id);
+}
+
+}  // namespace vh::net

@@ -1,0 +1,57 @@
+#pragma once
+
+#include "net/session/package_exchange.h"
+
+namespace vh::hpi {
+class Vfs;
+}
+
+namespace vh::net {
+
+// The game mods of the room: the packs that this client brings as a host, the package that all members must
+// hold, and the data sets that follow from it.
+class ModTransfer : public PackageExchange {
+  public:
+    ModTransfer(ServerLine& serverLine, SessionRoom& sessionRoom, const SessionFolders& sessionFolders);
+
+    bool gameModsAllowed() const { return allowed; }
+    // Both lists are sorted, and together hold at most 64 installed packs.
+    const std::vector<std::string>& selectedModPacks() const { return selected; }
+    const std::vector<std::string>& alwaysModPacks() const { return always; }
+    std::vector<std::string> hostGameModPacks() const;
+
+    void rescanAlwaysGameMods();
+    void setGameModsAllowed(bool allow);
+    // A host's room gets the new choice after half a second. It is not taken while a package is on its way.
+    void setGameModPacks(std::vector<std::string> packs);
+
+    // The data from which the host of a room with these rules builds its map package.
+    hpi::Vfs hostDataVfs(const GameOptions& options) const;
+    // The same for our room, whoever hosts it.
+    hpi::Vfs roomDataVfs() const;
+    // The data that the room's game is played on. Throws "game mods not verified".
+    hpi::Vfs modVfs(std::vector<std::string> cosmeticPacks, bool cosmeticInUse,
+                    std::vector<std::string>& leftOut) const;
+
+    // The rest is for MpClient.
+    bool isReadyFor(const RoomState& state) const;
+    bool isOfferScheduled() const { return offerAtMs.has_value(); }
+    bool isOfferDue() const;
+    void offer();
+    void reset();
+    void onFrame(const Frame& frame);
+
+  private:
+    static const Kind modKind;
+
+    bool allowed = true;
+    std::vector<std::string> selected, always;
+    std::uint32_t offeredFor = 0;
+    std::optional<std::uint64_t> offerAtMs;
+
+    void onOffer(ByteView payload);
+    void onChunk(Reader& reader);
+    void fail(std::string_view reason);
+};
+
+}  // namespace vh::net

@@ -1,0 +1,266 @@
+// What the session does with each frame from the server.
+
+#include "net/session/mp_client.h"
+
+namespace vh::net {
+
+namespace {
+
+constexpr std::size_t mostStashedFrames = 1024;
+
+bool isSeatOrWatcher(std::uint8_t seat) { return seat < seatCount || seat == watcherSeat; }
+
+// These speak of a game, and would be lost if they were applied before its start.
+bool isNewsOfGame(Msg type) {
+    return type == Msg::SeatEvent || type == Msg::Paused || type == Msg::Resumed || type == Msg::GameSpeed ||
+           type == Msg::MissionOutcome || type == Msg::Waiting || type == Msg::GameOver;
+}
+
+// The first thing that a watcher of a running game hears may be an offer.
+bool answersRequest(Msg type) {
+    return type == Msg::JoinResult || type == Msg::RoomUpdate || type == Msg::GameStarting ||
+           type == Msg::ResumeGrant || type == Msg::MapOffer || type == Msg::ModOffer;
+}
+
+}  // namespace
+
+bool MpClient::takes(Msg type) const {
+    switch (type) {
+        case Msg::Reject:
+        case Msg::Ping:
+        case Msg::Pong:
+        case Msg::Bye:
+        case Msg::GameList:
+            return true;
+        case Msg::Welcome:
+        case Msg::SignInRequired:
+        case Msg::AuthChallenge:
+        case Msg::AuthResult:
+            return state() == State::Handshake;
+        default:
+            break;
+    }
+    if (line.isStale() || state() == State::Handshake) return false;
+    const bool isInRoom = state() == State::InRoom, isInLobby = state() == State::Lobby;
+    const bool isResuming = resume.step == Resume::Asked;
+    switch (type) {
+        case Msg::JoinResult:
+            return isInRoom || (isInLobby && (lobby.joinPending || isResuming));
+        case Msg::RoomUpdate:
+            return line.isInRoomOrGame();
+        case Msg::GameStarting:
+            return isInRoom || (isInLobby && lobby.watchPending);
+        case Msg::ResumeGrant:
+            return isResuming;
+        case Msg::RoomRefused:
+            return isInRoom;
+        default:
+            return line.isInRoomOrGame() || lobby.watchPending;
+    }
+}
+
+void MpClient::onFrame(const Frame& frame) {
+    if (!line.isOpen()) return;
+    line.lastRecvMs = line.now;
+    if (!takes(frame.type)) return;
+    if (answersRequest(frame.type)) line.answered();
+    if (lobby.stashedStart.empty() || !isNewsOfGame(frame.type)) dispatch(frame);
+    else if (lobby.stashedStart.size() < mostStashedFrames) lobby.stashedStart.push_back(frame);
+}
+
+void MpClient::dispatch(const Frame& frame) {
+    Reader reader(frame.payload);
+    switch (frame.type) {
+        case Msg::Welcome:
+            return onWelcome(reader);
+        case Msg::Reject:
+        case Msg::Bye:
+            return onBye(reader);
+        case Msg::Ping:
+            return line.send(Msg::Pong);
+        case Msg::Pong:
+            if (const auto sentMs = line.onPong()) voice.onPong(*sentMs);
+            return;
+
+        case Msg::SignInRequired:
+            return signIn.onRequired();
+        case Msg::AuthChallenge:
+            return signIn.onChallenge(reader);
+        case Msg::AuthResult:
+            return signIn.onResult(reader);
+
+        case Msg::GameList:
+            return lobby.onGameList(reader);
+        case Msg::JoinResult:
+            return onJoinResult(reader);
+        case Msg::RoomUpdate:
+            return onRoomState(reader);
+        case Msg::RoomRefused:
+            return onRoomRefused(reader);
+        case Msg::Chat:
+            return lobby.onChat(reader);
+        case Msg::VoiceDown:
+            return voice.onVoice(reader);
+
+        case Msg::MapOffer:
+        case Msg::MapRequest:
+        case Msg::MapChunk:
+        case Msg::MapRefused:
+            map.onFrame(frame);
+            return releaseStashedStart();
+        case Msg::ModOffer:
+        case Msg::ModRequest:
+        case Msg::ModChunk:
+        case Msg::ModRefused:
+            mods.onFrame(frame);
+            return releaseStashedStart();
+
+        case Msg::GameStarting:
+            return onGameStarting(frame);
+        case Msg::TickBundle:
+            return game.onBundle(frame.payload);
+        case Msg::GameSpeed:
+            if (reader.left() > 0) lobby.room.options.speed = reader.u8();
+            return;
+        case Msg::Waiting:
+            return onWaiting(reader);
+        case Msg::ResumeGrant:
+            return onResumeGrant(reader);
+        default:
+            return game.onNews(frame.type, reader);
+    }
+}
+
+void MpClient::onWelcome(Reader& reader) {
+    line.clientId = reader.u32();
+    line.playerName = reader.str();
+    if (!signIn.onWelcome(reader.u8() == 1)) return;
+    line.state = State::Lobby;
+    if (resume.step != Resume::SigningIn) return;
+
+    Writer request;
+    request.u32(room().gameId);
+    request.u64(resume.token);
+    request.u32(game.nextTick);
+    line.send(Msg::ResumeSeat, request.payload);
+    line.awaitAnswer();
+    resume.step = Resume::Asked;
+}
+
+void MpClient::onBye(Reader& reader) {
+    lobby.joinPending = false;
+    resume.closedByServer = true;
+    line.error = reader.str();
+    line.close({});
+}
+
+void MpClient::onJoinResult(Reader& reader) {
+    const bool isGranted = reader.u8() != 0;
+    const std::uint8_t seat = reader.u8();
+    std::string text = reader.str();
+    const std::uint32_t revision = reader.u32();
+    const bool isResuming = resume.step == Resume::Asked;
+    if (isGranted) {
+        if (!lobby.joinPending && state() == State::Lobby) return;
+        if (!isSeatOrWatcher(seat))
+            return line.protocolViolation("the server gave seat " + std::to_string(seat));
+        return lobby.onSeated(seat, revision);
+    }
+    if (lobby.joinPending || isResuming) lobby.onRefused(std::move(text));
+    if (!isResuming) return;
+    resume.step = Resume::NotTried;
+    resume.closedByServer = true;
+    line.close(lobby.joinText);
+}
+
+void MpClient::onRoomState(Reader& reader) {
+    RoomState next;
+    get(reader, next);
+    if (!reader.ok || (room().gameId != 0 && room().gameId != next.gameId)) return;
+    ++lobby.roomStateCount;
+    lobby.joinPending = false;
+
+    const bool togglesMods = room().gameId != 0 && room().options.gameMods != next.options.gameMods;
+    map.onRoomState(next);
+    lobby.room = {std::move(next), room().mySeat};
+    if (!room().options.gameMods) mods.reset();
+    if (!lobby.hostsOpenRoom()) map.dropChange();
+    else if (togglesMods) map.forgetPackage();
+    offerPackages();
+}
+
+void MpClient::onRoomRefused(Reader& reader) {
+    const auto kind = static_cast<RoomRequest>(reader.u8());
+    const std::uint32_t number = reader.u32();
+    const std::string text = reader.str();
+    if (!reader.ok) return;
+    lobby.refuse(kind, text.empty() ? "the server refused the change" : text);
+    if (kind == RoomRequest::MapChange) map.onChangeRefused(number, lobby.refusalText);
+}
+
+void MpClient::onGameStarting(const Frame& frame) {
+    Reader reader(frame.payload);
+    RoomState next;
+    get(reader, next);
+    if (!reader.ok || (state() == State::InRoom && room().gameId != 0 && room().gameId != next.gameId))
+        return;
+    const std::uint8_t seat = reader.u8();
+    if (!isSeatOrWatcher(seat))
+        return line.protocolViolation("the server started the game on seat " + std::to_string(seat));
+    lobby.joinPending = false;
+    if (!map.isReadyFor(next) || !mods.isReadyFor(next)) {
+        lobby.stashedStart = {frame};
+        return;
+    }
+
+    const std::uint32_t seed = reader.u32();
+    resume = {};
+    resume.token = reader.u64();
+    const std::uint32_t ticksPlayed = reader.u32();
+    const int givenSeat = seat == watcherSeat ? -1 : seat;
+    lobby.room = {std::move(next), reader.ok ? givenSeat : room().mySeat};
+    lobby.spectator = std::exchange(lobby.watchPending, false) || (reader.ok && seat == watcherSeat);
+    lobby.forgetStart();
+    map.dropChange();
+    game.begin(seed, ticksPlayed);
+    line.state = State::Starting;
+}
+
+void MpClient::releaseStashedStart() {
+    if (lobby.stashedStart.empty()) return;
+    Reader reader(lobby.stashedStart.front().payload);
+    RoomState awaited;
+    get(reader, awaited);
+    if (!map.isReadyFor(awaited) || !mods.isReadyFor(awaited)) return;
+    for (const Frame& frame : std::exchange(lobby.stashedStart, {})) onFrame(frame);
+}
+
+void MpClient::onWaiting(Reader& reader) {
+    std::vector<SeatWait> waits;
+    for (std::uint8_t left = reader.u8(); left > 0; --left)
+        if (const SeatWait wait{reader.u8(), line.now + reader.u32()}; wait.seat < seatCount)
+            waits.push_back(wait);
+    const bool waitsForUs = reader.u8() != 0;
+    const std::uint32_t windowMs = reader.u32();
+    if (!reader.ok) return;
+    game.waits = std::move(waits);
+    resume.windowMs = windowMs;
+    resume.waitingSinceMs = waitsForUs ? std::optional(line.now) : std::nullopt;
+}
+
+void MpClient::onResumeGrant(Reader& reader) {
+    const std::uint8_t seat = reader.u8();
+    const std::uint64_t token = reader.u64();
+    const std::uint32_t fromTick = reader.u32(), serverTick = reader.u32();
+    if (!reader.ok || seat >= seatCount) return;
+    lobby.room.mySeat = seat;
+    resume.token = token;
+    resume.fromTick = fromTick;
+    resume.serverTick = serverTick;
+    resume.step = Resume::NotTried;
+    resume.gameLost = false;
+    resume.resumed = true;
+    line.state = State::Playing;
+}
+
+}  // namespace vh::net

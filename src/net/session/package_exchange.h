@@ -1,0 +1,66 @@
+#pragma once
+
+#include "net/packages/transfer.h"
+#include "net/session/session_room.h"
+
+#include <filesystem>
+
+namespace vh::net {
+
+// The application sets these before it uses the session.
+struct SessionFolders {
+    std::filesystem::path dataFolder;   // the installation
+    std::filesystem::path cacheFolder;  // empty for the user's map folder
+
+    // Empty when there is no place for packages.
+    std::filesystem::path cacheRoot() const;
+};
+
+// What the transfers of map and game mods have in common: one package of the room, on its way down or up.
+class PackageExchange {
+  public:
+    maps::PackagePtr package;       // built by the host, or received; none before that
+    std::uint32_t verifiedFor = 0;  // the room for which the server has been told that we hold it
+    std::string status;             // one line for the room screen
+
+    bool isUploading() const { return sender.package != nullptr; }
+    bool isDownloading() const { return receiver.isActive(); }
+
+    void pump() { sender.pump(line.conn, kind.chunk); }
+    // True once after a package was built, loaded or decoded, any of which can take longer than a frame.
+    bool takeHeavyWork() { return std::exchange(didHeavyWork, false); }
+
+  protected:
+    struct Kind {
+        Msg request, chunk, accepted, refused;
+        const char *verified, *uploading, *invalidRequest;
+        void (*saveCache)(const std::filesystem::path&, const maps::Package&, std::uint64_t);
+    };
+
+    const Kind& kind;
+    ServerLine& line;
+    SessionRoom& lobby;
+    const SessionFolders& folders;
+    maps::Receiver receiver;
+    maps::Sender sender;
+    bool didHeavyWork = false;
+
+    PackageExchange(const Kind& packageKind, ServerLine& serverLine, SessionRoom& sessionRoom,
+                    const SessionFolders& sessionFolders)
+        : kind(packageKind), line(serverLine), lobby(sessionRoom), folders(sessionFolders) {}
+
+    // Throws for an offer that cannot be.
+    void expect(const maps::Offer& offer);
+    void requestDownload();
+    void onUploadRequest(ByteView payload);
+    // Makes the package the room's, keeps it in the cache and tells the server.
+    void accept(maps::PackagePtr verified, std::uint32_t roomId);
+    // Tells the server `status` as the reason.
+    void reportFailure(std::uint32_t roomId);
+    void stopTransfers();
+
+  private:
+    std::uint32_t lastSerial = 0;
+};
+
+}  // namespace vh::net
