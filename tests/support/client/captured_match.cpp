@@ -25,7 +25,9 @@ std::int32_t addUnit(sim::World& world, const sim::TypeRegistry& types, const st
                      float z, int owner, bool complete) {
     const sim::UnitType* const found = types.find(type);
     if (!found) throw std::invalid_argument("no unit type " + type);
-    return sim::units::spawn(world, found, x, z, 0.0f, owner, complete);
+    const std::int32_t id = sim::units::spawn(world, found, x, z, 0.0f, owner, complete);
+    if (id <= 0) throw std::invalid_argument("player " + std::to_string(owner) + " cannot have a " + type);
+    return id;
 }
 
 CapturedMatch::CapturedMatch(const std::string& map, sim::MatchConfig config)

@@ -1,0 +1,15 @@
+#include "client/game/game_view.h"
+#include "client/game/roads.h"
+#include "client/game/stage.h"
+#include "client/view/camera_moves.h"
+
+namespace vh::client {
+
+void advance(GameView& v, float dt) {
+    cameraFrame(v.camera, v.moment(), v.pointer, v.stage->control, dt);
+
+    v.driver.applyLocal(std::exchange(v.outbox.pendingCommands, {}));
+    if (!v.viewer.paused) v.driver.update(dt * v.viewer.speedMult(), v.viewer.viewpoint());
+}
+
+}  // namespace vh::client

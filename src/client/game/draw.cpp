@@ -1,0 +1,16 @@
+#include "client/game/game_view.h"
+#include "client/game/roads.h"
+#include "client/game/stage.h"
+
+namespace vh::client {
+
+void draw(GameView& v) {
+    v.stage->control.hudRects.statusTop = 0;
+    v.viewer.seats.noteDances(v.snapshots.frame(), v.moment().nowMs);
+    v.sound.manageMusic(v.moment());
+    v.sound.emoteSounds(v.moment());
+
+    drawWorld(v);
+}
+
+}  // namespace vh::client

@@ -1,0 +1,30 @@
+#include "client/game/game_view.h"
+#include "client/game/roads.h"
+#include "client/game/stage.h"
+#include "client/view/camera_moves.h"
+#include "platform/wall_clock.h"
+
+namespace vh::client {
+
+void present(GameView& v) {
+    if (v.lent.session) {
+        v.snapshots.presentByClock(v.lent.clock.ns(), v.viewer.animSpeed());
+    } else {
+        v.snapshots.presentNewest(v.lent.clock.ns());
+    }
+    NetStatus& status = v.messages.status;
+    if (status.statsClockStartMs == 0 && v.snapshots.frame().tick != 0)
+        status.statsClockStartMs = v.lent.clock.ms();
+
+    pruneSelection(v.stage->control, v.snapshots.frame(), v.viewer);
+    v.stage->orders.placement.newFrame();
+}
+
+void prepare(GameView& v, PixelSize window) {
+    v.window = window;
+    prepareCamera(v.camera, v.moment());
+    v.terrain.view.setBilinear(v.stage->art.updateWorldFilter(v.camera.zoom));
+    v.sound.listen(v.moment());
+}
+
+}  // namespace vh::client

@@ -1,0 +1,39 @@
+#include "client/game/game_view.h"
+
+#include "client/game/roads.h"
+#include "client/game/stage.h"
+#include "data/archives/sides.h"
+#include "platform/wall_clock.h"
+#include "sim/setup/registry_setup.h"
+#include "ui/settings/settings_store.h"
+
+#include <random>
+
+namespace vh::client {
+
+GameView::GameView(const Lent& borrowed, ViewSource source)
+    : lent(borrowed),
+      data{std::move(source.vfs),     {}, std::move(source.dataDir), source.modUse,
+           std::move(source.mapPath), {}},
+      prefs(lent.settings.value),
+      window(lent.gpu.outputSize()),
+      pool(std::thread::hardware_concurrency()),
+      driver(data.registry, snapshots, lent.clock),
+      terrain(lent.gpu, lent.clock, data.vfs, data.mapPath),
+      sound(data.vfs, messages, std::random_device{}()) {
+    sim::setupRegistry(data.registry, data.vfs);
+    viewer.hudSidePrefix = sides::lowerPrefix(0);
+    camera.setMapSize(terrain.mapSize().w, terrain.mapSize().h);
+    stage = std::make_unique<Stage>(*this);
+    applySettings(*this);
+    cursors.load(lent.gpu, data.vfs);
+}
+
+GameView::~GameView() { driver.stopSimThread(SimDriver::Stop::Discard); }
+
+Moment GameView::moment() const {
+    return {snapshots.frame(), snapshots.alpha(), snapshots.facts, terrain.ground(), viewer, prefs, camera,
+            {prefs, window},   lent.clock.ms()};
+}
+
+}  // namespace vh::client

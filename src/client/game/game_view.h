@@ -1,0 +1,78 @@
+#pragma once
+
+#include "client/driver/sim_driver.h"
+#include "client/frame/snapshots.h"
+#include "client/sound/game_sound.h"
+#include "client/terrain/terrain_view.h"
+#include "client/view/game_data.h"
+#include "client/view/messages.h"
+#include "client/view/moment.h"
+#include "client/view/requests.h"
+#include "client/work/thread_pool.h"
+#include "ui/text/cursor_set.h"
+
+#include <memory>
+
+namespace vh {
+class SettingsStore;
+}
+namespace vh::net {
+class MpClient;
+}
+
+namespace vh::client {
+
+struct Stage;
+
+// What the shell lends to a view. All of it outlives the view.
+struct Lent {
+    Gpu& gpu;
+    SettingsStore& settings;
+    WallClock& clock;
+    net::MpClient* session = nullptr;  // Null for a replay and for a local World.
+};
+
+// What a view is opened on.
+struct ViewSource {
+    hpi::Vfs vfs;
+    std::string mapPath;
+    std::filesystem::path dataDir = {};
+    hpi::ModUse modUse = {};
+};
+
+// All that lives for one visit to a server, or for one replay. It only owns: each part keeps its own state,
+// and the roads in this folder say who is called when. Nothing outside this folder sees the whole.
+//
+// A member refers only to members before it, so they can die in the usual order. Whoever has a thread joins
+// it in its own destructor.
+struct GameView {
+    // Throws when the map or the types cannot be read. The World stays empty until a match is started.
+    GameView(const Lent& lent, ViewSource source);
+    ~GameView();
+    GameView(const GameView&) = delete;
+    GameView& operator=(const GameView&) = delete;
+
+    Moment moment() const;
+
+    Lent lent;
+    GameData data;
+    ViewPrefs prefs;
+    Viewer viewer;
+    PixelSize window;  // As of the last prepare().
+    Camera camera;
+    Pointer pointer;
+    Messages messages;
+    Requests requests;
+    Outbox outbox;
+
+    ThreadPool pool;
+    Snapshots snapshots;
+    SimDriver driver;
+    TerrainView terrain;
+    GameSound sound;
+    CursorSet cursors;
+
+    std::unique_ptr<Stage> stage;  // Null only for a moment within a match start.
+};
+
+}  // namespace vh::client

@@ -1,0 +1,42 @@
+#pragma once
+
+#include "ui/gfx/events.h"
+
+namespace vh::sim {
+struct MatchConfig;
+}
+
+// The ways through a view. Each is one function in a file of its own, which calls and never computes. A frame
+// takes them in the order in which they stand here.
+namespace vh::client {
+
+struct GameView;
+
+// ---- Every frame
+
+// Chooses the tick that this frame shows.
+void present(GameView& v);
+
+// Takes the window's size, and readies the camera for it.
+void prepare(GameView& v, PixelSize window);
+
+// Lets `dt` seconds pass: the camera moves, the match steps, the picture catches up with it.
+void advance(GameView& v, float dt);
+
+void draw(GameView& v);
+
+// ---- When it is asked for
+
+void applySettings(GameView& v);
+
+// Sets up a match on the view's own map that runs without a server, on the main thread.
+void startLocalMatch(GameView& v, sim::MatchConfig config);
+
+// ---- Parts of the roads above
+
+// The World has been set up: shows it, from where the local player begins.
+void showMatch(GameView& v);
+
+void drawWorld(GameView& v);
+
+}  // namespace vh::client

@@ -1,0 +1,26 @@
+#pragma once
+
+#include "client/art/game_art.h"
+#include "client/orders/order_issuer.h"
+#include "client/view/control.h"
+#include "client/visuals/features.h"
+
+namespace vh::client {
+
+struct GameView;
+
+// All of a view that points into unit types or textures. It is made anew at each match start, when the data
+// set may have changed, and so nothing in it needs a way to be cleared. Nothing outside keeps a reference
+// into it.
+struct Stage {
+    explicit Stage(GameView& view);
+    Stage(const Stage&) = delete;
+    Stage& operator=(const Stage&) = delete;
+
+    Control control;
+    GameArt art;
+    Features features;
+    OrderIssuer orders;
+};
+
+}  // namespace vh::client
