@@ -10,7 +10,7 @@ namespace {
 
 constexpr float edgePixels = 24, edgePixelsPerSecond = 2000, arrowKeyPixels = 200;
 constexpr float bodyLift = 12;  // A unit's middle is drawn so far above its feet.
-constexpr float startZoom = 3;
+constexpr float startZoom = 3, watchersZoom = 0.9f;
 
 float edgeDirection(float at, int size) {
     if (at < edgePixels) return -1;
@@ -68,6 +68,17 @@ bool cameraKey(Camera& camera, const Moment& m, SDL_Keycode key) {
 void trackMouse(Pointer& pointer, const Layout& layout, WindowPoint at) {
     pointer.pointerRaw = at;
     pointer.pointerView = layout.toView(at);
+}
+
+void startAtCommander(Camera& camera, Control& control, const Frame& frame, int player) {
+    const UnitR* chosen = nullptr;
+    for (const UnitR* const unit : frame.liveUnits) {
+        if (unit->owner != player || !unit->alive()) continue;
+        if (!chosen || (unit->type->commander && !chosen->type->commander)) chosen = unit;
+    }
+    control.commanderId = chosen ? chosen->id : -1;
+    camera.zoom = watchersZoom;
+    camera.startFocus = chosen ? chosen->point() : WorldPoint{camera.visW / 2, camera.visH / 2};
 }
 
 void centerOn(Camera& camera, const Moment& m, std::int32_t unit) {

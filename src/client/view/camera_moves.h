@@ -10,6 +10,9 @@ namespace vh::client {
 
 void trackMouse(Pointer& pointer, const Layout& layout, WindowPoint at);
 
+// Makes the player's commander, or else its first unit, the place at which the match is first shown.
+void startAtCommander(Camera& camera, Control& control, const Frame& frame, int player);
+
 // Nothing happens when the frame has no such unit.
 void centerOn(Camera& camera, const Moment& m, std::int32_t unit);
 // False, and nothing happens, when no selected unit lives.

@@ -1,6 +1,7 @@
 #include "client/view/viewer.h"
 
 #include <algorithm>
+#include <utility>
 
 namespace vh::client {
 
@@ -10,6 +11,14 @@ constexpr int fastestGameSpeed = 110;  // Above it the server ticks as fast as i
 constexpr float fastestAnimation = 8;  // Of a replay.
 
 }  // namespace
+
+void Seats::noteDances(const Frame& frame, std::uint64_t nowMs) {
+    for (int seat = 0; seat < seatCount; ++seat) {
+        const FramePlayer& player = frame.player(seat);
+        const std::uint64_t word = player.danceWord == 0 ? 0 : player.danceWord * 2 + player.danceKind;
+        if (std::exchange(danceWords[seat], word) != word) danceStartMs[seat] = word == 0 ? 0 : nowMs;
+    }
+}
 
 int Seats::colorIndex(int player) const {
     if (player == sim::specialPlayer) return seatCount - 1;

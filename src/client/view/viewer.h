@@ -40,6 +40,10 @@ struct Seats {
     BySeat<std::uint8_t> seatAiLevel = forAllSeats<std::uint8_t>(2);  // net::AiLevel
     std::optional<std::uint16_t> occupiedSeats;                       // A bit a seat; a mission has none.
     BySeat<std::uint64_t> danceStartMs{};                             // 0 while its units do not dance.
+    BySeat<std::uint64_t> danceWords{};                               // As they were in the last frame.
+
+    // Notes the time at which a player's dancers have changed.
+    void noteDances(const Frame& frame, std::uint64_t nowMs);
 
     // The entry of the palette that belongs to a player. The owner of what belongs to no seat has the last.
     int colorIndex(int player) const;
