@@ -93,7 +93,6 @@ std::optional<Features> inTheWay(const World& world, const Unit& builder, const 
 }
 
 Order makeBuildOrder(const World& world, const Unit& builder, const UnitType& type, Fixed x, Fixed z) {
-    constexpr std::uint32_t buildMission = 0x80508;
     const CellRect site = footprintOf(type, x, z);
     Order order;
     aimAtBorder(order, *builder.type, site);
@@ -102,7 +101,7 @@ Order makeBuildOrder(const World& world, const Unit& builder, const UnitType& ty
     order.siteZ = footprintCentre(site.z, type.footprintZ);
     order.base = true;
     order.issueTick = world.clock.tick;
-    order.missionFlags = buildMission;
+    order.missionFlags = mission_flag::build;
     return order;
 }
 

@@ -30,8 +30,10 @@ enum class OldExtractor { ReclaimQueued, ReclaimFollows };
 
 void queueBuild(World& world, std::int32_t builderId, const UnitType* type, float x, float z, bool append,
                 OldExtractor removal = OldExtractor::ReclaimQueued);
-void leaveSiteForNow(const Unit& builder, Order& order);  // something else comes first
-void popBuildOrder(Unit& unit);  // the front order, if it is one whose site has been reached
+// Stops the work at a site because another order comes first. The builder comes back later.
+void leaveSiteForNow(const Unit& builder, Order& order);
+// Removes the front order if it is a build order whose site has been reached.
+void popBuildOrder(Unit& unit);
 
 // Gives up all that the unit builds, helps with, repairs or takes apart. A frame that nobody else has worked
 // on goes with it.

@@ -84,7 +84,7 @@ void tickConstruction(World& world, Unit& builder) {
     }
     if (!target->site.helped) noteSiteWork(builder, *target);
     const bool flies = builder.type->canFly;
-    if (flies && !builder.orders.empty() && builder.orders.front().padLanding != 0) return;
+    if (flies && !builder.orders.empty() && builder.orders.front().padLanding != pad_landing::none) return;
     if (Order* const leg = groundHelpLeg(builder, target->id))
         return tickGroundHelp(world, builder, *target, *leg);
     if (!isMeantToWork(builder)) return leaveWork(world, builder);

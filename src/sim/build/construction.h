@@ -11,8 +11,10 @@ class World;
 
 namespace build {
 
-void tickWork(World& world);   // construct, reclaim, repair
-void tickDecay(World& world);  // frames that were left alone
+// Does one tick of work for every unit that constructs, reclaims or repairs.
+void tickWork(World& world);
+// Lets the frames decay that nobody works on.
+void tickDecay(World& world);
 
 // Starts the order that follows one which a builder gave up. It may be any order, so the turn hands it in.
 using StartNext = void (*)(World&, Unit&);
@@ -25,13 +27,17 @@ void assist(World& world, std::int32_t id, std::int32_t targetId, bool append);
 void helpApproach(World& world, Unit& unit, const Unit& target, bool append);
 void prepareHelpApproach(World& world, Unit& unit);
 
-bool constructionWork(World& world, Unit& builder, Unit& target);  // one tick; true: it is finished
-void noteSiteWork(const Unit& builder, Unit& target);              // keeps it from decaying
-void removeFrame(World& world, Unit& frame);                       // without wreck or blast
+// Does one tick of work on the target. Returns true when that has finished it.
+bool constructionWork(World& world, Unit& builder, Unit& target);
+// Keeps the target from decaying in this tick.
+void noteSiteWork(const Unit& builder, Unit& target);
+// Removes an unfinished unit without wreck or explosion.
+void removeFrame(World& world, Unit& frame);
 
 // A step of a flyer round what it works on; `close` keeps it right above.
 void tickBuildHover(World& world, Unit& builder, const Unit& target, bool close);
-void followBuildPiece(World& world, Unit& unit);  // what a factory makes moves with its yard
+// Moves a unit that a factory is making along with the piece it stands on.
+void followBuildPiece(World& world, Unit& unit);
 
 // What comes from a unit of a squad belongs to it.
 void joinBuilderGroup(const World& world, const Unit& builder, Unit& built);

@@ -49,7 +49,7 @@ void hoverAndRepair(World& world, Unit& builder, Unit& target) {
 
 void flyToWork(World& world, Unit& builder, Order& order, Fixed x, Fixed z) {
     flight::beginFlight(world, builder);
-    flight::changeFlightState(world, builder, 2);
+    flight::changeFlightState(world, builder, flight_state::airborne);
     order.x = x;
     order.z = z;
     order.flightGoal.emplace(flight::passBy({x, Fixed(), z}, std::max(0, builder.type->buildDistance)));

@@ -37,14 +37,14 @@ void helpApproach(World& world, Unit& unit, const Unit& target, bool append) {
 void prepareHelpApproach(World& world, Unit& unit) {
     if (unit.orders.empty()) return;
     Order& order = currentOf(unit);
-    if (order.helpTarget == 0 || order.missionA.stage != 0) return;
+    if (order.helpTarget == 0 || order.missionA.stage != firstStage) return;
     const Unit* const target = world.unit(order.helpTarget);
     if (!target || !canHelpBuild(unit, *target)) {
         if (unit.work.buildTarget == order.helpTarget) unit.work.buildTarget = 0;
         return dropLeg(world, unit);
     }
     workOn(unit, target->id);
-    order.missionA.stage = 1;
+    order.missionA.stage = begunStage;
     if (unit.type->canFly) return flyToWork(world, unit, order, target->x, target->z);
 
     // Anywhere between the target's edge and the end of its arm.

@@ -133,8 +133,8 @@ bool canGiveUnit(const World& world, std::int32_t id, int fromPlayer, int toPlay
     const Unit* const unit = world.unit(id);
     return !isOut(fromPlayer) && !isOut(toPlayer) && unit && unit->alive() && unit->health > Fixed() &&
            unit->type && unit->owner == fromPlayer && !unit->type->commander && !unit->underConstruction &&
-           unit->flightState != 2 && unit->carrierId == 0 && !carriesAnybody(world, *unit) &&
-           units::mayOwnAnother(world, toPlayer);
+           unit->flightState != flight_state::airborne && unit->carrierId == 0 &&
+           !carriesAnybody(world, *unit) && units::mayOwnAnother(world, toPlayer);
 }
 
 bool giveUnit(World& world, std::int32_t id, int fromPlayer, int toPlayer) {

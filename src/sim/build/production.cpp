@@ -143,9 +143,9 @@ void handOnStance(World& world, const Unit& factory, Unit& child) {
     if (!isStructure(*factory.type) && !factory.factory.repeatType) return;
     if (wish.outputStance >= 0 && child.type->hasStandingOrders)
         orders::setStance(world, child.id, wish.outputStance);
-    if (wish.outputMoveOrder >= 0 && (child.type->orderMask & 1))
+    if (wish.outputMoveOrder >= 0 && (child.type->orderMask & order_mask::move))
         child.standing.moveOrder = static_cast<std::uint8_t>(wish.outputMoveOrder);
-    if (wish.outputFireOrder >= 0 && (child.type->orderMask & 2))
+    if (wish.outputFireOrder >= 0 && (child.type->orderMask & order_mask::fire))
         child.standing.fireOrder = static_cast<std::uint8_t>(wish.outputFireOrder);
 }
 

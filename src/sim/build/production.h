@@ -17,7 +17,8 @@ constexpr std::size_t longestProduction = 1000;
 
 void train(World& world, std::int32_t factoryId, const UnitType* type, std::int32_t count);
 void dequeue(World& world, std::int32_t factoryId, const UnitType* type, std::int32_t count);
-void setRepeat(World& world, std::int32_t factoryId, const UnitType* type);  // the same again: no longer
+// Makes the factory build the type again and again. Naming the same type once more ends that.
+void setRepeat(World& world, std::int32_t factoryId, const UnitType* type);
 
 // A factory's part of its turn. May spawn, and so move every unit in memory.
 void tickFactory(World& world, std::int32_t factoryId);
@@ -28,7 +29,8 @@ enum class ProductionStep { Stalled, Worked, Done };
 ProductionStep vhProductionWork(World& world, Unit& worker, Unit& factory, Unit& child);
 void finishProduction(World& world, Unit& factory, Unit& child);
 
-Unit* productionOwnerOf(World& world, const Unit& unit);  // the factory that makes it now, or null
+// Returns the factory that is making the unit now, or null.
+Unit* productionOwnerOf(World& world, const Unit& unit);
 
 // Keeps the way out of a yard free, and room before a builder that makes units on the move.
 void clearYardDoor(World& world, const Unit& factory);
@@ -36,8 +38,10 @@ void clearProductionRoom(World& world, Unit& builder, const UnitType& type);
 
 // Sends a unit that has just been finished away from its factory.
 void parkProductionOutput(World& world, Unit& unit, const Unit& factory);
-void leaveFactoryYard(World& world, std::int32_t id);  // a builder that has helped inside the yard
-Unit* finishAsFeature(World& world, std::int32_t id);  // a wall becomes part of the map
+// Sends an idle builder that has helped inside a yard out of it.
+void leaveFactoryYard(World& world, std::int32_t id);
+// Turns a finished wall into a feature of the map.
+Unit* finishAsFeature(World& world, std::int32_t id);
 
 }  // namespace build
 }  // namespace vh::sim

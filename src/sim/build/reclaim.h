@@ -15,10 +15,14 @@ namespace build {
 
 void reclaim(World& world, std::int32_t builderId, std::int32_t target, bool append);
 void reclaimArea(World& world, std::int32_t builderId, float x0, float z0, float x1, float z1, bool append);
-void prepareReclaimApproach(World& world, Unit& unit);  // when such an order becomes the current one
-void tickReclaim(World& world, Unit& unit);             // while the unit has a reclaimTarget
-void tickReclaimArea(World& world, Unit& unit);         // picks the next job in the area
-void endReclaim(World& world, Unit& unit);              // and the order that it was done for
+// Starts the way to the target when an order to reclaim, capture or raise has become the current one.
+void prepareReclaimApproach(World& world, Unit& unit);
+// Does one tick of work for a unit that has a reclaim target.
+void tickReclaim(World& world, Unit& unit);
+// Picks the next job when the front order is to reclaim an area.
+void tickReclaimArea(World& world, Unit& unit);
+// Stops the work, and ends the order that it was done for.
+void endReclaim(World& world, Unit& unit);
 
 // Living units, by their id; the same steps capture them, see ownership.h.
 void reclaimUnit(World& world, std::int32_t builderId, std::int32_t targetId, bool append);
@@ -28,7 +32,8 @@ void tickReclaimUnit(World& world, Unit& unit);
 void resurrect(World& world, std::int32_t builderId, std::int32_t target, bool append);
 bool reviveKind(const World& world, std::int32_t builderId, std::int32_t target);
 const UnitType* raisedType(const World& world, std::int32_t reclaimTarget);
-void tickAbilities(World& world);  // raises what is due, for all builders
+// Raises the wrecks whose resurrection is due, for all builders.
+void tickAbilities(World& world);
 
 }  // namespace build
 }  // namespace vh::sim

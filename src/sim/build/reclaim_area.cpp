@@ -20,7 +20,7 @@
 namespace vh::sim::build {
 namespace {
 
-enum AreaState : std::uint8_t { New, Approaching, Searching };
+using enum ReclaimArea::State;
 
 // Hundreds of builders may look for work on the whole map in one tick, and most of a map is bare.
 const std::vector<Reclaimables::One>& reclaimablesOf(World& world) {

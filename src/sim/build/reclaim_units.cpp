@@ -28,7 +28,9 @@ using Goal = RetailFlightGoal;
 
 enum Stage : std::uint8_t { New, OnItsWay, Arriving, Unfolding, Beginning, Working };
 
-bool fliesFree(const Unit& unit) { return unit.type->canFly && unit.flightState == 2 && unit.carrierId == 0; }
+bool fliesFree(const Unit& unit) {
+    return unit.type->canFly && unit.flightState == flight_state::airborne && unit.carrierId == 0;
+}
 
 bool reclaimUnitAllowed(const Unit& builder, const Unit& target) {
     return builder.type && target.type && builder.type->canReclamate != 0 && !fliesFree(target) &&

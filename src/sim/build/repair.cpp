@@ -182,7 +182,8 @@ bool isUnderWater(const World& world, const Unit& unit) {
 
 void tickRepair(World& world, Unit& unit) {
     Unit* const target = world.unit(unit.work.repairTarget);
-    if (unit.type->canFly && !unit.orders.empty() && unit.orders.front().padLanding != 0) return;
+    if (unit.type->canFly && !unit.orders.empty() && unit.orders.front().padLanding != pad_landing::none)
+        return;
     if (!target || !canBeRepaired(world, unit, *target)) return endRepair(world, unit);
     if (!unit.type->canFly) return tickGroundRepair(world, unit, *target);
     if (!unit.orders.empty() && hasStrayed(world, unit, currentOf(unit))) return endRepair(world, unit);

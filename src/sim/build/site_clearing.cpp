@@ -55,7 +55,8 @@ std::vector<std::int32_t> idleOnSite(const World& world, const Unit& builder, co
     spatial::forUnitsNear(world, x, z, reach, [&](std::size_t position) {
         const Unit& unit = world.roster.units[position];
         if (unit.id != builder.id && yieldsToSite(unit, builder.owner) &&
-            (!unit.type->canFly || unit.flightState == 1) && standsOnSite(type, site, footprintOf(unit)))
+            (!unit.type->canFly || unit.flightState == flight_state::onGround) &&
+            standsOnSite(type, site, footprintOf(unit)))
             ids.push_back(unit.id);
         return true;
     });

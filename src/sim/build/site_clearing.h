@@ -43,7 +43,8 @@ CellRect bodyAt(const Unit& unit, MapPoint point);
 // Whether the unit can get to the point, and nobody else stands there or was sent there.
 bool isFreeSpot(const World& world, const Unit& unit, MapPoint spot, std::span<const CellRect> claimed);
 
-void stepAside(World& world, Unit& unit, MapPoint to);  // a guard comes back to its ward afterwards
+// Sends the unit to the point. A guard comes back to its ward afterwards.
+void stepAside(World& world, Unit& unit, MapPoint to);
 
 // The builder's idle friends leave the site of a building that is to stand at this point.
 void clearBuildSite(World& world, const Unit& builder, const UnitType* type, Fixed x, Fixed z);

@@ -47,7 +47,7 @@ bool resumeBuild(World& world, Unit& builder) {
 
 void setOut(World& world, Unit& builder, Order& order) {
     if (builder.type->canFly) flyToWork(world, builder, order, order.siteX, order.siteZ);
-    order.missionA.stage = 1;
+    order.missionA.stage = begunStage;
     startApproach(world, builder, order);
 }
 
@@ -59,7 +59,7 @@ bool reachesSite(World& world, Unit& builder, StartNext startNext) {
         if (front.waitTicks > 0 || front.waitAttack || front.scriptedIndex != 0) return false;
         Order& order = currentOf(builder);
         if (!order.buildType) return false;
-        if (order.missionA.stage == 0) {
+        if (order.missionA.stage == firstStage) {
             if (order.buildResume != 0 && resumeBuild(world, builder)) return false;
             setOut(world, builder, order);
         }
@@ -90,7 +90,7 @@ void waitForRoom(World& world, Unit& builder, Order& order) {
         !overlap(site, footprintOf(builder)))
         return;
     aimAtBorder(order, *builder.type, site);
-    order.missionA.stage = 0;
+    order.missionA.stage = firstStage;
     if (!isStructure(*order.buildType)) clearSiteExit(world, builder, *order.rectGoal);
 }
 

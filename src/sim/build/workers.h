@@ -42,7 +42,8 @@ inline Placed placed(const Unit& unit) { return {*unit.type, unit.x, unit.z}; }
 bool withinBuildDistance(const Placed& builder, const Placed& work);
 
 inline bool isMoving(const Unit& unit) { return unit.speed != Fixed(); }
-bool readyToWork(const World& world, const Unit& worker);  // its script has unfolded the tools
+// True once the builder's script has unfolded its tools.
+bool readyToWork(const World& world, const Unit& worker);
 
 // Work cannot be done under a cloak, which comes back some time after.
 constexpr std::uint32_t constructionReveals = 300, repairReveals = 150, reclaimReveals = 300,

@@ -102,7 +102,7 @@ void parkProductionOutput(World& world, Unit& unit, const Unit& factory) {
     }
     Order order;
     order.base = order.groundMission = true;
-    order.missionFlags = 0x200;
+    order.missionFlags = mission_flag::park;
     RetailParkState& area = order.goalArea.emplace();
     area.targetId = factory.id;
     area.reach = reach;

@@ -81,8 +81,9 @@ std::optional<WeaponAim> queryWeaponAim(const World& world, const Unit& shooter,
     WeaponAim aim{.facing = static_cast<Bam>(course.heading + 0x8000),
                   .pitch = static_cast<std::int16_t>(course.pitch)};
     if (weapon.has(WeaponFlag::Ballistic)) {
-        const auto pitch = weapon.launchKind != 0 ? vhBallisticPitch(world, from, to, weapon)
-                                                  : retailBallisticPitch(world, from, to, weapon);
+        const auto pitch = weapon.launchKind != launch_kind::none
+                               ? vhBallisticPitch(world, from, to, weapon)
+                               : retailBallisticPitch(world, from, to, weapon);
         aim.pitch = pitch.value_or(0);
         aim.noArc = !pitch;
     }

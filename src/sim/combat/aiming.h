@@ -20,7 +20,8 @@ struct WeaponTarget {
 
 namespace combat {
 
-std::int64_t levelDistance(const Point3& from, const Point3& to);  // raw, heights aside
+// Returns the distance in 1/65536 map units, leaving heights aside.
+std::int64_t levelDistance(const Point3& from, const Point3& to);
 
 // The way of a shot through the air. Its heading looks back: from the target to the gun.
 struct ShotCourse {
@@ -34,7 +35,8 @@ std::int16_t retailBallisticPitchFromVelocity(const Point3& velocity);
 // that have a launch kind, the second for those without.
 std::optional<std::int16_t> vhBallisticPitch(const World& world, const Point3& from, const Point3& to,
                                              const Weapon& weapon);
-bool vhArcReaches(const World& world, const Point3& from, const Point3& to, const Weapon& weapon);  // has one
+// True when some pitch that the barrel can take brings a shell to the point.
+bool vhArcReaches(const World& world, const Point3& from, const Point3& to, const Weapon& weapon);
 std::optional<std::int16_t> retailBallisticPitch(const World& world, const Point3& from, const Point3& to,
                                                  const Weapon& weapon);
 

@@ -25,7 +25,8 @@ struct Collision {
 Collision collisionAt(const World& world, const Point3& at, Fixed& climb, const Weapon& weapon,
                       std::int32_t ownerPlayer);
 
-const Unit* flyerAt(const World& world, Cell cell);  // who holds that cell of the air
+// Returns the flyer that holds this cell of the air, if any.
+const Unit* flyerAt(const World& world, Cell cell);
 
 // In whole map units, squared.
 constexpr std::int64_t distanceSq(const Point3& a, const Point3& b) {

@@ -14,15 +14,19 @@ class World;
 namespace corpses {
 
 // A wreck has no feature record: it lies on the map by its cells, and belongs to the record of its unit.
-std::int32_t corpseTypeOf(const World& world, const UnitType& type);  // -1: it leaves none
+// Returns the feature type of the wreck, or -1 when the type leaves none.
+std::int32_t corpseTypeOf(const World& world, const UnitType& type);
 bool placeCorpse(World& world, Unit& unit, std::int32_t featureType);
-void updateCorpseWindow(const World& world, Unit& unit);  // until when it lies there
-void fadeCorpse(World& world, Unit& unit);                // somebody has taken what it was worth
+// Works out until when the unit's wreck lies there.
+void updateCorpseWindow(const World& world, Unit& unit);
+// Lets a wreck that has been reclaimed fade away.
+void fadeCorpse(World& world, Unit& unit);
 void retireCorpse(World& world, Unit& unit);
 void tickSinks(World& world);
 
 void igniteFeature(World& world, Feature& feature);
-void tickFeatures(World& world);  // burning, dying, fading
+// Advances the features that burn, break or fade.
+void tickFeatures(World& world);
 
 }  // namespace corpses
 }  // namespace vh::sim

@@ -16,12 +16,14 @@ constexpr std::uint8_t killed = 1, selfDestruct = 5, carrierLost = 8, becameFeat
 
 namespace combat {
 
-void destroy(World& world, std::int32_t id);  // starts the countdown, or stops it
+// Starts the countdown to self-destruction, or cancels a running one.
+void destroy(World& world, std::int32_t id);
 void tickSelfDestruct(World& world, Unit& unit);
 
 // The unit is dead from here on. Its script may still play how it dies; then it explodes and leaves a wreck.
 void sweepDeath(World& world, Unit& unit);
-void ageDead(World& world, Unit& unit);  // one tick of a dead unit
+// Plays one tick of a dead unit: its death script, then the decay of its wreck.
+void ageDead(World& world, Unit& unit);
 
 // Whom a unit carries dies with it, each in its own turn.
 void killPassengers(World& world, Unit& carrier);

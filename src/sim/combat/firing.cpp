@@ -29,7 +29,7 @@ Release releaseOf(const Weapon& weapon) {
     if (flies && (weapon.has(LineOfSight) || weapon.has(SelfProp))) return Release::Straight;
     if (flies && weapon.has(Turret) && weapon.has(Ballistic)) return Release::Shell;
     if (weapon.has(Dropped)) return Release::Bomb;
-    if (weapon.launchKind != 0) return Release::None;
+    if (weapon.launchKind != launch_kind::none) return Release::None;
     return flies && !weapon.has(BeamWeapon) ? Release::Ahead : Release::Hit;
 }
 
@@ -164,7 +164,7 @@ std::optional<Projectile> shotAhead(const Trigger& trigger) {
     const std::int64_t velocity = weapon.weaponVelocity.raw();
     shot.flightTicks = saturate32((distance + velocity / 2) / velocity);
 
-    if (weapon.has(WeaponFlag::Ballistic) && weapon.guidanceKind == 0) {
+    if (weapon.has(WeaponFlag::Ballistic) && weapon.guidanceKind == guidance_kind::none) {
         const auto pitch = retailBallisticPitch(world, trigger.from, to, weapon);
         if (!pitch) return {};
         shot.ballistic = true;
@@ -180,7 +180,8 @@ std::optional<Projectile> shotAhead(const Trigger& trigger) {
     shot.flatVX = share(to[0] - trigger.from[0]);
     shot.flatVZ = share(to[2] - trigger.from[2]);
     std::int64_t way = distance;
-    if (weapon.guidanceKind == 1) way = std::max(distance, std::int64_t{weapon.range} << 16) + velocity * 15;
+    if (weapon.guidanceKind == guidance_kind::steers)
+        way = std::max(distance, std::int64_t{weapon.range} << 16) + velocity * 15;
     shot.life = saturate32((way + velocity - 1) / velocity);
     shot.endTick = trigger.now() + static_cast<std::uint32_t>(shot.life);
     return shot;

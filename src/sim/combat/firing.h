@@ -23,10 +23,13 @@ bool fire(World& world, Unit& unit, const WeaponTarget& target, int slot, bool c
 
 // A slot that a unit script turns, aims and fires. False: it has no script, fire it yourself.
 bool tickScriptWeapon(World& world, Unit& unit, const WeaponTarget& target, int slot, bool automatic);
-bool isLoading(const Unit& unit, int slot);  // and has been told where to aim: there is nothing to do for it
+// True while the slot reloads and needs no new aim. Callers may skip it for this tick.
+bool isLoading(const Unit& unit, int slot);
 
-void tickSlotWeapons(World& world, Unit& unit);   // those that choose their own targets
-void tickPointWeapons(World& world, Unit& unit);  // those that aim at the ground
+// Aims and fires the slots that choose their own targets.
+void tickSlotWeapons(World& world, Unit& unit);
+// Aims and fires the slots that aim at a point on the ground.
+void tickPointWeapons(World& world, Unit& unit);
 void tickAttackWalkWeapons(World& world, Unit& unit, const Unit& target);
 
 }  // namespace combat

@@ -119,7 +119,7 @@ class SpotSearch {
         if (!fliesInArc(weapon)) return true;
         const Point3 from{at.x, heightAt(at), at.z};
         return ballisticInRange(world, from, target, weapon) &&
-               (weapon.launchKind == 0 || vhShellLands(world, from, placeOf(target), weapon));
+               (weapon.launchKind == launch_kind::none || vhShellLands(world, from, placeOf(target), weapon));
     }
 
     // Of the unit, were it there.
@@ -168,10 +168,10 @@ bool approachNeedsClearLine(const Unit& unit, const Unit& target) {
 }
 
 bool slotNeedsFacing(const UnitType& type) {
-    constexpr int straight = 3;
     const bool turns =
         type.canFly ? type.hoverAttack : type.maxVelocity > Fixed() && type.turnInPlaceRate != 0;
-    return turns && std::ranges::find(type.weapons, straight, &Weapon::launchKind) != type.weapons.end();
+    return turns &&
+           std::ranges::find(type.weapons, launch_kind::straight, &Weapon::launchKind) != type.weapons.end();
 }
 
 bool repositionForShot(World& world, Unit& unit, const Unit& target, int slot) {

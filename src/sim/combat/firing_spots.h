@@ -9,10 +9,12 @@ class World;
 
 namespace combat {
 
-int approachSlot(const Unit& unit);  // the weapon that decides how near; -1 unarmed
+// Returns the slot whose range decides how near the unit goes, or -1 when it is unarmed.
+int approachSlot(const Unit& unit);
 bool chasesOnOrderSlot(const Unit& unit);
 bool approachNeedsClearLine(const Unit& unit, const Unit& target);
-bool slotNeedsFacing(const UnitType& type);  // aims with its body
+// True when the type has to turn its body to aim.
+bool slotNeedsFacing(const UnitType& type);
 
 // Sends the unit to the nearest place from which the slot can hit, when shots from here keep being blocked.
 // False when there is none, or when it has been tried too often.

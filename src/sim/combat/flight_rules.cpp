@@ -275,7 +275,7 @@ void fallInSteps(World& world, Projectile& shot) {
 // These touch nobody but their target, when this tick's way leads past it.
 void passTarget(World& world, Projectile& shot, float fromX, float fromZ) {
     Unit* const target = world.unit(shot.targetId);
-    if (shot.weapon->guidanceKind == 2 || !target || !target->type || !target->alive() ||
+    if (shot.weapon->guidanceKind == guidance_kind::falls || !target || !target->type || !target->alive() ||
         target->carrierId != 0)
         return;
     const float wayX = shot.flatVX.toFloat(), wayZ = shot.flatVZ.toFloat(), way = wayX * wayX + wayZ * wayZ;

@@ -42,7 +42,8 @@ void noteShotImpact(World& world, std::int32_t shooterId, std::int32_t targetId,
 
 void vhHitResponse(World& world, Unit& victim, Unit* attacker);
 
-void applyDeathBlasts(World& world);  // those that the tick has gathered
+// Sets off the explosions of all units that have died in this tick.
+void applyDeathBlasts(World& world);
 
 }  // namespace combat
 }  // namespace vh::sim

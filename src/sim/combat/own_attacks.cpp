@@ -27,7 +27,7 @@ Order wayBack(World& world, const Unit& unit, RetailGroundPoint post) {
     way.segmentStarted = true;
     way.segmentX = Fixed::fromInt(unit.x.floorInt());
     way.segmentZ = Fixed::fromInt(unit.z.floorInt());
-    way.leashMode = 1;
+    way.leashMode = leash_mode::nearPost;
     way.postX = post.x;
     way.postZ = post.z;
     way.leashSaved = post;
@@ -107,7 +107,7 @@ bool retailAnswersAttacker(const World& world, const Unit& unit, const Unit& att
     const Weapon& weapon = unit.type->weapons[static_cast<std::size_t>(slot)];
     if (categoryMatch(unit.type->noTargetCategory, *attacker.type) ||
         isBadTarget(*unit.type, slot, *attacker.type) || weapon.damageVs(*attacker.type) < 1 ||
-        (weapon.has(WeaponFlag::ToAirWeapon) && attacker.flightState != 2))
+        (weapon.has(WeaponFlag::ToAirWeapon) && attacker.flightState != flight_state::airborne))
         return false;
     if (!slotInRange(world, unit, attacker, slot)) {
         if (!leashed) return false;

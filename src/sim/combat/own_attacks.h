@@ -40,12 +40,13 @@ bool retailAnswersAttacker(const World& world, const Unit& unit, const Unit& att
                            bool leashed);
 void guardSlotRetarget(World& world, Unit& unit, const Unit& attacker);
 
-// The same attack as an order that its unit has yet to get. It ends outside the zone; radius 0 = no zone.
+// Makes an attack order without queueing it. The attack ends outside the zone; a radius of 0 means no zone.
 std::optional<Order> retailBuiltAttack(const World& world, const Unit& unit, std::int32_t targetId,
                                        bool automatic, std::uint16_t zoneRadius, RetailGroundPoint zone);
 bool retailAttackMissionExists(const World& world, const Unit& unit, const Unit& target);
 
-void endAttack(World& world, Unit& unit);  // the current order, with all that aims for it
+// Ends the current order, and lowers the guns that aim for it.
+void endAttack(World& world, Unit& unit);
 
 void attack(World& world, std::int32_t id, std::int32_t targetId, bool append);
 

@@ -27,7 +27,7 @@ bool within(const Point3& from, const Point3& to, std::int64_t range) {
 
 // A range of 0 is none at all for weapons that need no aiming.
 bool arcReaches(const World& world, const Point3& from, const Point3& to, const Weapon& weapon) {
-    if (weapon.launchKind != 0)
+    if (weapon.launchKind != launch_kind::none)
         return within(from, to, weapon.range) && vhArcReaches(world, from, to, weapon);
     return (weapon.range == 0 || within(from, to, weapon.range)) &&
            retailBallisticPitch(world, from, to, weapon).has_value();
@@ -36,7 +36,7 @@ bool arcReaches(const World& world, const Point3& from, const Point3& to, const 
 }  // namespace
 
 bool fliesInArc(const Weapon& weapon) {
-    return weapon.has(WeaponFlag::Ballistic) && weapon.guidanceKind == 0 &&
+    return weapon.has(WeaponFlag::Ballistic) && weapon.guidanceKind == guidance_kind::none &&
            !weapon.has(WeaponFlag::BeamWeapon);
 }
 
@@ -57,10 +57,10 @@ bool vhWeaponReach(const World& world, const Unit& shooter, const Unit& target, 
     if (weapon.has(WeaponFlag::WaterWeapon))
         return swimsTo(world, target) && slotInRange(world, shooter, target, slot);
     if (isSubmerged(world, shooter) || isSubmerged(world, target)) return false;
-    if (weapon.has(WeaponFlag::ToAirWeapon) && target.flightState != 2) return false;
+    if (weapon.has(WeaponFlag::ToAirWeapon) && target.flightState != flight_state::airborne) return false;
     if (!weapon.has(WeaponFlag::Ballistic)) return true;
     return vhArcReaches(world, from, to, weapon) &&
-           (weapon.launchKind != 0 || slotInRange(world, shooter, target, slot));
+           (weapon.launchKind != launch_kind::none || slotInRange(world, shooter, target, slot));
 }
 
 bool vhRangeGate(const World& world, const Unit& shooter, const Point3& point, const Weapon& weapon) {
@@ -72,7 +72,7 @@ bool vhRangeGate(const World& world, const Unit& shooter, const Point3& point, c
 
 bool slotReachesPoint(const World& world, const Unit& shooter, const Point3& point, int slot) {
     const Weapon& weapon = weaponOf(shooter, slot);
-    if (weapon.launchKind != 0) return vhRangeGate(world, shooter, point, weapon);
+    if (weapon.launchKind != launch_kind::none) return vhRangeGate(world, shooter, point, weapon);
     if (fliesInArc(weapon)) return arcReaches(world, placeOf(shooter), point, weapon);
     return weapon.range == 0 || within(placeOf(shooter), point, weapon.range);
 }

@@ -16,7 +16,8 @@ bool fliesInArc(const Weapon& weapon);
 bool ballisticInRange(const World& world, const Point3& from, const Unit& target, const Weapon& weapon);
 
 bool slotInRange(const World& world, const Unit& shooter, const Unit& target, int slot);
-bool vhWeaponReach(const World& world, const Unit& shooter, const Unit& target, int slot);  // water counts
+// True when the target is in range and on the weapon's side of the water's surface.
+bool vhWeaponReach(const World& world, const Unit& shooter, const Unit& target, int slot);
 bool vhRangeGate(const World& world, const Unit& shooter, const Point3& point, const Weapon& weapon);
 bool slotReachesPoint(const World& world, const Unit& shooter, const Point3& point, int slot);
 
@@ -28,7 +29,8 @@ bool shotBlockedHere(const Unit& shooter, const Unit& target);
 bool slotClearShot(const World& world, const Unit& shooter, const Unit& target, int slot);
 
 bool isSubmerged(const World& world, const Unit& unit);
-bool swimsTo(const World& world, const Unit& target);  // a torpedo
+// True when a torpedo can get to the target.
+bool swimsTo(const World& world, const Unit& target);
 bool aimPointSubmerged(const World& world, const Weapon& weapon, const Unit& target);
 
 // Players may ask their silos not to hit their own.

@@ -14,10 +14,7 @@
 namespace vh::sim::combat {
 namespace {
 
-// Bits of a slot's aimFlags.
-constexpr std::uint16_t asked = 1, aimed = 2;
-
-enum LaunchKind { Turret = 1, Upwards = 2, Straight = 3, Dropped = 4 };
+using namespace aim_flag;
 
 struct Spread {
     std::int16_t heading = 0, pitch = 0;
@@ -36,7 +33,8 @@ bool withinTolerance(const Weapon& weapon, AimAngles wanted, std::int32_t yaw, s
 bool needsAim(const Unit& unit, int slot) {
     const auto index = static_cast<std::size_t>(slot);
     const std::uint8_t kind = unit.type->weapons[index].launchKind;
-    return (kind == Turret || kind == Upwards) && (unit.weapons.aimFlags[index] & asked) == 0;
+    return (kind == launch_kind::turret || kind == launch_kind::upwards) &&
+           (unit.weapons.aimFlags[index] & asked) == 0;
 }
 
 // Tells the script where to turn the gun to.
@@ -44,7 +42,7 @@ void askToAim(World& world, Unit& unit, const Weapon& weapon, int slot, const Po
     const auto index = static_cast<std::size_t>(slot);
     UnitWeapons& slots = unit.weapons;
     std::optional<AimAngles> aim = AimAngles{};
-    if (weapon.launchKind == Turret)
+    if (weapon.launchKind == launch_kind::turret)
         aim = vhAimAngles(world, unit, weapon, aimFromPoint(world, unit.id, slot), to, false);
     else if (weapon.has(WeaponFlag::Stockpile) && slots.stockpile[index] == 0) return;
     if (!aim) return;
@@ -59,8 +57,8 @@ void askToAim(World& world, Unit& unit, const Weapon& weapon, int slot, const Po
 bool isReady(const World& world, Unit& unit, const Weapon& weapon, int slot, const Point3& to) {
     const auto index = static_cast<std::size_t>(slot);
     UnitWeapons& slots = unit.weapons;
-    if (weapon.launchKind == Dropped) return true;
-    if (weapon.launchKind == Straight) {
+    if (weapon.launchKind == launch_kind::dropped) return true;
+    if (weapon.launchKind == launch_kind::straight) {
         const Point3 from = queryUnitScriptPoint(world, unit.id, false, slot);
         const auto aim = vhAimAngles(world, unit, weapon, from, to, true);
         if (!withinTolerance(weapon, *aim, 0, unit.motion.pitch)) return false;
@@ -76,7 +74,7 @@ bool isReady(const World& world, Unit& unit, const Weapon& weapon, int slot, con
         if (!isAiming(world, unit, slot)) flags = 0;
         return false;
     }
-    if (weapon.launchKind == Upwards) return true;
+    if (weapon.launchKind == launch_kind::upwards) return true;
     const auto aim = vhAimAngles(world, unit, weapon, aimFromPoint(world, unit.id, slot), to, false);
     if (!aim) noteSlotOutOfRange(unit, slot);
     if (aim && withinTolerance(weapon, *aim, slots.aimHeading[index], slots.aimPitch[index])) return true;
@@ -157,12 +155,12 @@ bool tickScriptWeapon(World& world, Unit& unit, const WeaponTarget& target, int 
         noteSlotOutOfRange(unit, slot);
         return true;
     }
-    if (weapon.launchKind == 0 || !isReady(world, unit, weapon, slot, to)) return true;
+    if (weapon.launchKind == launch_kind::none || !isReady(world, unit, weapon, slot, to)) return true;
 
     const Spread spread = spreadOf(world, unit, weapon);
     if (!shoot(world, unit, target, to, slot, spread)) return true;
     const auto heading = static_cast<Bam>(slots.aimHeading[index] + spread.heading);
-    if (weapon.launchKind != Dropped) recoil(world, unit, slot, heading);
+    if (weapon.launchKind != launch_kind::dropped) recoil(world, unit, slot, heading);
     slots.firedMask |= 1U << slot;
     noteWeaponAnimation(unit, slot, RetailWeaponAnimation::Kind::Fire, heading);
     slots.aimFlags[index] = 0;

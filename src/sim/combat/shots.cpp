@@ -122,9 +122,9 @@ Unit* nearestEnemy(World& world, const Projectile& bomb) {
 
 void expire(World& world, const Projectile& shot) {
     const Weapon& weapon = *shot.weapon;
-    const bool isBomb = weapon.guidanceKind == 2;
-    const bool bursts =
-        weapon.guidanceKind == 0 && !weapon.has(WeaponFlag::BeamWeapon) && weapon.areaOfEffect > 0;
+    const bool isBomb = weapon.guidanceKind == guidance_kind::falls;
+    const bool bursts = weapon.guidanceKind == guidance_kind::none && !weapon.has(WeaponFlag::BeamWeapon) &&
+                        weapon.areaOfEffect > 0;
     if (!isBomb && !bursts) return;
     const Fixed ground = Fixed::fromInt(groundHeightAt(world.terrain, shot.flatX, shot.flatZ));
     applyHit(world, {.weapon = &weapon,

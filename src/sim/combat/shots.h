@@ -14,9 +14,11 @@ struct Unit;
 
 namespace combat {
 
-void tickProjectiles(World& world);  // bursts first, then every shot in the order of firing
+// Fires the shots that bursts still owe, then moves every shot in the order of firing.
+void tickProjectiles(World& world);
 
-const Projectile* shotBySerial(const World& world, std::uint32_t serial);  // null when it has ended
+// Returns null when the shot has ended.
+const Projectile* shotBySerial(const World& world, std::uint32_t serial);
 
 // Whether nothing stands between two points, but for the ground close to either end.
 bool chordClear(const World& world, const Point3& from, const Point3& to, const Weapon& weapon,

@@ -19,7 +19,7 @@ namespace {
 bool isAlive(const Unit& unit) { return unit.alive() && unit.health > Fixed(); }
 
 bool suitsAir(const Weapon& weapon, const Unit& target) {
-    return !weapon.has(WeaponFlag::ToAirWeapon) || target.flightState == 2;
+    return !weapon.has(WeaponFlag::ToAirWeapon) || target.flightState == flight_state::airborne;
 }
 
 // Those of the `known` units that are enemies within reach, as positions in the roster and in its order.

@@ -15,15 +15,21 @@ namespace combat {
 void listOwnedUnits(World& world);
 void tickFireSweep(World& world, int player);
 
-std::int32_t retailSelectTarget(World& world, const Unit& unit, int slot, bool weaponRange);  // 0: nobody
-std::int32_t retailHostScan(World& world, const Unit& unit);  // the same, 0 also while it is not free to look
-std::int32_t interceptorScan(const World& world, const Unit& unit, int slot);  // index of a shot, or -1
+// Returns the id of the best target for a slot, or 0 when there is none.
+std::int32_t retailSelectTarget(World& world, const Unit& unit, int slot, bool weaponRange);
+// Returns the id of a target to go for, or 0 when there is none or the unit is not free to look.
+std::int32_t retailHostScan(World& world, const Unit& unit);
+// Returns the index of the shot that the slot should intercept, or -1.
+std::int32_t interceptorScan(const World& world, const Unit& unit, int slot);
 
-bool canAttackTarget(const World& world, const Unit& unit, const Unit& target);  // with any weapon, some day
+// True when one of the unit's weapons could hurt the target, wherever the two stand now.
+bool canAttackTarget(const World& world, const Unit& unit, const Unit& target);
 bool canHitNow(const World& world, const Unit& unit, const Unit& target);
 
-bool isBadTarget(const UnitType& shooter, int slot, const UnitType& target);  // for want of a better one
-int dgunSlot(const UnitType& type);  // of the commander's gun; -1: it has none
+// True when the slot takes such a target only for want of a better one.
+bool isBadTarget(const UnitType& shooter, int slot, const UnitType& target);
+// Returns the slot of the commander's gun, or -1 when the type has none.
+int dgunSlot(const UnitType& type);
 
 // The factory that is making this unit, which covers it.
 const Unit* factoryAround(const World& world, const Unit& unit);

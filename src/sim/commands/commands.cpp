@@ -191,7 +191,8 @@ Unit* ownUnit(World& world, int player, std::int32_t id) {
 std::uint8_t busyWith(const Unit& unit) {
     std::uint8_t busy = 0;
     if (unit.factory.repeatType && unit.type->maxVelocity > Fixed()) busy |= producing;
-    if (unit.flight.autoRepairSent && !unit.orders.empty() && unit.orders.front().padLanding != 0 &&
+    if (unit.flight.autoRepairSent && !unit.orders.empty() &&
+        unit.orders.front().padLanding != pad_landing::none &&
         unit.health < Fixed::fromInt(unit.type->maxDamage))
         busy |= repaired;
     return busy;

@@ -7,11 +7,11 @@ namespace vh::detmath {
 
 double atan(double x);
 
-// 0 for an argument that is not finite.
+// Both return 0 for an argument that is not finite.
 float sin(float x);
 float cos(float x);
 
-// The same before the last rounding.
+// These give the sine and the cosine before they are rounded to single precision.
 double sinExact(double x);
 double cosExact(double x);
 

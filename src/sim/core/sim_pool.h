@@ -53,11 +53,12 @@ class SimPool {
     // For tests: from now on `run` gives out the jobs of every set in another order. No result may change.
     void shuffle(std::int32_t seed) { disorder = seed; }
 
-    // The same in steps: the workers begin at once, the caller does something else, helps if it likes, and
-    // waits for the rest in `finish`. `job` outlives the set.
+    // A parallel pass in steps: the workers begin at once, the caller does something else, helps if it likes,
+    // and waits for the rest in `finish`. `job` outlives the set.
     void open(std::uint64_t count, Job job, void* context);
     void start(std::uint64_t count, std::function<void(std::uint64_t, std::uint32_t)>& job);
-    bool help();  // runs one job that nobody has taken; false when there is none
+    // Runs one job that nobody has taken. Returns false when there is none.
+    bool help();
     void finish();
 
     // Calls body(first, end, worker) for [0, total) in pieces of `size`.
@@ -87,7 +88,8 @@ class SimPool {
     static Session session(int requested, const Cpus& cpus, bool shared, bool* automatic);
     static HandOut handOut(const std::vector<int>& cpus, const Session& session, bool shared, bool pin);
     static unsigned usableCpus() { return platform::usableCpus(); }
-    static std::uint32_t debugWorkers() { return 0xFFFFFFFF; }  // nothing overrides the workers' number
+    // Returns the number of workers that has been forced for debugging, if any.
+    static std::uint32_t debugWorkers() { return 0xFFFFFFFF; }
 
   private:
     void runShuffled(std::uint64_t count, Job job, void* context);

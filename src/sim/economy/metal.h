@@ -14,6 +14,7 @@ struct Economy;
 void stampFeatureMetal(Economy& economy, const CellRect& cells, std::int32_t metal, std::int32_t mapWidth,
                        std::int32_t mapHeight);
 
-std::uint8_t cellMetal(const World& world, Cell cell);  // 0 off the map
+// Returns what an extractor finds on the cell, or 0 off the map.
+std::uint8_t cellMetal(const World& world, Cell cell);
 
 }  // namespace vh::sim

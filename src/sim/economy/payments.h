@@ -13,7 +13,8 @@ namespace economy {
 // One tick of construction: the share of the whole that was done, -1 when the money is short.
 float econBuildFraction(World& world, Unit& builder, Unit& target);
 bool econRepairStep(World& world, Unit& repairer, Unit& target);
-bool payRepair(World& world, Unit& repairer, Unit& target);  // true: it is whole
+// Pays for one tick of repair. Returns true when the target is whole.
+bool payRepair(World& world, Unit& repairer, Unit& target);
 bool payShot(World& world, Unit& unit, const Weapon& weapon, int slot);
 
 // What a builder gets for its owner, who may have a handicap.

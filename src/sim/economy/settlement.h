@@ -6,7 +6,8 @@ class World;
 
 namespace economy {
 
-void vhEconomyTick(World& world);  // settles the accounts that are due
+// Settles the accounts of the players who are due in this tick.
+void vhEconomyTick(World& world);
 
 }  // namespace economy
 }  // namespace vh::sim

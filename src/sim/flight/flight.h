@@ -19,18 +19,22 @@ struct Course {
     std::optional<Bam> arriveHeading;  // of the way back, like that of a goal
 };
 void steer(Unit& unit, const Course& course);
-void tickFlightBody(World& world, Unit& unit);  // one step of the body towards that point
+// Moves the body one step towards the point that it steers to.
+void tickFlightBody(World& world, Unit& unit);
 void stopInAir(Unit& unit);
 
 // 0 held by a pad, 1 on the ground, 2 flying. Whatever depends on where bodies are follows.
 void changeFlightState(World& world, Unit& unit, std::uint8_t state);
-void beginFlight(World& world, Unit& unit);  // its script hears that it is about to fly
+// Tells the unit's script that it is about to fly.
+void beginFlight(World& world, Unit& unit);
 void leanInTurn(const World& world, Unit& unit, const RetailFlightVector& velocityChange);
 
 bool accepts(const RetailFlightGoal& goal, const RetailFlightVector& position);
 RetailFlightVector positionOf(const Unit& unit);
-std::int32_t cruiseAltitude(const World& world, const Unit& unit);  // over the ground that it must clear
-Fixed nearHeight(std::int32_t altitude);                            // the same for a flyer near its goal
+// Returns the height at which the flyer clears the ground around it.
+std::int32_t cruiseAltitude(const World& world, const Unit& unit);
+// Returns the height that a flyer takes near its goal.
+Fixed nearHeight(std::int32_t altitude);
 
 // The point so many map units back along the heading. With the direction from a target to the unit that is
 // the way to the target, and from the target the way beyond it.
@@ -43,7 +47,8 @@ RetailFlightGoal exactly(const RetailFlightVector& point);
 bool isOffMap(const World& world, const Unit& unit);
 RetailFlightGoal backToMap(const World& world, const Unit& unit);
 
-void tickFlyer(World& world, Unit& unit);  // the movement of its turn
+// Does the movement of a flyer's turn.
+void tickFlyer(World& world, Unit& unit);
 // Part of it: a step along the front order. `arrivalReported`: somebody else ends it.
 void tickFlightMovement(World& world, Unit& unit, bool arrivalReported);
 bool flyerTakeOff(World& world, Unit& unit, Order& order, bool waitForArrival);

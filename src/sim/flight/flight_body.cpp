@@ -214,7 +214,7 @@ void tickFlightBody(World& world, Unit& unit) {
 
 void changeFlightState(World& world, Unit& unit, std::uint8_t state) {
     if (unit.flightState == state) return;
-    unit.flight.landingCount += unit.flightState == 2 && state == 1;
+    unit.flight.landingCount += unit.flightState == flight_state::airborne && state == flight_state::onGround;
     unit.flightState = state;
     groundUnstamp(world, unit);
     groundStamp(world, unit);

@@ -40,7 +40,7 @@ void flyMissionGoal(World& world, Unit& unit, Order& order) {
 }
 
 void flyMissionGoal(World& world, Unit& unit, Order& order, RetailMissionState& mission) {
-    changeFlightState(world, unit, 2);
+    changeFlightState(world, unit, flight_state::airborne);
     unit.flight.retainedGoal.reset();
     if (order.flightGoal) {
         const Goal& goal = *order.flightGoal;
@@ -53,7 +53,7 @@ void flyMissionGoal(World& world, Unit& unit, Order& order, RetailMissionState& 
 }
 
 void flyHoverGoal(World& world, Unit& unit, Order& order, const Unit* target) {
-    changeFlightState(world, unit, 2);
+    changeFlightState(world, unit, flight_state::airborne);
     unit.flight.retainedGoal.reset();
     if (order.flightGoal) {
         Goal& goal = *order.flightGoal;
@@ -71,7 +71,7 @@ void flyHoverGoal(World& world, Unit& unit, Order& order, const Unit* target) {
 }
 
 void flyTransportGoal(World& world, Unit& unit, Order& order, RetailMissionState& mission) {
-    changeFlightState(world, unit, 2);
+    changeFlightState(world, unit, flight_state::airborne);
     if (order.flightGoal) {
         steerAt(unit, *order.flightGoal, cruiseAltitude(world, unit), true, false);
         noteArrival(unit, order, mission, order.goalMode != 0);
@@ -80,7 +80,7 @@ void flyTransportGoal(World& world, Unit& unit, Order& order, RetailMissionState
 }
 
 void flyAirPadGoal(World& world, Unit& unit, Order& order) {
-    changeFlightState(world, unit, 2);
+    changeFlightState(world, unit, flight_state::airborne);
     unit.flight.retainedGoal.reset();
     if (order.flightGoal) {
         Goal& goal = *order.flightGoal;

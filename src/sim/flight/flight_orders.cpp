@@ -59,7 +59,7 @@ bool arrive(Unit& unit) {
 
 // To the goal of the last order, until the body has come to rest.
 void flyOn(World& world, Unit& unit) {
-    changeFlightState(world, unit, 2);
+    changeFlightState(world, unit, flight_state::airborne);
     steerAt(unit, *unit.flight.retainedGoal, cruiseAltitude(world, unit));
     tickFlightBody(world, unit);
     if (unit.speed <= Fixed()) unit.flight.retainedGoal.reset();
@@ -69,13 +69,14 @@ void flyOn(World& world, Unit& unit) {
 
 void tickFlightMovement(World& world, Unit& unit, bool arrivalReported) {
     Order& order = unit.orders.front();
-    const bool guardsByMission = order.guard && (order.missionA.stage == 2 || order.missionA.waitMask != 0);
+    const bool guardsByMission =
+        order.guard && (order.missionA.stage == GuardCircles || order.missionA.waitMask != 0);
     if (order.guard && !guardsByMission) {
         const Unit* const ward = world.unit(order.targetId);
         if (ward && distanceSq(unit.x, unit.z, ward->x, ward->z) <= besideWard * besideWard)
             return stopInAir(unit);
     }
-    changeFlightState(world, unit, 2);
+    changeFlightState(world, unit, flight_state::airborne);
     const std::int32_t altitude = cruiseAltitude(world, unit);
     if (!order.flightGoal) {
         if (guardsByMission) return tickFlightBody(world, unit);
@@ -113,7 +114,7 @@ void tickFlyer(World& world, Unit& unit) {
     const bool siteIsBlocked = front.buildType && !front.rectGoal && front.siteRetries != 0;
     if (siteIsBlocked || keepsStill(front)) return stopInAir(unit);
     if (unit.type->maxVelocity <= Fixed()) return;
-    if (front.padLanding != 0) return flyAirPadGoal(world, unit, front);
+    if (front.padLanding != pad_landing::none) return flyAirPadGoal(world, unit, front);
 
     Order& aim = currentOf(unit);
     const bool atSite = aim.rectGoal && aim.flightGoal && accepts(*aim.flightGoal, positionOf(unit));
@@ -122,8 +123,8 @@ void tickFlyer(World& world, Unit& unit) {
 }
 
 bool flyerTakeOff(World& world, Unit& unit, Order& order, bool waitForArrival) {
-    if (!unit.type->canFly || unit.flightState != 1) return false;
-    changeFlightState(world, unit, 2);
+    if (!unit.type->canFly || unit.flightState != flight_state::onGround) return false;
+    changeFlightState(world, unit, flight_state::airborne);
     const std::int32_t ground =
         std::max(groundHeightAt(world.terrain, unit.x, unit.z), world.terrain.seaLevel);
     order.flightGoal.emplace(exactly({unit.x, nearHeight(ground + unit.type->cruiseAlt / 2), unit.z}));

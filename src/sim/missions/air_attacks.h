@@ -12,9 +12,11 @@ class World;
 
 namespace missions {
 
-void tickAirPoint(World& world, Unit& unit);  // the front order strikes a point
+// Plays one tick of a front order that strikes a point on the ground.
+void tickAirPoint(World& world, Unit& unit);
 void tickVhAirAttack(World& world, Unit& unit, const Unit* target, bool hover);
-void tickAirStrike(World& world, Unit& unit, const Unit* target);  // with bombs
+// Plays one tick of a bombing run. Without a target it goes for the order's point.
+void tickAirStrike(World& world, Unit& unit, const Unit* target);
 void tickAirToAir(World& world, Unit& unit, const Unit& target);
 
 // The search takes the place of the attack on its target; false when the unit has something else to do.

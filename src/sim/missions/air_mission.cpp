@@ -70,7 +70,7 @@ bool AirMission::goToPad() {
     if (pad == 0) return false;
     front().flightGoal.reset();
     front().missionA.waitMask = 0;
-    front().missionA.stage = 0;
+    front().missionA.stage = firstStage;
     pads::pushAirPadLanding(world, unit, pad);
     if (!unit.orders.empty()) flight::flyAirPadGoal(world, unit, front());
     return true;

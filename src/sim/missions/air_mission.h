@@ -20,19 +20,24 @@ class AirMission {
     Order& front() { return unit.orders.front(); }
     bool isFree() const { return unit.paralysisTicks < 1 && !unit.underConstruction && unit.carrierId == 0; }
     bool isAircraft() const;
-    std::int32_t reach() const;  // of its first weapon, map units
+    // Returns the range of the first weapon in map units.
+    std::int32_t reach() const;
 
     void takeOff();
-    void flyTo(const RetailFlightGoal& goal);  // and wait until it is there
+    // Sets the flight goal, and lets the mission sleep until it is reached.
+    void flyTo(const RetailFlightGoal& goal);
     // Half way to the target, but from a side that nobody can foresee.
     RetailFlightGoal approach(const RetailFlightVector& target, std::int32_t radius);
 
     // Without a target they go for the order's point.
     RetailFlightVector aimPoint(const Unit* target) const;
-    void aim(const Unit* target);  // with the first slot
-    void dropTargets();            // all slots choose for themselves again
+    // Points the first slot at the target.
+    void aim(const Unit* target);
+    // Lets all slots choose their own targets again.
+    void dropTargets();
 
-    bool goToPad();  // when it is damaged and there is one; flies the body for this tick
+    // Sends a damaged flyer to a pad, if there is one, and then also flies its body for this tick.
+    bool goToPad();
     void giveUpAll();
 
     World& world;

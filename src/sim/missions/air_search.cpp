@@ -44,10 +44,10 @@ class AirSearch : AirMission {
             flyTo(flight::backToMap(world, unit));
             return true;
         }
-        if (front().missionA.stage == 0) {
+        if (front().missionA.stage == firstStage) {
             if (!isAircraft()) return false;
             if (!isUnderWay) begin();
-            front().missionA.stage = 1;
+            front().missionA.stage = begunStage;
             return true;
         }
         setSlotsAuto(world, unit);

@@ -43,7 +43,7 @@ class AttackRun : AirMission {
         if (unit.orders.empty()) return false;
         const Order& order = unit.orders.front();
         if (target) return order.targetId == target->id;
-        return !hovers && order.airSuppress != 0 && order.targetId == 0;
+        return !hovers && order.airSuppress != air_suppress::none && order.targetId == 0;
     }
 
     Bam awayFrom(const RetailFlightVector& point) const {
@@ -146,8 +146,7 @@ void tickVhAirAttack(World& world, Unit& unit, const Unit* target, bool hover) {
 }
 
 void tickAirPoint(World& world, Unit& unit) {
-    constexpr std::uint8_t withBombs = 1;
-    if (unit.orders.front().airSuppress == withBombs) return tickAirStrike(world, unit, nullptr);
+    if (unit.orders.front().airSuppress == air_suppress::bombs) return tickAirStrike(world, unit, nullptr);
     tickVhAirAttack(world, unit, nullptr, false);
 }
 

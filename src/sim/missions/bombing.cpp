@@ -50,7 +50,8 @@ class BombRun : AirMission {
     bool isMine() const {
         if (unit.orders.empty()) return false;
         const Order& order = unit.orders.front();
-        return target ? order.targetId == target->id : order.airSuppress != 0 && order.targetId == 0;
+        return target ? order.targetId == target->id
+                      : order.airSuppress != air_suppress::none && order.targetId == 0;
     }
 
     bool hasLeftZone() const {

@@ -15,6 +15,9 @@ using namespace mission_event;
 
 constexpr std::int32_t lookAhead = 45;  // ticks between two looks at the target, and that far it aims ahead
 
+// The stage of a turn counts the stretches that have been flown.
+constexpr std::uint8_t stretchesOfTurn = 2;
+
 // A fighter chases another by flying to where that will be. Once it is there with its target before it, it
 // shoots past; when the target keeps behind it, it breaks off to one side and comes back.
 class Dogfight : AirMission {
@@ -58,13 +61,13 @@ class Dogfight : AirMission {
             flyTo(flight::backToMap(world, unit));
             return true;
         }
-        if (front().missionA.stage == 0) {
+        if (front().missionA.stage == firstStage) {
             if (!isAircraft()) return false;
             for (int slot = 0; slot < weaponSlots; ++slot) setSlotMode(world, unit, slot, false);
             takeOff();
             wait(1);
             chase().behindTicks = 0;
-            front().missionA.stage = 1;
+            front().missionA.stage = begunStage;
             return true;
         }
         setSlotsAuto(world, unit);
@@ -101,7 +104,8 @@ class Dogfight : AirMission {
         front().missionA.waitMask = wayOver;
         wait(lookAhead);
         if (distanceSq(unit.x, unit.z, target.x, target.z) <= tooNear * tooNear) return;
-        const RetailFlightVector still, &v = target.flightState == 2 ? target.flight.velocity : still;
+        const RetailFlightVector still,
+            &v = target.flightState == flight_state::airborne ? target.flight.velocity : still;
         const auto ahead = [](Fixed at, Fixed velocity) {
             return at + Fixed::fromRaw(saturate32(std::int64_t{velocity.raw()} * lookAhead));
         };
@@ -134,18 +138,18 @@ class Dogfight : AirMission {
         chase().breaksOff = true;
         front().flightGoal.reset();
         front().missionA.waitMask = 0;
-        front().missionA.stage = 0;
+        front().missionA.stage = firstStage;
     }
 
     bool turnStep() {
         AirRecord& record = chase();
-        if (record.turn.stage == 2 || !isAircraft()) {
+        if (record.turn.stage == stretchesOfTurn || !isAircraft()) {
             front().flightGoal.reset();
             setSlotsAuto(world, unit);
             record.breaksOff = false;
             return isAircraft();
         }
-        if (record.turn.stage == 0) record.turnSide = world.gameRand(2) == 0 ? 0xC000 : 0x4000;
+        if (record.turn.stage == firstStage) record.turnSide = world.gameRand(2) == 0 ? 0xC000 : 0x4000;
         const std::int32_t distance = reach() * ++record.turn.stage;
         front().flightGoal.emplace(
             flight::passBy(flight::runPoint(flight::positionOf(unit),
@@ -159,7 +163,7 @@ class Dogfight : AirMission {
     void pursue() {
         constexpr std::int64_t reached = 48;
         AirRecord& record = chase();
-        flight::changeFlightState(world, unit, 2);
+        flight::changeFlightState(world, unit, flight_state::airborne);
         record.leadX += record.leadVX;
         record.leadZ += record.leadVZ;
         const Fixed altitude = Fixed::fromInt(flight::cruiseAltitude(world, unit));

@@ -123,7 +123,7 @@ class Attack {
             const auto aim = combat::queryWeaponAim(world, unit, target, chief);
             if (aim && aim->noArc) return false;
         }
-        return weapon.launchKind == 0 || !drives ||
+        return weapon.launchKind == launch_kind::none || !drives ||
                combat::vhRangeGate(world, unit, combat::vhTargetPoint(world, unit, {.unit = &target}, weapon),
                                    weapon);
     }
@@ -170,7 +170,7 @@ class Attack {
         const Weapon& weapon = unit.type->weapons[index];
         if ((unit.weapons.slotAuto >> slot & 1) != 0 || isDgunSlot(*unit.type, slot) != byCommand ||
             (style == AirStyle::Bombs && unit.weapons.slotTarget[index] != target.id) ||
-            (weapon.has(WeaponFlag::ToAirWeapon) && target.flightState != 2))
+            (weapon.has(WeaponFlag::ToAirWeapon) && target.flightState != flight_state::airborne))
             return false;
         return reaches(slot) && !combat::aimPointSubmerged(world, weapon, target) &&
                (!combat::needsClearLine(*unit.type, weapon, *target.type) || hasClearLine());
@@ -250,7 +250,7 @@ bool tickGuard(World& world, Unit& unit) {
     current.z = ward->z;
     if (unit.type->canFly) {
         constexpr std::int64_t near = 70;
-        if (unit.orders.front().missionA.stage == 0 &&
+        if (unit.orders.front().missionA.stage == GuardTakesOff &&
             distanceSq(unit.x, unit.z, ward->x, ward->z) <= near * near)
             unit.speed = std::max(Fixed(), unit.speed - unit.type->brakeRate);
         return false;
@@ -275,7 +275,7 @@ bool tickCombat(World& world, Unit& unit) {
         if (aimedAt != 0) clearScriptWeaponTarget(world, unit);
         return false;
     }
-    if (unit.orders.front().padLanding != 0) return false;
+    if (unit.orders.front().padLanding != pad_landing::none) return false;
     if (aimedAt != 0 && (unit.orders.front().guard || unit.orders.front().targetId != aimedAt))
         clearScriptWeaponTarget(world, unit);
 
@@ -288,7 +288,7 @@ bool tickCombat(World& world, Unit& unit) {
         tickSeekAttack(world, unit, false);
     } else if (order.seekWard) {
         tickSeekGuard(world, unit);
-    } else if (order.airSuppress != 0) {
+    } else if (order.airSuppress != air_suppress::none) {
         tickAirPoint(world, unit);
     } else {
         return order.targetId != 0 && (order.guard ? tickGuard(world, unit) : tickAttack(world, unit));

@@ -22,8 +22,9 @@ namespace {
 
 using namespace mission_event;
 
-// Bits of a mission's flag word.
-constexpr std::uint32_t hasStart = 0x4000;  // the queue holds the place where the patrol began
+enum MoveStage : std::uint8_t { TakeOff, SetOut, Fly, ComeBack = 5 };
+enum PatrolStage : std::uint8_t { OpenPatrol, ForgetOldWay, Sweep };
+enum WorkPatrolStage : std::uint8_t { OpenWorkPatrol, LookOnTheWay };
 
 // What a stage means for the queue.
 enum class Next { Stay, Restart, Advance, LegDone, PointDone, GiveUp };
@@ -55,7 +56,7 @@ class FlightPatrol {
             case Next::Stay:
                 return;
             case Next::Restart:
-                front().missionA.stage = 0;
+                front().missionA.stage = firstStage;
                 return;
             case Next::Advance:
                 ++front().missionA.stage;
@@ -100,25 +101,26 @@ class FlightPatrol {
     Next moveStage(std::uint32_t events) {
         Order& order = front();
         switch (order.missionA.stage) {
-            case 0:
+            case TakeOff:
                 if (order.goalArea && order.goalArea->attempts == 0)
                     flight::resolveFlyerPark(world, unit, order);
                 return takeOff() ? Next::Advance : Next::GiveUp;
-            case 1:
+            case SetOut:
                 order.x = snappedGoal(order.x, unit.type->footprintX);
                 order.z = snappedGoal(order.z, unit.type->footprintZ);
                 flyTo({.x = order.x,
                        .y = unit.flightHeight,
                        .z = order.z,
                        .flags = RetailFlightGoal::PointGoal});
-                if (order.leashMode < 0) wait(order.missionA, wayOver, 5 + world.gameRand(10));
+                if (order.leashMode == leash_mode::roams)
+                    wait(order.missionA, wayOver, 5 + world.gameRand(10));
                 return Next::Advance;
-            case 2:
-                if (order.leashMode < 0 && !(events & wayOver)) return lookForPrey();
+            case Fly:
+                if (order.leashMode == leash_mode::roams && !(events & wayOver)) return lookForPrey();
                 if (unit.orders.size() == 1) unit.flight.retainedGoal = order.flightGoal;
                 return Next::LegDone;
-            case 5:
-                order.missionA.stage = 0;
+            case ComeBack:
+                order.missionA.stage = TakeOff;
                 returnFromAttack();
                 return Next::Stay;
             default:
@@ -145,7 +147,7 @@ class FlightPatrol {
         const RetailGroundPoint post = wholePoint(order.x, order.z);
         order.postX = post.x;
         order.postZ = post.z;
-        order.missionA.stage = 5;
+        order.missionA.stage = ComeBack;
         order.missionA.pending &= ~wayNotes;
         order.flightGoal.reset();
         unit.orders.insert(unit.orders.begin(), std::move(*attack));
@@ -168,8 +170,9 @@ class FlightPatrol {
     // A single point makes a patrol together with the place it begins from.
     Next beginPatrol() {
         if (unit.type->maxVelocity <= Fixed() || !unit.type->canFly) return Next::GiveUp;
-        if (std::ranges::none_of(unit.orders,
-                                 [](const Order& o) { return (o.missionFlags & hasStart) != 0; })) {
+        if (std::ranges::none_of(unit.orders, [](const Order& o) {
+                return (o.missionFlags & mission_flag::hasPatrolStart) != 0;
+            })) {
             Order start = orderAt(world, unit.x, unit.z);
             start.patrol = true;
             start.convoyId = front().convoyId;
@@ -177,7 +180,7 @@ class FlightPatrol {
             start.missionFlags = mission_flag::flyingPatrolPoint;
             unit.orders.push_back(std::move(start));
         }
-        front().missionFlags |= hasStart;
+        front().missionFlags |= mission_flag::hasPatrolStart;
         takeOff();
         return Next::Advance;
     }
@@ -188,12 +191,12 @@ class FlightPatrol {
         Order& order = front();
         RetailMissionState& mission = order.missionA;
         switch (mission.stage) {
-            case 0:
+            case OpenPatrol:
                 return beginPatrol();
-            case 1:
+            case ForgetOldWay:
                 mission.pending &= ~wayOver;
                 return Next::Advance;
-            case 2: {
+            case Sweep: {
                 if (events & wayOver) return Next::PointDone;
                 const Bam outward = retailDirection((unit.x - order.x).raw(), (unit.z - order.z).raw());
                 flyTo(flight::passBy(flight::runPoint({order.x, unit.flightHeight, order.z}, outward, beyond),
@@ -221,9 +224,9 @@ class FlightPatrol {
             return Next::Restart;
         }
         switch (mission.stage) {
-            case 0:
+            case OpenWorkPatrol:
                 return beginPatrol();
-            case 1: {
+            case LookOnTheWay: {
                 if (events & wayOver) return Next::PointDone;
                 const std::int32_t ground =
                     std::max(groundHeightAt(world.terrain, order.x, order.z), world.terrain.seaLevel);
@@ -240,12 +243,11 @@ class FlightPatrol {
     }
 
     void lookForWork() {
-        constexpr std::int32_t reclaims = -3, nothing = 2, repairs = 6;
         const std::int32_t found = flyingPatrolLook(world, unit);
-        if (found == nothing || found == repairs) return;
+        if (found == NothingToDo || found == RepairJob) return;
         const auto patrol = std::ranges::find(unit.orders, true, &Order::patrol);
         if (patrol == unit.orders.end()) return;
-        const std::uint32_t events = found == reclaims ? 0 : patrol->missionA.waitMask;
+        const std::uint32_t events = found == ReclaimJob ? 0 : patrol->missionA.waitMask;
         wait(patrol->missionA, events, 30 + world.gameRand(15));
     }
 

@@ -26,9 +26,8 @@ using namespace mission_event;
 
 constexpr std::uint32_t wayEvents = wayOver | goalUnreachable;
 
-// Bits of a mission's flag word.
-constexpr std::uint32_t mayPause = 0x8000000;
-constexpr std::uint32_t keepsRouteOnce = 0x400000, restartsRoute = 0x10000000;
+enum MoveStage : std::uint8_t { AskForRoute, Sleep, CheckWay, ComeBack };
+enum PatrolStage : std::uint8_t { OpenPatrol, AimAtPoint, AskForPatrolRoute, Watch };
 
 // One unit's mission while it runs: a stage may hand over to the next within the tick.
 class GroundMission {
@@ -84,8 +83,8 @@ class GroundMission {
     // A leg to a place of work ends with its way.
     void legStage() {
         RetailMissionState& mission = current().missionA;
-        if (mission.stage != 0) return dropLeg(world, unit);
-        mission.stage = 1;
+        if (mission.stage != firstStage) return dropLeg(world, unit);
+        mission.stage = begunStage;
         mission.waitMask = wayOver;
         askForRoute(current());
     }
@@ -95,20 +94,20 @@ class GroundMission {
         pauseSometimes();
         std::uint8_t& stage = current().missionA.stage;
         switch (stage) {
-            case 0:
+            case AskForRoute:
                 askForRoute(current());
-                stage = 1;
+                stage = Sleep;
                 return;
-            case 1:
+            case Sleep:
                 wait(wayEvents, 5 + world.gameRand(5));
-                stage = 2;
+                stage = CheckWay;
                 return;
-            case 2:
+            case CheckWay:
                 if (events & (arrived | pathFailed)) return dropLeg(world, unit);
-                stage = 1;
+                stage = Sleep;
                 return leaveForFight(current());
-            case 3:
-                stage = 0;
+            case ComeBack:
+                stage = AskForRoute;
                 return comeBack(current());
             default:
                 return giveUpAll();
@@ -120,26 +119,26 @@ class GroundMission {
         Order& order = current();
         std::uint8_t& stage = order.missionA.stage;
         switch (stage) {
-            case 0:
+            case OpenPatrol:
                 openQueuedPatrol(order);
                 wait(0, 1);
-                stage = 1;
+                stage = AimAtPoint;
                 return;
-            case 1:
+            case AimAtPoint:
                 order.arrivalRadius = 0;
-                stage = 2;
+                stage = AskForPatrolRoute;
                 return;
-            case 2:
+            case AskForPatrolRoute:
                 askForRoute(order);
-                stage = 3;
+                stage = Watch;
                 return;
-            case 3:
+            case Watch:
                 if (events & wayOver) {
-                    stage = 1;
+                    stage = AimAtPoint;
                     moveToBack(world, unit);
                 } else if (events & goalUnreachable) {
                     order.arrivalRadius += 32 * unit.type->footprintX;
-                    stage = 2;
+                    stage = AskForPatrolRoute;
                     wait(0, 1);
                 } else {
                     lookAround();
@@ -155,7 +154,7 @@ class GroundMission {
         const std::int32_t target = combat::retailHostScan(world, unit);
         if (target == 0 || !combat::retailIssueAutoAttackAllowed(world, unit, target, false))
             return wait(wayEvents, 5 + world.gameRand(10));
-        current().missionA.stage = 1;
+        current().missionA.stage = AimAtPoint;
         wait(0, 30 + world.gameRand(15));
         combat::retailMissionAttack(world, unit, target, MissionAttack::Patrol);
     }
@@ -163,8 +162,9 @@ class GroundMission {
     // An attack-move fights whomever it meets, within its leash of where it has met them. On the way back
     // from a fight only those near the post count.
     void leaveForFight(Order& order) {
-        const bool roams = order.leashMode < 0;
-        if (order.leashMode == 0 || (!roams && unit.standing.moveOrder == move_order::holds)) return;
+        const bool roams = order.leashMode == leash_mode::roams;
+        if (order.leashMode == leash_mode::none || (!roams && unit.standing.moveOrder == move_order::holds))
+            return;
         std::int32_t id = combat::retailHostScan(world, unit);
         if (id == 0) id = retailMoveFallback(world, unit);
         const Unit* const target = world.unit(id);
@@ -179,7 +179,7 @@ class GroundMission {
             combat::retailBuiltAttack(world, unit, id, true, leash, roams ? here : post);
         if (!attack) return;
         if (roams) order.leashSaved = here;
-        order.missionA.stage = roams ? 3 : 0;
+        order.missionA.stage = roams ? ComeBack : AskForRoute;
         order.missionA.pending &= ~(wayEvents | goalReachable);
         order.pathSerial = 0;
         putFirst(std::move(*attack));
@@ -207,9 +207,9 @@ class GroundMission {
     }
 
     void workingPatrolStage(std::uint32_t events) {
-        if (std::uint8_t& stage = current().missionA.stage; stage == 0) {
+        if (std::uint8_t& stage = current().missionA.stage; stage == OpenPatrol) {
             openQueuedPatrol(current());
-            stage = 1;
+            stage = AimAtPoint;
         }
         if (events & wayOver) return moveToBack(world, unit);
         Order& order = current();
@@ -273,7 +273,7 @@ class GroundMission {
 
     void pauseSometimes() {
         std::uint32_t& flags = current().missionFlags;
-        if ((flags & mayPause) && world.gameRand(10) == 0) flags &= ~mayPause;
+        if ((flags & mission_flag::mayPause) && world.gameRand(10) == 0) flags &= ~mission_flag::mayPause;
     }
 
     // The first point that a player adds to a queue makes a patrol only together with the place it begins
@@ -308,7 +308,8 @@ class GroundMission {
             order.halted = false;
         } else if (flags & mission_flag::keepsRoute) {
             order.halted = true;
-        } else if ((flags & (keepsRouteOnce | restartsRoute)) && !(stood && (flags & restartsRoute))) {
+        } else if ((flags & (mission_flag::keepsRouteOnce | mission_flag::restartsRoute)) &&
+                   !(stood && (flags & mission_flag::restartsRoute))) {
             order.halted = true;
         } else {
             order.halted = false;

@@ -12,7 +12,8 @@ class World;
 namespace missions {
 
 void tickGuardHelp(World& world, Unit& unit);
-void tickGuardNoMove(World& world, Unit& unit);  // armed structures that watch their surroundings
+// Lets an armed structure watch its surroundings.
+void tickGuardNoMove(World& world, Unit& unit);
 
 // What a builder can do for its ward; both 0 = nothing.
 struct GuardJob {
@@ -21,7 +22,8 @@ struct GuardJob {
     explicit operator bool() const { return helpTarget != 0 || repairTarget != 0; }
 };
 GuardJob guardHelpPick(const World& world, const Unit& guard, const Unit& ward);
-bool guardDefend(World& world, Unit& guard, const Unit& ward);  // true: it attacks whoever hit the ward
+// Returns true when the guard has set out to attack whoever hit its ward.
+bool guardDefend(World& world, Unit& guard, const Unit& ward);
 
 void guardInsertJob(World& world, Unit& unit, const GuardJob& job);
 

@@ -22,8 +22,6 @@ namespace {
 
 using namespace mission_event;
 
-enum Stage : std::uint8_t { TakeOff, Join, Circle };
-
 bool isAircraft(const UnitType& type) { return type.canFly && type.maxVelocity > Fixed(); }
 
 void flyTo(Order& order, const RetailFlightGoal& goal) {
@@ -63,15 +61,15 @@ void tickFlyingGuard(World& world, Unit& unit) {
     order.spotZ = ward->z;
 
     switch (mission.stage) {
-        case TakeOff:
+        case GuardTakesOff:
             flight::beginFlight(world, unit);
             order.circleAngle = static_cast<Bam>(world.gameRand(65536));
-            mission.stage = Join;
+            mission.stage = GuardJoins;
             if (flight::flyerTakeOff(world, unit, order, true)) return;
             [[fallthrough]];
-        case Join:
+        case GuardJoins:
             setSlotsAuto(world, unit);
-            mission.stage = Circle;
+            mission.stage = GuardCircles;
             break;
         default:
             if (events & wardHit) {
@@ -86,7 +84,7 @@ void tickFlyingGuard(World& world, Unit& unit) {
             }
             if (events & wayOver) turn(world, order);
     }
-    const bool isAloft = ward->type->canFly && ward->flightState == 2;
+    const bool isAloft = ward->type->canFly && ward->flightState == flight_state::airborne;
     const Fixed height = isAloft ? ward->flightHeight : ward->groundHeight;
     circle(world, unit, order, {ward->x, height, ward->z}, 320);
 }
@@ -129,13 +127,13 @@ void takeWard(World& world, Unit& unit, const Unit& ward) {
 void search(World& world, Unit& unit, std::uint32_t events) {
     Order& order = unit.orders.front();
     if (flight::isOffMap(world, unit)) return flyTo(order, flight::backToMap(world, unit));
-    if (order.missionA.stage == TakeOff) {
+    if (order.missionA.stage == GuardTakesOff) {
         if (order.x == Fixed() && order.z == Fixed()) {
             order.x = unit.x;
             order.z = unit.z;
         }
         order.circleAngle = static_cast<Bam>(world.gameRand(65536));
-        order.missionA.stage = Circle;
+        order.missionA.stage = GuardCircles;
     }
     if (const std::int32_t pad = pads::airPadDetour(world, unit)) {
         order.flightGoal.reset();

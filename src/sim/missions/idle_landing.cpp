@@ -18,11 +18,13 @@ using namespace mission_event;
 // It has come to rest in the air, and nobody needs it there.
 bool mayLand(const Unit& unit) {
     const UnitWork& work = unit.work;
-    return unit.flightState == 2 && unit.orders.empty() && !unit.flight.retainedGoal &&
+    return unit.flightState == flight_state::airborne && unit.orders.empty() && !unit.flight.retainedGoal &&
            unit.speed == Fixed() && unit.type->maxVelocity > Fixed() && work.buildTarget == 0 &&
            work.repairTarget == 0 && work.reclaimTarget == 0 && unit.factory.childId == 0 &&
            unit.transport.attached.empty();
 }
+
+enum Stage : std::uint8_t { Begin, LookForGround, Descend };
 
 class Landing {
   public:
@@ -35,13 +37,13 @@ class Landing {
             return true;
         }
         switch (record.state.stage) {
-            case 0:
+            case Begin:
                 begin();
                 return true;
-            case 1:
+            case LookForGround:
                 lookForGround(events);
                 return true;
-            case 2:
+            case Descend:
                 if (events & arrived) touchDown();
                 return false;
             default:
@@ -67,7 +69,7 @@ class Landing {
         record.centreY = unit.flightHeight;
         record.centreZ = unit.z;
         record.circleAngle = static_cast<std::uint32_t>(world.gameRand(65536));
-        record.state.stage = 1;
+        record.state.stage = LookForGround;
     }
 
     void lookForGround(std::uint32_t events) {
@@ -77,7 +79,7 @@ class Landing {
             flyTo(flight::exactly({unit.x, ground, unit.z}));
             unit.activated = false;
             switchScriptEdge(world, unit, false);
-            record.state.stage = 2;
+            record.state.stage = Descend;
             return;
         }
         const auto offset = [&](std::int32_t reach) {
@@ -98,7 +100,8 @@ class Landing {
     void circle(std::uint32_t events) {
         constexpr std::int32_t narrowest = 160;
         if (events & wayOver) {
-            record.circleAngle -= 0x5555;
+            constexpr std::uint32_t thirdOfTurn = 0x5555;
+            record.circleAngle -= thirdOfTurn;
             ++record.arrivals;
         }
         const std::int32_t radius = narrowest * (1 + record.arrivals / 3);
@@ -109,7 +112,7 @@ class Landing {
     void touchDown() {
         flight::stopInAir(unit);
         flight::leanInTurn(world, unit, {});
-        flight::changeFlightState(world, unit, 1);
+        flight::changeFlightState(world, unit, flight_state::onGround);
     }
 
     World& world;

@@ -83,7 +83,7 @@ void putWayBackFirst(World& world, Unit& unit) {
     orders::order(world, unit.id, unit.x.toFloat(), unit.z.toFloat(), true);
     if (unit.orders.size() == before) return;
     Order& back = unit.orders.back();
-    back.leashMode = 1;
+    back.leashMode = leash_mode::nearPost;
     back.postX = static_cast<std::int16_t>(unit.x.floorInt());
     back.postZ = static_cast<std::int16_t>(unit.z.floorInt());
     lastComesFirst(unit);

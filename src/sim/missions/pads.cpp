@@ -26,8 +26,6 @@ namespace {
 
 using namespace mission_event;
 
-constexpr std::uint32_t landingMission = 0x8;
-constexpr std::uint8_t landingTrip = 1, heldForRepair = 2;  // Order::padLanding
 constexpr std::uint32_t ticksBetweenLooks = 30;
 
 bool isAircraft(const Unit* unit) {
@@ -66,7 +64,7 @@ void sitDown(World& world, Unit& unit, Unit& pad, std::int32_t piece) {
     attachCargo(world, pad, unit, piece);
     settle(world, unit, pad);
     if (!unit.type->canFly) return;
-    unit.flightState = 0;
+    unit.flightState = flight_state::onPad;
     unit.flight.velocity = {};
     unit.flight.retainedGoal.reset();
     unit.flight.idleLanding.reset();
@@ -81,7 +79,7 @@ void leave(World& world, Unit& unit, Unit& pad) {
     std::erase(pad.transport.attached, unit.id);
     unit.carrierId = 0;
     unit.carrierPiece = -1;
-    unit.flightState = 2;
+    unit.flightState = flight_state::airborne;
     air_grid::stampAirOccupant(world, unit);
 }
 
@@ -89,7 +87,7 @@ Order orderTo(const World& world, Fixed x, Fixed z, std::int32_t padId, std::uin
     Order order = orderAt(world, x, z);
     order.padLanding = leg;
     order.padId = padId;
-    if (leg == landingTrip) order.missionFlags = landingMission;
+    if (leg == pad_landing::onItsWay) order.missionFlags = mission_flag::padLanding;
     return order;
 }
 
@@ -148,7 +146,8 @@ void touchDown(World& world, Unit& flyer, Unit& pad, std::int32_t piece) {
     sitDown(world, flyer, pad, piece);
     dropLeg(world, flyer);
     if (flyer.health < Fixed::fromInt(flyer.type->maxDamage) && isWorkingPad(world, &pad))
-        flyer.orders.insert(flyer.orders.begin(), orderTo(world, flyer.x, flyer.z, pad.id, heldForRepair));
+        flyer.orders.insert(flyer.orders.begin(),
+                            orderTo(world, flyer.x, flyer.z, pad.id, pad_landing::heldForRepair));
 }
 
 void fly(World& world, Unit& flyer, Unit& pad, std::uint32_t events) {
@@ -226,7 +225,8 @@ bool landOnAirBase(World& world, std::int32_t id, std::int32_t baseId, bool appe
         !base->type->isAirBase || !world.allied(flyer->owner, base->owner))
         return false;
     if (!append) orders::clearOrders(world, *flyer);
-    return orders::appendOrder(world, *flyer, orderTo(world, base->x, base->z, baseId, landingTrip));
+    return orders::appendOrder(world, *flyer,
+                               orderTo(world, base->x, base->z, baseId, pad_landing::onItsWay));
 }
 
 bool airRepairNow(World& world, std::int32_t id) {
@@ -243,12 +243,14 @@ std::int32_t airPadDetour(World& world, const Unit& flyer) {
 }
 
 void pushAirPadLanding(World& world, Unit& flyer, std::int32_t padId) {
-    flyer.orders.insert(flyer.orders.begin(), orderTo(world, flyer.x, flyer.z, padId, landingTrip));
+    flyer.orders.insert(flyer.orders.begin(), orderTo(world, flyer.x, flyer.z, padId, pad_landing::onItsWay));
     cancelPath(world, flyer);
     tickAirPad(world, flyer);
 }
 
-bool isOnPadTrip(const Unit& flyer) { return !flyer.orders.empty() && flyer.orders.front().padLanding != 0; }
+bool isOnPadTrip(const Unit& flyer) {
+    return !flyer.orders.empty() && flyer.orders.front().padLanding != pad_landing::none;
+}
 
 void tickAirPad(World& world, Unit& flyer) {
     for (int budget = 100; flyer.alive() && isOnPadTrip(flyer); --budget) {
@@ -264,7 +266,7 @@ void tickAirPad(World& world, Unit& flyer) {
         if (budget == 0) return flyer.orders.clear();
         if (isLost) {
             dropLeg(world, flyer);
-        } else if (order.padLanding == landingTrip) {
+        } else if (order.padLanding == pad_landing::onItsWay) {
             fly(world, flyer, *pad, turn.events);
         } else {
             repair(world, flyer, *pad);

@@ -14,8 +14,10 @@ namespace pads {
 bool landOnAirBase(World& world, std::int32_t id, std::int32_t baseId, bool append);
 bool airRepairNow(World& world, std::int32_t id);
 
-std::int32_t airPadDetour(World& world, const Unit& flyer);  // a pad in reach if it is damaged, or 0
-void pushAirPadLanding(World& world, Unit& flyer, std::int32_t padId);  // before all that it has to do
+// Returns the id of a pad in reach if the flyer is damaged, otherwise 0.
+std::int32_t airPadDetour(World& world, const Unit& flyer);
+// Puts a visit to the pad in front of all the flyer's orders.
+void pushAirPadLanding(World& world, Unit& flyer, std::int32_t padId);
 
 // The passes of a unit's turn.
 bool isOnPadTrip(const Unit& flyer);
@@ -23,7 +25,8 @@ void tickAirPad(World& world, Unit& flyer);
 void tickAutoAirRepair(World& world, Unit& flyer);
 void tickOnPad(World& world, Unit& unit, Unit& pad);
 
-void refreshCaches(World& world);  // once a tick
+// Renews each player's list of pads when it is due. Call it once a tick.
+void refreshCaches(World& world);
 
 }  // namespace pads
 }  // namespace vh::sim

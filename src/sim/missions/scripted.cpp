@@ -118,25 +118,25 @@ std::int32_t pickOfType(World& world, const Unit& unit, const UnitType* type) {
 void attackType(World& world, Unit& unit, const UnitType* type) {
     RetailMissionState& mission = unit.orders.front().missionA;
     if (unit.type->weapons.empty()) return endFront(unit);
-    if (mission.stage == 0) {
-        mission.stage = 1;
+    if (mission.stage == firstStage) {
+        mission.stage = begunStage;
         mission.wakeTick = world.clock.tick + 1 + static_cast<std::uint32_t>(world.gameRand(90));
     }
     if (world.clock.tick < mission.wakeTick) return;
     const std::int32_t target = pickOfType(world, unit, type);
     if (target == 0 || !combat::retailIssueAutoAttack(world, unit, target, true)) return endFront(unit);
     // The attack stands in front now. After it comes the next one.
-    if (unit.orders.size() > 1) unit.orders[1].missionA.stage = 0;
+    if (unit.orders.size() > 1) unit.orders[1].missionA.stage = firstStage;
 }
 
 void trainAll(World& world, Unit& unit, const ScriptedOrder& job) {
     const std::vector<const UnitType*>& queue = unit.factory.productionQueue;
     std::uint8_t& stage = unit.orders.front().missionA.stage;
     bool goesOn = job.count > 0 && unit.type->builder && unit.type->maxVelocity <= Fixed();
-    if (goesOn && stage == 0) {
+    if (goesOn && stage == firstStage) {
         const std::size_t before = queue.size();
         build::train(world, unit.id, job.unitType, job.count);
-        stage = 1;
+        stage = begunStage;
         goesOn = queue.size() != before;
     }
     if (!goesOn || std::ranges::find(queue, job.unitType) == queue.end()) endFront(unit);
@@ -175,16 +175,16 @@ void buildShots(World& world, Unit& unit, ScriptedOrder& job) {
     const Weapon& weapon = unit.type->weapons[slot];
     std::uint8_t& stock = unit.weapons.stockpile[slot];
     while (job.count > 0) {
-        if (mission.stage == 0) {
+        if (mission.stage == firstStage) {
             if (stock >= fullStock) return sleep(300);
             job.progress = 0;
-            mission.stage = 1;
+            mission.stage = begunStage;
         }
         if (!payForStep(unit.account, weapon, job)) return sleep(10);
         if (job.progress < weapon.reloadTicks) return sleep(5);
         ++stock;
         --job.count;
-        mission.stage = 0;
+        mission.stage = firstStage;
     }
     endFront(unit);
 }

@@ -24,10 +24,9 @@ bool standbyEligible(const Unit& unit) {
 }
 
 void beginStandby(Unit& unit) {
-    constexpr std::uint32_t standingBy = 0x5012000;
     if (!standbyEligible(unit)) return;
     unit.missions.standby = {};
-    unit.missions.standbyFlags = standingBy;
+    unit.missions.standbyFlags = mission_flag::standby;
     unit.missions.standbyActive = true;
 }
 
@@ -44,9 +43,9 @@ void tickStandby(World& world, Unit& unit) {
     if (!takeEvents(unit, state, world.clock.tick).runs) return;
 
     std::int32_t pause = 1;
-    if (state.stage == 0) {
+    if (state.stage == firstStage) {
         cancelPath(world, unit);
-        state.stage = 1;
+        state.stage = begunStage;
     } else {
         const std::int32_t target = combat::retailHostScan(world, unit);
         if (target != 0 && combat::retailMissionAttack(world, unit, target, MissionAttack::Standby)) {

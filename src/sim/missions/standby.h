@@ -11,11 +11,15 @@ class World;
 
 namespace missions {
 
-void tickStandby(World& world, Unit& unit);      // it waits, and attacks whom it sees
-void tickIdleLanding(World& world, Unit& unit);  // a flyer looks for ground to land on
+// Lets an idle unit wait, and attack whom it sees.
+void tickStandby(World& world, Unit& unit);
+// Lets an idle flyer look for ground to land on.
+void tickIdleLanding(World& world, Unit& unit);
 
-std::int32_t retailMoveFallback(const World& world, const Unit& unit);  // whom to strike back at, or 0
-bool tickAttackWalk(World& world, Unit& unit);                          // false: it has no such attack
+// Returns the id of the attacker to strike back at, or 0.
+std::int32_t retailMoveFallback(const World& world, const Unit& unit);
+// Plays one tick of an attack that a formation walks into. Returns false when the unit has none.
+bool tickAttackWalk(World& world, Unit& unit);
 
 }  // namespace missions
 }  // namespace vh::sim

@@ -22,6 +22,8 @@ using namespace mission_event;
 
 bool drives(const UnitType& type) { return type.mobile && type.maxVelocity > Fixed(); }
 
+enum Stage : std::uint8_t { Prepare, Aim, Judge };
+
 // A ground unit's fire at a point, one step after the other.
 class Suppression {
   public:
@@ -53,17 +55,17 @@ class Suppression {
         if (events & commandWeaponFired) return dropLeg(world, unit);
         std::uint8_t& stage = current().missionA.stage;
         switch (stage) {
-            case 0:
+            case Prepare:
                 current().suppressReach = unit.type->weapons[slotOf(current().suppressSlot)].range;
-                stage = 1;
+                stage = Aim;
                 return;
-            case 1:
+            case Aim:
                 aim(current());
-                stage = 2;
+                stage = Judge;
                 return;
-            case 2:
+            case Judge:
                 for (int slot = 0; slot < weaponSlots; ++slot) setSlotMode(world, unit, slot, true);
-                stage = 1;
+                stage = Aim;
                 if (events & weaponFired) return moveToBack(world, unit);
                 return closeIn(current());
             default:
@@ -115,7 +117,7 @@ class Suppression {
     void waitOrYield(Order& order) {
         order.missionFlags |= mission_flag::keepsRoute;
         if (&order != &unit.orders.back()) return dropLeg(world, unit);
-        order.missionA.stage = 0;
+        order.missionA.stage = Prepare;
         order.missionA.waitMask |= timer;
         order.missionA.wakeTick = world.clock.tick + 30 + static_cast<std::uint32_t>(world.gameRand(30));
     }
@@ -144,8 +146,7 @@ bool suppress(World& world, std::int32_t id, float x, float z, bool append, int 
     made.x = made.spotX = Fixed::fromFloat(x);
     made.z = made.spotZ = Fixed::fromFloat(z);
     if (unit.type->canFly) {
-        constexpr std::uint8_t bombs = 1, firesAhead = 3;
-        made.airSuppress = unit.type->isBomber() ? bombs : firesAhead;
+        made.airSuppress = unit.type->isBomber() ? air_suppress::bombs : air_suppress::strafes;
     } else {
         made.suppress = true;
         made.suppressSlot = static_cast<std::uint8_t>(scriptWeapon);

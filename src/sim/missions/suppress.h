@@ -11,13 +11,15 @@ class World;
 
 namespace missions {
 
-bool suppressRule(const UnitType& type);  // whether it can do such a thing
+// True when the type can fire at a point on the ground.
+bool suppressRule(const UnitType& type);
 bool suppressAccepts(const World& world, std::int32_t id);
 // `scriptWeapon`: the number by which the script knows the weapon.
 constexpr int commandersGun = 2;  // fires once
 bool suppress(World& world, std::int32_t id, float x, float z, bool append, int scriptWeapon);
 
-bool tickSuppress(World& world, Unit& unit);  // true: the unit stands and fires
+// Plays one tick of fire at a point. Returns true while the unit stands still for it.
+bool tickSuppress(World& world, Unit& unit);
 
 bool dgun(World& world, std::int32_t id, std::int32_t targetId, bool append, float x, float z);
 

@@ -69,7 +69,7 @@ void failForNow(World& world, Unit& transport, Order& order) {
     if (&order != &transport.orders.back()) return dropLeg(world, transport);
     order.missionBFlags |= failedOnce;
     order.approachTries = 0;
-    order.missionB.stage = 0;
+    order.missionB.stage = firstStage;
     sleep(world, order.missionB, 30 + world.gameRand(30));
 }
 
@@ -277,7 +277,7 @@ bool tickFlyingPickup(World& world, Unit& transport) {
                 if (type.transportSize < cargo->type->footprintX) return dropLeg(world, transport);
                 setSlotsAuto(world, transport);
                 switchScriptEdge(world, transport, true);
-                if (transport.flightState != 2)
+                if (transport.flightState != flight_state::airborne)
                     flyTo(world, order, transport.x, transport.z, type.cruiseAlt / 2);
                 mission.stage = FlyOver;
                 return;
@@ -372,7 +372,7 @@ void loadInto(World& world, std::int32_t cargoId, std::int32_t transportId, bool
     order.z = cargo.z;
     order.targetId = cargoId;
     order.base = order.load = order.pickupLeg = true;
-    order.missionB.stage = 0;
+    order.missionB.stage = firstStage;
     orders::appendOrder(world, transport, std::move(order));
 }
 
@@ -388,7 +388,7 @@ void unloadAt(World& world, std::int32_t transportId, float x, float z, bool app
     order.x = Fixed::fromFloat(x);
     order.z = Fixed::fromFloat(z);
     order.base = order.unload = true;
-    order.missionB.stage = 0;
+    order.missionB.stage = firstStage;
     if (!type.canFly) {
         order.groundDrop = order.groundMission = order.goalSnapped = true;
         order.snappedGoalX = order.x;

@@ -18,9 +18,11 @@ bool canLoadInto(const World& world, std::int32_t cargoId, std::int32_t transpor
 void loadInto(World& world, std::int32_t cargoId, std::int32_t transportId, bool append);
 void unloadAt(World& world, std::int32_t transportId, float x, float z, bool append);
 bool hasCargoOrder(const Unit& transport);
-bool tickTransport(World& world, Unit& transport);  // true: the load holds its body
+// Plays one tick of a pick-up or a drop. Returns true when that holds the transport's body.
+bool tickTransport(World& world, Unit& transport);
 
-void tickCarried(World& world, Unit& unit);  // goes where its carrier goes
+// Moves a carried unit to where its carrier holds it.
+void tickCarried(World& world, Unit& unit);
 
 }  // namespace transports
 }  // namespace vh::sim

@@ -13,8 +13,6 @@
 namespace vh::sim {
 namespace {
 
-constexpr std::uint32_t ownMissionWord = 0x4000000;  // bit 26
-
 Cell cellOf(const Unit& unit, Fixed x, Fixed z) {
     const CellRect cells = footprintOf(*unit.type, x, z);
     return {cells.x, cells.z};
@@ -118,34 +116,37 @@ const Order* formationAttack(const std::vector<Order>& orders) {
     const auto current = commanded == orders.end() ? orders.end() - 1 : commanded;
     if (!current->ownFlags || current->airSuppressMark == 0 || current + 1 == orders.end()) return nullptr;
     const Order& next = *(current + 1);
-    const bool attacks = next.suppress || next.airSuppress != 0 || next.seekPoint ||
+    const bool attacks = next.suppress || next.airSuppress != air_suppress::none || next.seekPoint ||
                          (next.targetId != 0 && !next.guard && !next.load);
     return attacks ? &next : nullptr;
 }
 
 std::uint32_t retailOrderFlags(const World& world, const Unit& unit, const Order& o) {
-    constexpr std::uint32_t attack = 0x1000200, bombing = 0x1000600;
     const std::uint32_t own = o.missionFlags;
-    if (o.suppress) return own | 0x1000410;
-    if (o.airSuppress != 0) return own | (o.airSuppress == 1 ? 0x1000400U : 0x1000000U);
-    if (o.seekPoint || o.seekWard) return own | bombing;
-    if (o.load) return own | 0x200;
-    if (o.unload || o.groundDrop) return own | 0x400;
+    if (o.suppress) return own | mission_flag::suppress;
+    if (o.airSuppress != air_suppress::none)
+        return own |
+               (o.airSuppress == air_suppress::bombs ? mission_flag::bombsPoint : mission_flag::strafesPoint);
+    if (o.seekPoint || o.seekWard) return own | mission_flag::bombing;
+    if (o.load) return own | mission_flag::load;
+    if (o.unload || o.groundDrop) return own | mission_flag::unload;
     if (isFlying(*unit.type) && o.targetId != 0) {
         const Unit* target = world.unit(o.targetId);
         if (target && target->type) {
             const bool bombs = !o.guard && !target->type->canFly && unit.type->isBomber();
-            return own | (bombs ? bombing : attack);
+            return own | (bombs ? mission_flag::bombing : mission_flag::airAttack);
         }
     }
-    if (retailGroundUnitMission(unit, o)) return own | (o.guard ? 0x3000200U : 0x1000280U);
+    if (retailGroundUnitMission(unit, o))
+        return own | (o.guard ? mission_flag::groundGuard : mission_flag::groundAttack);
     return own;
 }
 
 std::uint32_t retailMissionFlags(const World& world, const Unit& unit) {
     if (!unit.orders.empty()) {
         const Order& front = unit.orders.front();
-        if (front.padLanding != 0 || (front.ownFlags && (front.missionFlags & ownMissionWord)))
+        if (front.padLanding != pad_landing::none ||
+            (front.ownFlags && (front.missionFlags & mission_flag::ownWord)))
             return front.missionFlags;
     }
     if (unit.flight.idleLanding) return unit.flight.idleLanding->flags;
@@ -162,8 +163,8 @@ std::uint32_t retailMissionFlags(const World& world, const Unit& unit) {
     if (isFlying(*unit.type)) {
         const Order& front = unit.orders.front();
         const Unit* target = front.targetId != 0 && !front.load ? world.unit(front.targetId) : nullptr;
-        const bool fights =
-            front.airSuppress != 0 || front.seekPoint || front.seekWard || (target && target->type);
+        const bool fights = front.airSuppress != air_suppress::none || front.seekPoint || front.seekWard ||
+                            (target && target->type);
         return fights ? retailOrderFlags(world, unit, front) : 0;
     }
     const Order* mission = groundMissionOrder(unit, true);
@@ -183,7 +184,7 @@ void countTrained(World& world, const Unit& factory, const UnitType& type) {
     const Order& front = factory.orders.front();
     ScriptedOrder* const job = scriptedOrderOf(world, front);
     if (job && job->kind == ScriptedOrder::Kind::Train && job->unitType == &type &&
-        front.missionA.stage != 0 && job->count > 0)
+        front.missionA.stage != firstStage && job->count > 0)
         --job->count;
 }
 

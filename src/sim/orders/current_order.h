@@ -9,11 +9,6 @@ namespace vh::sim {
 
 class World;
 
-// Bits and words of Order::missionFlags that more than one mission knows.
-namespace mission_flag {
-constexpr std::uint32_t keepsRoute = 0x800000, flyingPatrolPoint = 0x1000412;
-}
-
 // What a mission's record takes when its turn comes: nothing while it still waits.
 struct Dispatch {
     bool runs = false;
@@ -32,20 +27,24 @@ Fixed snappedGoal(Fixed goal, std::int32_t size);
 void resetGroundSegment(const Unit& unit, Order& order);
 
 bool standsOnRing(const Unit& unit, const RetailRingGoal& ring);
-bool groundMissionAccepts(const Unit& unit, const Order& order);  // near enough to the goal
+// True when the unit is near enough to the order's goal to have arrived.
+bool groundMissionAccepts(const Unit& unit, const Order& order);
 
 bool plainFlightPatrol(const Unit& unit);
-const Order* formationAttack(const std::vector<Order>& orders);  // the attack behind a formation's leg
+// Returns the attack that a formation's leg leads to, or null.
+const Order* formationAttack(const std::vector<Order>& orders);
 
 // The mission words that a unit reports, in the bits of the classic game.
 std::uint32_t retailOrderFlags(const World& world, const Unit& unit, const Order& order);
 std::uint32_t retailMissionFlags(const World& world, const Unit& unit);
 
-const ScriptedOrder* scriptedOrderOf(const World& world, const Order& order);  // null: it has none
+// Returns what a mission script has attached to the order, or null.
+const ScriptedOrder* scriptedOrderOf(const World& world, const Order& order);
 ScriptedOrder* scriptedOrderOf(World& world, const Order& order);
 constexpr bool keepsStill(const Order& front) {
     return front.waitTicks > 0 || front.waitAttack || front.scriptedIndex != 0;
 }
-void countTrained(World& world, const Unit& factory, const UnitType& type);  // it has made another one
+// Tells a scripted order to train that the factory has finished one more unit.
+void countTrained(World& world, const Unit& factory, const UnitType& type);
 
 }  // namespace vh::sim

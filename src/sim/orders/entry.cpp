@@ -12,8 +12,6 @@
 namespace vh::sim::orders {
 namespace {
 
-constexpr std::uint32_t patrolOut = 0x1004412;
-
 bool stands(const Unit& unit) { return unit.type->maxVelocity <= Fixed(); }
 
 Order orderTo(float x, float z) {
@@ -156,7 +154,7 @@ void patrol(World& world, std::int32_t id, float x, float z) {
         clearOrders(world, *unit);
         Order out = orderTo(x, z);
         out.fight = out.patrol = out.base = true;
-        out.missionFlags = patrolOut;
+        out.missionFlags = mission_flag::flyingPatrolOut;
         identify(world, *unit, out, ConvoyClass::Patrol, {});
         Order back = out;
         back.x = unit->x;

@@ -31,12 +31,14 @@ void patrolTo(World& world, std::int32_t id, float x, float z, bool append,
 // For orders that look for their way themselves, or need none. Both answer false when the queue is full.
 bool addOrder(World& world, Unit& unit, Order order, bool append);
 bool appendOrder(const World& world, Unit& unit, Order order);
-void clearOrders(World& world, Unit& unit);  // and the search for a way
+// Empties the queue and cancels the search for a route.
+void clearOrders(World& world, Unit& unit);
 
 // Factories do not carry orders out; they hand them to what they make. False: the unit is no factory.
 bool setRally(Unit& unit, const Order& order, bool append);
 
-Unit* taker(World& world, std::int32_t id);  // null unless it lives and can take orders
+// Returns the unit if it lives and can take orders, otherwise null.
+Unit* taker(World& world, std::int32_t id);
 bool isFactory(const Unit& unit);
 bool isFull(const World& world, const std::vector<Order>& queue);
 

@@ -28,8 +28,10 @@ std::pair<Fixed, Fixed> navigationPoint(const RetailRingGoal& ring, const Unit& 
 
 namespace paths {
 
-void search(World& world);             // the searches of a tick, and the routes they found
-void drainOutcomeNotes(World& world);  // tells the missions what came of their searches
+// Runs this tick's share of the route searches, and turns the routes found into legs.
+void search(World& world);
+// Tells the missions what came of their searches.
+void drainOutcomeNotes(World& world);
 
 }  // namespace paths
 }  // namespace vh::sim

@@ -10,11 +10,12 @@
 namespace vh::sim {
 
 OrderKind queuedKind(const Order& o) {
-    const bool putInOnTheWay = o.padLanding != 0 || o.flightGoalSet || o.ownFlags || o.seekWard ||
-                               o.seekPoint || o.areaLeg || o.lookLeg || o.guardJob || o.suppressApproach;
+    const bool putInOnTheWay = o.padLanding != pad_landing::none || o.flightGoalSet || o.ownFlags ||
+                               o.seekWard || o.seekPoint || o.areaLeg || o.lookLeg || o.guardJob ||
+                               o.suppressApproach;
     const bool scripted = o.scriptedIndex != 0 || o.waitTicks != 0 || o.waitAttack;
     if (!o.base || putInOnTheWay || scripted || o.reclaimArea) return OrderKind::None;
-    if (o.suppress || o.airSuppress != 0) return OrderKind::Suppress;
+    if (o.suppress || o.airSuppress != air_suppress::none) return OrderKind::Suppress;
     if (o.buildType) return OrderKind::Build;
     if (o.helpTarget != 0) return OrderKind::Assist;
     if (o.repairTarget != 0) return OrderKind::Repair;
@@ -30,7 +31,7 @@ OrderKind queuedKind(const Order& o) {
 
 GroundPoint orderPoint(const Order& o) {
     if (o.buildType) return {o.siteX, o.siteZ};
-    if (o.suppress || o.airSuppress != 0) return {o.spotX, o.spotZ};
+    if (o.suppress || o.airSuppress != air_suppress::none) return {o.spotX, o.spotZ};
     if (o.goalSnapped) return {o.snappedGoalX, o.snappedGoalZ};
     if (o.groundMission) return {o.moveGoalX, o.moveGoalZ};
     return {o.x, o.z};
@@ -58,17 +59,16 @@ Order orderAt(const World& world, Fixed x, Fixed z) {
 }
 
 Order moveOrder(World& world, const UnitType& type, Fixed x, Fixed z) {
-    constexpr std::uint32_t flightMission = 0x1000402, groundMission = 0x3000400;
     Order made = orderAt(world, x, z);
     if (type.canFly) {
         made.flightMove = true;
-        made.missionFlags = flightMission;
+        made.missionFlags = mission_flag::flightMove;
         return made;
     }
     made.moveGoalX = x;
     made.moveGoalZ = z;
     made.groundMission = true;
-    made.missionFlags = groundMission;
+    made.missionFlags = mission_flag::groundMove;
     made.pathSerial = ++world.clock.orderSerial;
     return made;
 }
@@ -76,7 +76,7 @@ Order moveOrder(World& world, const UnitType& type, Fixed x, Fixed z) {
 void markFightLeg(Order& order) {
     order.fight = true;
     if (order.patrol) return;
-    order.leashMode = -1;
+    order.leashMode = leash_mode::roams;
     order.postX = static_cast<std::int16_t>(order.x.floorInt());
     order.postZ = static_cast<std::int16_t>(order.z.floorInt());
 }

@@ -34,11 +34,15 @@ OrderKind queuedKind(const Order& order);
 struct GroundPoint {
     Fixed x, z;
 };
-GroundPoint orderPoint(const Order& order);  // where the player put it
+// Returns the point as the player gave it, before it was moved onto whole cells.
+GroundPoint orderPoint(const Order& order);
 
-bool movementQueued(const Unit& unit);  // a plain move follows the front order
-bool standsAtSite(const Unit& unit);    // a builder that has come to where it builds
-void markFightLeg(Order& order);        // makes an attack-move of a move
+// True when a plain move follows the front order.
+bool movementQueued(const Unit& unit);
+// True for a builder that has reached the site of its front order.
+bool standsAtSite(const Unit& unit);
+// Turns a move into an attack-move.
+void markFightLeg(Order& order);
 
 // A new order that only says where. What is to be done there is for the caller to add.
 Order orderAt(const World& world, Fixed x, Fixed z);
@@ -51,11 +55,12 @@ void replaceLeg(Unit& unit, const std::vector<Order>& legs);
 // Ends the current order and all that was put in front of it.
 void dropLeg(World& world, Unit& unit);
 
-// The same, but the order comes again when all others are done.
+// Ends the current order as dropLeg does, and queues it again behind all others.
 void moveToBack(World& world, Unit& unit);
 
 // What the end of the current order means for the next search of a route.
 void noteOrderEnd(const World& world, Unit& unit);
-void allowSearch(const World& world, Unit& unit);  // unless the last one has only just been
+// Lets the unit ask for a new route, unless its last search is less than 10 ticks old.
+void allowSearch(const World& world, Unit& unit);
 
 }  // namespace vh::sim

@@ -11,7 +11,9 @@ void takeStance(UnitStanding& standing, std::int32_t stance) {
     struct Row {
         std::uint8_t unitOrder, moveOrder, fireOrder;
     };
-    static constexpr Row rows[] = {{2, 1, 2}, {1, 0, 2}, {0, 0, 0}};
+    static constexpr Row rows[] = {{2, move_order::manoeuvres, fire_order::atWill},
+                                   {1, move_order::holds, fire_order::atWill},
+                                   {0, move_order::holds, fire_order::holds}};
     const Row& row = rows[stance];
     standing.stance = stance;
     standing.unitOrder = row.unitOrder;
@@ -46,19 +48,19 @@ void startObjectOrders(const World& world, Unit& unit) {
     standing.unitOrder = static_cast<std::uint8_t>(type.standingUnitOrder);
     standing.moveOrder = static_cast<std::uint8_t>(type.standingMoveOrder);
     standing.fireOrder = static_cast<std::uint8_t>(type.standingFireOrder);
-    standing.stance = standing.fireOrder == fire_order::holds   ? 2
-                      : standing.moveOrder == move_order::holds ? 1
-                                                                : 0;
+    standing.stance = standing.fireOrder == fire_order::holds   ? stance::holdsFire
+                      : standing.moveOrder == move_order::holds ? stance::holdsPost
+                                                                : stance::aggressive;
     const Player* owner = ownerOf(world, unit);
-    if (type.hasStandingOrders && owner && owner->defensive) takeStance(standing, 1);
+    if (type.hasStandingOrders && owner && owner->defensive) takeStance(standing, stance::holdsPost);
 }
 
 void setStance(World& world, std::int32_t id, std::int32_t stance) {
     Unit* const unit = world.unit(id);
-    if (!unit || !unit->alive() || stance < 0 || stance > 3) return;
+    if (!unit || !unit->alive() || stance < stance::aggressive || stance > stance::forget) return;
     if (handsOn(world, *unit))
-        unit->standing.outputStance = static_cast<std::int8_t>(stance == 3 ? -1 : stance);
-    if (stance == 3 || (unit->type && !unit->type->hasStandingOrders)) return;
+        unit->standing.outputStance = static_cast<std::int8_t>(stance == stance::forget ? -1 : stance);
+    if (stance == stance::forget || (unit->type && !unit->type->hasStandingOrders)) return;
     dropOwnAttack(world, *unit);
     takeStance(unit->standing, stance);
 }
@@ -66,12 +68,12 @@ void setStance(World& world, std::int32_t id, std::int32_t stance) {
 void setStandingOrder(World& world, std::int32_t id, bool fire, std::int32_t value) {
     Unit* const unit = world.unit(id);
     if (!unit || !unit->alive() || !unit->type || value < 0 || value > 2) return;
-    if ((unit->type->orderMask >> (fire ? 1 : 0) & 1) == 0) return;
+    if ((unit->type->orderMask & (fire ? order_mask::fire : order_mask::move)) == 0) return;
     UnitStanding& standing = unit->standing;
     if (handsOn(world, *unit))
         (fire ? standing.outputFireOrder : standing.outputMoveOrder) = static_cast<std::int8_t>(value);
     (fire ? standing.fireOrder : standing.moveOrder) = static_cast<std::uint8_t>(value);
-    if (fire && value != 2) dropOwnAttack(world, *unit);
+    if (fire && value != fire_order::atWill) dropOwnAttack(world, *unit);
 }
 
 }  // namespace vh::sim::orders

@@ -11,12 +11,13 @@ struct Unit;
 
 namespace orders {
 
-void startObjectOrders(const World& world, Unit& unit);  // as its type and its player want it
+// Gives a new unit the standing orders that its type and its player ask for.
+void startObjectOrders(const World& world, Unit& unit);
 
-// 0 roams and fires, 1 holds its post, 2 holds its fire. Factories keep a stance for what they make; 3
-// forgets it.
+// Takes one of the values in `stance`. A factory also keeps it for the units that it makes.
 void setStance(World& world, std::int32_t id, std::int32_t stance);
-void setStandingOrder(World& world, std::int32_t id, bool fire, std::int32_t value);  // 0 to 2
+// Sets the fire order or the move order to one of the values in `fire_order` or `move_order`.
+void setStandingOrder(World& world, std::int32_t id, bool fire, std::int32_t value);
 
 }  // namespace orders
 }  // namespace vh::sim

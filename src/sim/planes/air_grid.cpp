@@ -18,7 +18,8 @@ namespace {
 constexpr std::int16_t nowhere = -9999;
 
 bool isUp(const Unit& unit) {
-    return unit.alive() && unit.health > Fixed() && unit.flightState == 2 && unit.carrierId == 0;
+    return unit.alive() && unit.health > Fixed() && unit.flightState == flight_state::airborne &&
+           unit.carrierId == 0;
 }
 
 CellRect stampedCells(const Unit& unit) {

@@ -14,7 +14,7 @@ struct UnitType;
 void blockCells(World& world, std::span<const CellRect> rects, bool block);
 void blockCells(World& world, const CellRect& cells, bool block);
 
-// The same for what a building of this type closes at a point (map units).
+// Closes or frees the cells that a building of this type covers at a point, given in map units.
 void blockFoot(World& world, const UnitType& type, float x, float z, bool block);
 
 }  // namespace vh::sim

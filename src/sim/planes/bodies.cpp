@@ -15,8 +15,7 @@ namespace vh::sim {
 
 namespace {
 
-// Flags of a unit's stamp: whether it has one, and whether others contend for its cells.
-constexpr std::uint8_t placeBits = 3, onPlane = 1, offPlane = 3, overlapped = 4, lost = 8;
+using namespace stamp_flag;
 
 CellRect stampedCells(const Unit& unit) {
     const UnitMotion& stamp = unit.motion;
@@ -24,7 +23,7 @@ CellRect stampedCells(const Unit& unit) {
 }
 
 bool mayHold(const Unit* unit) { return unit && unit->alive() && unit->carrierId == 0; }
-bool aloft(const Unit& unit) { return unit.type->canFly && unit.flightState != 1; }
+bool aloft(const Unit& unit) { return unit.type->canFly && unit.flightState != flight_state::onGround; }
 bool isStructure(const Unit& unit) { return unit.type->maxVelocity <= Fixed(); }
 
 void listLoose(World& world, const Unit& unit, bool loose) {

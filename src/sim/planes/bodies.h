@@ -20,14 +20,17 @@ struct Unit;
 // bodies follows.
 void groundStamp(World& world, Unit& unit);
 void groundUnstamp(World& world, Unit& unit);
-void groundRemove(World& world, Unit& unit);  // it dies or boards something
+// Takes the body off its cells, because the unit dies or boards a transport.
+void groundRemove(World& world, Unit& unit);
 
-void yardChanged(World& world, Unit& structure);  // its script has opened or closed the yard
+// Stamps a structure anew after its script has opened or closed the yard.
+void yardChanged(World& world, Unit& structure);
 
 // Puts a body into a list that is in order of ids, moves it there, or takes it out.
 void listBody(std::vector<LooseBody>& bodies, const LooseBody& body, bool listed);
 
-bool isBody(const Unit& unit);  // alive, not carried, not in the air
+// True for a unit that is alive, not carried and not in the air.
+bool isBody(const Unit& unit);
 
 // Whether the body covers the cell; a building lets others into its open yard.
 bool standsOn(const World& world, const Unit& unit, Cell cell);

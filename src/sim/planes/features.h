@@ -43,8 +43,10 @@ bool addFeature(World& world, Feature feature);
 
 // Turns a feature into what remains of it, or removes it (-1).
 void swapFeature(World& world, Feature& feature, std::int32_t newType);
-void destroyFeature(World& world, Feature& feature);                   // it breaks, which may take its time
-void fadeFeature(World& world, Feature& feature, std::uint8_t ticks);  // and then it is gone
+// Breaks the feature, which may take some ticks.
+void destroyFeature(World& world, Feature& feature);
+// Lets the feature fade for so many ticks, and then removes it.
+void fadeFeature(World& world, Feature& feature, std::uint8_t ticks);
 
 Feature* feature(World& world, std::int32_t id);
 const Feature* feature(const World& world, std::int32_t id);
@@ -52,7 +54,8 @@ const Feature* feature(const World& world, std::int32_t id);
 // The cells alone, for what has no record of its own. What they block is the caller's affair.
 bool takeCells(World& world, const Feature& made);
 void leaveCells(World& world, Cell anchor);
-void noteChange(World& world);  // for those who draw
+// Tells those who draw that a feature has changed.
+void noteChange(World& world);
 
 // Null where nothing stands.
 const RetailMapFeatureType* typeAt(const Terrain& terrain, Cell cell);
@@ -61,7 +64,8 @@ std::optional<Cell> anchorAt(const Terrain& terrain, Cell cell);
 bool geothermalAt(const Terrain& terrain, Cell cell);
 std::vector<Cell> geothermalCells(const Terrain& terrain);
 
-void forgetCorpseAt(World& world, Cell cell);  // its feature is gone
+// Forgets the wreck that is anchored on the cell, whose feature is gone.
+void forgetCorpseAt(World& world, Cell cell);
 
 }  // namespace features
 }  // namespace vh::sim

@@ -10,7 +10,8 @@ namespace weather {
 void tickWind(World& world);
 
 void setMeteorStorm(World& world, const MeteorConfig& config);
-void startMeteorStorm(World& world);  // somewhere on the map, at once
+// Starts a storm at once, at a random place on the map.
+void startMeteorStorm(World& world);
 void tickMeteorStorm(World& world);
 
 }  // namespace weather

@@ -27,7 +27,8 @@ class CompGrid {
     // later change may renumber the regions.
     std::int32_t componentAt(Cell middle) const;
 
-    // The same for the cell itself or, where no body fits, the nearest ring of cells within 23 around it.
+    // Returns the region of the cell or, where no body fits there, of the nearest cell within 23 that has
+    // one.
     std::int32_t componentNear(Cell middle) const;
 
     // Takes over what has changed on the grid since the last call.

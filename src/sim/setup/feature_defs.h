@@ -30,7 +30,8 @@ FeatDefs loadFeatureDefs(const hpi::Vfs& data);
 class FeatTypeInterner {
   public:
     explicit FeatTypeInterner(const FeatDefs& all) : defs(all) {}
-    std::int32_t intern(const std::string& name);  // -1 = no such definition
+    // Returns the number of the feature type with this name, or -1 when nothing defines it.
+    std::int32_t intern(const std::string& name);
 
     std::vector<FeatType> types;
 

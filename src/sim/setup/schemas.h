@@ -15,7 +15,8 @@ namespace vh::sim {
 
 using MapPoint = std::pair<float, float>;  // x, z in map units
 
-int otaPlayerCount(const std::vector<MatchSlot>& slots);  // up to the last one in use
+// Counts the seats up to the last one in use.
+int otaPlayerCount(const std::vector<MatchSlot>& slots);
 
 // The schema for so many players; below 0: the one with the most places. A schema index of 0 or more names
 // it.

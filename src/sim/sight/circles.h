@@ -11,11 +11,15 @@ namespace vh::sim {
 // so almost every question is answered by one byte; only blocks on a rim have circles to measure.
 class CircleCover {
   public:
-    CircleCover(std::int32_t mapWidth, std::int32_t mapHeight);  // cells
+    // Takes the size of the map in cells.
+    CircleCover(std::int32_t mapWidth, std::int32_t mapHeight);
 
-    void clear();                                     // Keeps its memory for the next circles.
-    void add(Fixed x, Fixed z, std::int64_t radius);  // map units
-    bool covers(Fixed x, Fixed z) const;              // nearer than the radius
+    // Keeps its memory for the next circles.
+    void clear();
+    // Adds a circle, given in map units.
+    void add(Fixed x, Fixed z, std::int64_t radius);
+    // True when the point is nearer to the middle of some circle than its radius.
+    bool covers(Fixed x, Fixed z) const;
 
   private:
     static constexpr int blockShift = 8;  // map units

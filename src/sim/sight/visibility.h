@@ -13,15 +13,19 @@ bool playerSees(const World& world, int player, const Unit& unit);
 bool playerSeesGround(const World& world, int player, SightCell cell);
 bool sonarContact(const World& world, int player, const Unit& unit);
 
-void noteCloaked(World& world, const Unit& unit);  // transports on their way to it lose it
-void breakCloak(const World& world, Unit& unit, std::uint32_t ticks);  // it shoots or works, and is seen
+// Makes transports that are on their way to the unit lose it.
+void noteCloaked(World& world, const Unit& unit);
+// Keeps a unit that shoots or works from cloaking for so many ticks.
+void breakCloak(const World& world, Unit& unit, std::uint32_t ticks);
 
 namespace sight {
 
 void collectSonar(World& world);
-void refreshVisibleLists(World& world, int player);  // every few ticks
+// Renews the player's lists of visible units when they are due, every few ticks.
+void refreshVisibleLists(World& world, int player);
 void rebuildVisibleLists(World& world, int player);
-void tickCloakProximity(World& world);  // enemies close by see through a cloak
+// Uncloaks the units that have an enemy close by.
+void tickCloakProximity(World& world);
 
 }  // namespace sight
 }  // namespace vh::sim

@@ -84,7 +84,7 @@ void sufferWater(World& world, Unit& unit) {
 
 void flyOn(World& world, Unit& unit) {
     pads::isOnPadTrip(unit) ? pads::tickAirPad(world, unit) : pads::tickAutoAirRepair(world, unit);
-    if (unit.flightState != 2 && unit.orders.empty()) return fireOn(world, unit);
+    if (unit.flightState != flight_state::airborne && unit.orders.empty()) return fireOn(world, unit);
     missions::tickGuardHelp(world, unit);
     missions::tickIdleLanding(world, unit);
     if (plainFlightPatrol(unit)) missions::tickFlightPatrol(world, unit);

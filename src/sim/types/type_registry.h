@@ -23,19 +23,23 @@ class TypeRegistry {
     TypeRegistry(const TypeRegistry&) = delete;
     TypeRegistry& operator=(const TypeRegistry&) = delete;
 
-    void clear();  // only while no World points here
+    // Forgets all types. No World may still point to them.
+    void clear();
     void loadMoveInfo(const hpi::Vfs& data, std::string_view path);
     void loadDir(const hpi::Vfs& data, std::string_view folder);
     void loadBuildTree(const hpi::Vfs& data, std::string_view folder);
 
-    const UnitType* find(std::string_view name) const;  // any letter case; null when unknown
+    // Finds a type by its name in any letter case. Returns null for an unknown name.
+    const UnitType* find(std::string_view name) const;
     const std::vector<std::string>& buildable(std::string_view builder) const;
     std::vector<const UnitType*> combatUnits(std::string_view side) const;
     const std::map<std::string, UnitType>& types() const { return byName; }
-    const std::map<std::string, UnitType>& shadowed() const { return laterOnes; }  // second owners of a name
+    // Returns the types that came second to a name, which find() never gives.
+    const std::map<std::string, UnitType>& shadowed() const { return laterOnes; }
     const VhWeaponTable* weapons() const { return weaponTable.size() ? &weaponTable : nullptr; }
     const MoveClass* moveClass(std::string_view name) const;
-    const std::vector<std::string>& problems() const { return faults; }  // a line each, in reading order
+    // Returns a line for each fault in the files, in reading order.
+    const std::vector<std::string>& problems() const { return faults; }
 
   private:
     void addType(UnitType type, const std::string& path);

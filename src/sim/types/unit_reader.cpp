@@ -121,7 +121,7 @@ void readOrders(const Keys& keys, TypeOrders& type) {
                                          "canattack",         "canguard",        "canpatrol"};
     for (std::size_t i = 0; i < std::size(abilities); ++i)
         type.orderMask = static_cast<std::uint8_t>(type.orderMask | keys.flag(abilities[i]) << i);
-    type.hasStandingOrders = (type.orderMask & 3) != 0;
+    type.hasStandingOrders = (type.orderMask & (order_mask::move | order_mask::fire)) != 0;
     type.canGuard = keys.flag("canguard");
     type.canPatrol = keys.flag("canpatrol");
     type.activateWhenBuilt = keys.flag("activatewhenbuilt");

@@ -117,6 +117,11 @@ struct TypeEconomy {
     bool wind = false;  // its script wants to hear of the wind
 };
 
+// Bits of TypeOrders::orderMask: the standing orders that a player may set.
+namespace order_mask {
+constexpr std::uint8_t move = 1, fire = 2;
+}
+
 struct TypeOrders {
     std::int32_t standingUnitOrder = 2, standingMoveOrder = 1, standingFireOrder = 2;
     bool hasStandingOrders = false;

@@ -33,12 +33,12 @@ void readFlight(const Keys& keys, Weapon& weapon) {
     weapon.substeps = velocity > 0 ? static_cast<std::uint32_t>((std::int64_t{velocity} + 479) / 480) : 1;
 
     using enum WeaponFlag;
-    if (weapon.has(Turret)) weapon.launchKind = 1;
-    else if (weapon.has(VLaunch)) weapon.launchKind = 2;
-    else if (weapon.has(LineOfSight) || weapon.has(SelfProp)) weapon.launchKind = 3;
-    else if (weapon.has(Dropped)) weapon.launchKind = 4;
-    if (weapon.has(Dropped)) weapon.guidanceKind = 2;
-    else if (weapon.has(Guidance) || weapon.has(Tracks)) weapon.guidanceKind = 1;
+    if (weapon.has(Turret)) weapon.launchKind = launch_kind::turret;
+    else if (weapon.has(VLaunch)) weapon.launchKind = launch_kind::upwards;
+    else if (weapon.has(LineOfSight) || weapon.has(SelfProp)) weapon.launchKind = launch_kind::straight;
+    else if (weapon.has(Dropped)) weapon.launchKind = launch_kind::dropped;
+    if (weapon.has(Dropped)) weapon.guidanceKind = guidance_kind::falls;
+    else if (weapon.has(Guidance) || weapon.has(Tracks)) weapon.guidanceKind = guidance_kind::steers;
 }
 
 void readFiring(const Keys& keys, Weapon& weapon) {

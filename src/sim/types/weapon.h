@@ -54,6 +54,15 @@ enum class WeaponFlag : std::uint8_t {
     Interceptor
 };
 
+// Values of Weapon::launchKind: how a shot leaves. A weapon of kind `none` needs no aiming.
+namespace launch_kind {
+constexpr std::uint8_t none = 0, turret = 1, upwards = 2, straight = 3, dropped = 4;
+}
+// Values of Weapon::guidanceKind: what a shot does by itself.
+namespace guidance_kind {
+constexpr std::uint8_t none = 0, steers = 1, falls = 2;
+}
+
 // How the client draws a shot. No key of a weapon file sets any of it yet.
 struct WeaponLook {
     std::int32_t effectStyle = 0;
@@ -101,8 +110,8 @@ struct Weapon {
     std::shared_ptr<const std::vector<std::int32_t>>
         damageRow;  // the same by UnitType::index; null without list
 
-    std::uint8_t launchKind = 0;    // 1 turret, 2 upwards, 3 straight, 4 dropped, 0 none of these
-    std::uint8_t guidanceKind = 0;  // 2 falls, 1 steers, 0 neither
+    std::uint8_t launchKind = launch_kind::none;
+    std::uint8_t guidanceKind = guidance_kind::none;
     std::uint32_t substeps = 1;
     float gravityFactor = 1.0f;
     bool highArc = false, groundOnly = false;
@@ -120,7 +129,8 @@ Weapon readWeapon(const tdf::Node& section, std::string_view sectionName);
 class VhWeaponTable {
   public:
     std::size_t size() const { return weapons.size(); }
-    const Weapon* resolve(std::string_view name) const;  // any letter case; null when unknown
+    // Finds a weapon by its key in any letter case. Returns null for an unknown key.
+    const Weapon* resolve(std::string_view name) const;
     const std::map<std::string, Weapon>& all() const { return weapons; }
 
   private:

@@ -12,7 +12,8 @@ class World;
 
 // Who is on board. The list of a carrier may still name some that have left it.
 bool isCarriedBy(const Unit* cargo, const Unit& carrier);
-Unit* newestCargo(World& world, const Unit& carrier);  // null: nobody
+// Returns the unit that was loaded last, or null when the transport is empty.
+Unit* newestCargo(World& world, const Unit& carrier);
 bool canAttachCargo(const World& world, const Unit& transport, const Unit& cargo);
 void attachCargo(World& world, Unit& transport, Unit& cargo, std::int32_t piece);
 bool embarkInto(World& world, std::int32_t cargoId,

@@ -8,11 +8,13 @@ struct Unit;
 // Takes a unit off its owner's count, once, whichever way it leaves.
 void uncount(World& world, Unit& unit);
 
-void countVhDeath(World& world, Unit& unit);  // for its owner and for who killed it
+// Counts a death as its owner's loss and as the killer's kill.
+void countVhDeath(World& world, Unit& unit);
 
 namespace outcome {
 
-void update(World& world);  // who is out, and which team is left
+// Finds out who has been defeated, and whether one team has won.
+void update(World& world);
 
 }  // namespace outcome
 }  // namespace vh::sim

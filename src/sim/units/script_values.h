@@ -11,7 +11,35 @@
 // the same rules.
 namespace vh::sim {
 
-// The unit itself.
+// The numbers by which scripts name what they get and set.
+namespace script_value {
+enum : std::int32_t {
+    Activation = 1,
+    MoveOrder,
+    FireOrder,
+    Health,
+    InBuildStance,
+    Busy,
+    PieceXZ,
+    PieceY,
+    UnitXZ,
+    UnitY,
+    UnitHeight,
+    XZAngle,
+    XZLength,
+    Angle,
+    Length,
+    GroundHeight,
+    BuildPercentLeft,
+    YardOpen,
+    BuggerOff,
+    Armored,
+    FinishedDying = 26,
+    Vanished = 31
+};
+}
+
+// What a script can learn of its own unit.
 struct RetailGetUnit {
     bool activated = false, inBuildStance = false, busy = false, yardOpen = false, buggerOff = false,
          armored = false;
@@ -48,53 +76,53 @@ std::int32_t retailScriptGet(const RetailGetUnit& self, std::int32_t value,
         return static_cast<std::int32_t>(isqrt64(static_cast<std::uint64_t>(x * x + z * z)));
     };
     switch (value) {
-        case 1:
+        case script_value::Activation:
             return self.activated;
-        case 2:
+        case script_value::MoveOrder:
             return self.moveOrder;
-        case 3:
+        case script_value::FireOrder:
             return self.fireOrder;
-        case 4:
+        case script_value::Health:
             return static_cast<std::int16_t>(self.health) * 100 / std::max(self.maxHealth, 1);
-        case 5:
+        case script_value::InBuildStance:
             return self.inBuildStance;
-        case 6:
+        case script_value::Busy:
             return self.busy;
-        case 7:
+        case script_value::PieceXZ:
             return packPoint(others.piece(a[0]));
-        case 8:
+        case script_value::PieceY:
             return others.piece(a[0])[1].raw();
-        case 9:
+        case script_value::UnitXZ:
             if (const Point3* at = others.unit(a[0])) return packPoint(*at);
             return 0;
-        case 10:
+        case script_value::UnitY:
             if (const Point3* at = others.unit(a[0])) return (*at)[1].raw();
             return 0;
-        case 11:
+        case script_value::UnitHeight:
             return others.modelTop(a[0]);
-        case 12: {
+        case script_value::XZAngle: {
             const PackedPoint p = unpackPoint(a[0]);
             return static_cast<Bam>(retailDirection(p.x, p.z) - self.heading);
         }
-        case 13: {
+        case script_value::XZLength: {
             const PackedPoint p = unpackPoint(a[0]);
             return length(p.x, p.z);
         }
-        case 14:
+        case script_value::Angle:
             return retailDirection(a[0], a[1]);
-        case 15:
+        case script_value::Length:
             return length(a[0], a[1]);
-        case 16: {
+        case script_value::GroundHeight: {
             const PackedPoint p = unpackPoint(a[0]);
             return others.groundHeight(Fixed::fromRaw(p.x), Fixed::fromRaw(p.z)) * 65536;
         }
-        case 17:
+        case script_value::BuildPercentLeft:
             return self.buildLeft == 0 ? 0 : 1 - toInt32(static_cast<double>(self.buildLeft) * -99.0);
-        case 18:
+        case script_value::YardOpen:
             return self.yardOpen;
-        case 19:
+        case script_value::BuggerOff:
             return self.buggerOff;
-        case 20:
+        case script_value::Armored:
             return self.armored;
         default:
             return 0;

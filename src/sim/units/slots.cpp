@@ -91,7 +91,7 @@ void syncSlotMode(World& world, Unit& unit) {
         deciding = &unit.orders.front();
         suppresses = currentOrder(unit)->suppress;
     }
-    const bool strikes = deciding && deciding->airSuppress != 0;
+    const bool strikes = deciding && deciding->airSuppress != air_suppress::none;
     const bool hasPoints = weapons.slotPointMask != 0;
     const bool isOrdered = strikes || (hasPoints && suppresses) ||
                            (deciding && deciding->targetId != 0 && !deciding->guard && !deciding->load);
@@ -113,7 +113,7 @@ void syncSlotMode(World& world, Unit& unit) {
 void noteSlotOutOfRange(Unit& unit, int slot) {
     const auto index = static_cast<std::size_t>(slot);
     if (slot >= weaponSlots || index >= unit.type->weapons.size()) return;
-    if (unit.type->weapons[index].launchKind != 0 && unit.weapons.reloadLeft[index] < 1)
+    if (unit.type->weapons[index].launchKind != launch_kind::none && unit.weapons.reloadLeft[index] < 1)
         unit.pendingEvents |= mission_event::weaponOutOfRange;
 }
 
@@ -139,8 +139,8 @@ void lowerGun(World& world, Unit& unit, int slot) {
 void clearScriptWeaponTarget(World& world, Unit& unit) {
     unit.weapons.scriptTarget = 0;
     if (!scriptOf(world, unit)) return;
-    constexpr std::uint8_t all = 7;
-    const std::uint8_t own = unit.weapons.slotAuto == all ? 0 : unit.weapons.slotAuto;
+
+    const std::uint8_t own = unit.weapons.slotAuto == allSlots ? 0 : unit.weapons.slotAuto;
     for (int slot = 0; slot < slotCount(*unit.type); ++slot)
         if ((own >> slot & 1) == 0) lowerGun(world, unit, slot);
 }
@@ -157,7 +157,7 @@ void initVhWeaponSlots(const World& world, Unit& unit) {
     unit.weapons.barrelOffset = {};
     const auto count = static_cast<std::size_t>(slotCount(*unit.type));
     for (std::size_t slot = 0; script && slot < count; ++slot) {
-        if (unit.type->weapons[slot].launchKind == 0) continue;
+        if (unit.type->weapons[slot].launchKind == launch_kind::none) continue;
         const int number = static_cast<int>(slot);
         const std::int64_t length = forward(WeaponCall::Query, number) - forward(WeaponCall::AimFrom, number);
         unit.weapons.barrelOffset[slot] = saturate32(length * 5 / 4);

@@ -11,9 +11,6 @@ namespace vh::sim {
 
 class World;
 
-// UnitWeapons::slotManualKind: who keeps the slots from choosing their own targets.
-enum SlotControl : std::uint8_t { automatic, ordered, working, disabled };
-
 inline int slotCount(const UnitType& type) {
     return std::min(static_cast<int>(type.weapons.size()), weaponSlots);
 }
@@ -28,14 +25,18 @@ void dropSlotPoint(World& world, Unit& unit, int slot);
 void setSlotMode(World& world, Unit& unit, int slot, bool automatic);
 void setSlotsAuto(World& world, Unit& unit);
 void setSlotsManual(World& world, Unit& unit, SlotControl by);
-void syncSlotMode(World& world, Unit& unit);  // as its orders and its state demand
+// Hands the slots to the unit's orders or back to themselves, as its queue and its state demand.
+void syncSlotMode(World& world, Unit& unit);
 
 void noteSlotOutOfRange(Unit& unit, int slot);
 
 void noteWeaponAnimation(Unit& unit, int slot, RetailWeaponAnimation::Kind kind, std::int32_t value1 = 0,
                          std::int32_t value2 = 0);
-void lowerGun(World& world, Unit& unit, int slot);       // the slot forgets its target, the script turns back
-void clearScriptWeaponTarget(World& world, Unit& unit);  // of the slots that follow orders
-void initVhWeaponSlots(const World& world, Unit& unit);  // once its script stands
+// Makes the slot forget its target, and tells the script to turn the gun back.
+void lowerGun(World& world, Unit& unit, int slot);
+// Lowers the guns of the slots that follow orders.
+void clearScriptWeaponTarget(World& world, Unit& unit);
+// Measures the barrels. The unit's script must have been started.
+void initVhWeaponSlots(const World& world, Unit& unit);
 
 }  // namespace vh::sim

@@ -64,22 +64,22 @@ class ScriptHost : public cob::QuietHost {
     void set(std::int32_t value, std::int32_t to) {
         const bool on = to != 0;
         switch (value) {
-            case 1:
+            case script_value::Activation:
                 return switchScriptEdge(world, unit, on);
-            case 5:
+            case script_value::InBuildStance:
                 return reportReady(!std::exchange(script.inBuildStance, on) && on);
-            case 6:
+            case script_value::Busy:
                 return reportReady(std::exchange(script.busy, on) && !on);
-            case 18:
+            case script_value::YardOpen:
                 return setYard(on);
-            case 19:
+            case script_value::BuggerOff:
                 script.buggerOff = on;
                 return;
-            case 20:
+            case script_value::Armored:
                 script.armored = on;
                 return;
-            case 26:
-            case 31:
+            case script_value::FinishedDying:
+            case script_value::Vanished:
                 if (script.dead) endThreads(script);  // it has died enough
                 return;
             default:
@@ -88,8 +88,9 @@ class ScriptHost : public cob::QuietHost {
     }
 
     void effect(cob::Opcode op, std::uint32_t piece, std::int32_t kind) {
-        const bool wake = kind >= 2 && kind <= 5;
-        if (op != cob::Opcode::EmitSfx || (!wake && (kind & 0x100) == 0)) return;
+        constexpr std::int32_t firstWake = 2, lastWake = 5, atPoint = 0x100;
+        const bool wake = kind >= firstWake && kind <= lastWake;
+        if (op != cob::Opcode::EmitSfx || (!wake && (kind & atPoint) == 0)) return;
         ScriptEmission& emission = world.output.scriptEmissions.emplace_back();
         const auto number = static_cast<std::int32_t>(piece);
         emission.tick = world.clock.tick;
@@ -119,7 +120,7 @@ class ScriptHost : public cob::QuietHost {
     void attach(std::int32_t cargo, std::int32_t piece) { scriptAttach(world, unit, cargo, piece); }
     void drop(std::int32_t cargo) { scriptDrop(world, unit, cargo); }
 
-    void aimed(int slot) { unit.weapons.aimFlags[static_cast<std::size_t>(slot)] |= 2; }
+    void aimed(int slot) { unit.weapons.aimFlags[static_cast<std::size_t>(slot)] |= aim_flag::aimed; }
 
   private:
     // Work and pick-ups wait for the script to say that it has got into position.
@@ -275,7 +276,9 @@ void notifyFlightOccupancy(World& world, Unit& unit) {
     constexpr std::uint8_t airborne = 5;
     notifyMovement(world, unit);
     UnitScript& script = scriptOf(world, unit);
-    if (!script || unit.flightState != 2 || std::exchange(script.sfxOccupy, airborne) == airborne) return;
+    if (!script || unit.flightState != flight_state::airborne ||
+        std::exchange(script.sfxOccupy, airborne) == airborne)
+        return;
     notifyUnitScript(world, unit, "setSFXoccupy", airborne);
 }
 

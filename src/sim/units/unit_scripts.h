@@ -23,8 +23,10 @@ void tickUnitScript(World& world, Unit& unit);
 // Starts a function of the script and lets it run until it first waits.
 void notifyUnitScript(World& world, Unit& unit, std::string_view function, std::int32_t first = 0,
                       std::int32_t second = 0);
-void switchScriptEdge(World& world, Unit& unit, bool on);  // "Activate" and "Deactivate", on a change only
-void notifyMovement(World& world, Unit& unit);             // rate and turn, at the end of a unit's turn
+// Starts the script function "Activate" or "Deactivate", but only when the state changes.
+void switchScriptEdge(World& world, Unit& unit, bool on);
+// Tells the script of a new pace or turn, at the end of the unit's turn.
+void notifyMovement(World& world, Unit& unit);
 void notifyFlightOccupancy(World& world, Unit& unit);
 
 // The unit dies. Answers what it leaves: 0 nothing, 1 its wreck, 2 what remains when that is broken, and so
@@ -33,8 +35,9 @@ std::int32_t startDeathScript(World& world, Unit& unit);
 
 // Functions that answer with a piece. They run on a copy, so that anybody may ask at any time.
 std::int32_t queryUnitScript(const World& world, const Unit& unit,
-                             std::string_view function);                            // -1 = no answer
-std::array<std::int32_t, 4> queryLandingPads(const World& world, const Unit& pad);  // pieces, -1 = none
+                             std::string_view function);  // -1 = no answer
+// Asks the script for the pieces that flyers may land on; -1 stands for no piece.
+std::array<std::int32_t, 4> queryLandingPads(const World& world, const Unit& pad);
 
 // Weapon slots in their scripts. Aiming goes on until the script has reported to the unit's aimFlags.
 enum class WeaponCall { Aim, Fire, Query, AimFrom };

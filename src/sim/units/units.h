@@ -21,14 +21,18 @@ namespace units {
 // the caller to ask.
 std::int32_t spawn(World& world, const UnitType* type, float x, float z, std::optional<float> heading,
                    int owner, bool complete);
-bool mayOwnAnother(const World& world, int player, std::int32_t besides = 0);  // those about to come
-void takeEntitySlot(World& world, const Unit& unit);                           // among those of its owner
+// True when the unit limit leaves room for one more, with `besides` others about to come.
+bool mayOwnAnother(const World& world, int player, std::int32_t besides = 0);
+// Gives the unit a place in its owner's round of route searches.
+void takeEntitySlot(World& world, const Unit& unit);
 
 // A dying unit of this age has nothing left to show; one that is given it vanishes without having died.
 constexpr std::int32_t retiredAge = 30000;
-void compact(World& world);  // drops the records of retired units
+// Drops the records of retired units. Every pointer and reference to a unit is stale afterwards.
+void compact(World& world);
 
-void spawnArrivals(World& world);  // staged armies whose tick has come
+// Spawns the staged armies whose tick has come.
+void spawnArrivals(World& world);
 void startOfTick(World& world);
 
 void startObjectStats(World& world, Unit& unit);

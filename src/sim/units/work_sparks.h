@@ -12,6 +12,7 @@ enum class SparkSide : bool { Worker, Work };
 void emitConstruction(Unit& unit, SparkSide side);
 
 void startWorkAnimation(World& world, Unit& unit, Fixed x, Fixed z);
-void stopWorkAnimation(World& world, Unit& unit);  // a flyer also leaves its place over the work
+// Tells the script that the work is over. A flyer also leaves its place above the work.
+void stopWorkAnimation(World& world, Unit& unit);
 
 }  // namespace vh::sim

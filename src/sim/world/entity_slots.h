@@ -21,7 +21,8 @@ class EntitySlotTable {
     const std::vector<std::int32_t>& slots(int player) const {
         return lists[static_cast<std::size_t>(player)];
     }
-    std::int32_t slotOf(std::int32_t unitId) const;  // -1 = none
+    // Returns -1 for a unit that has no slot.
+    std::int32_t slotOf(std::int32_t unitId) const;
 
     // Takes the first slot that is free or whose holder `isGone`; returns that holder, 0 for none.
     template <class IsGone>

@@ -12,9 +12,14 @@ struct UnitType;
 
 constexpr std::uint32_t noTimer = 0xFFFFFFFF;
 
+// Every mission machine names its own stages, and all of them begin with this one.
+constexpr std::uint8_t firstStage = 0;
+// Machines that only prepare something once are in this stage afterwards.
+constexpr std::uint8_t begunStage = 1;
+
 // One mission machine: it sleeps until an event bit of `waitMask` is raised or `wakeTick` comes.
 struct RetailMissionState {
-    std::uint8_t stage = 0;  // meaning belongs to the machine that runs the record
+    std::uint8_t stage = firstStage;
     std::uint32_t waitMask = 0;
     std::uint32_t wakeTick = noTimer;
     std::uint32_t pending = 0;  // events raised and not yet taken
@@ -27,10 +32,27 @@ constexpr std::uint32_t timer = 0x1, scriptReady = 0x4, targetGone = 0x8, wardHi
                         goalReachable = 0x1000, goalUnreachable = 0x2000, weaponFired = 0x10000,
                         commandWeaponFired = 0x40000, weaponOutOfRange = 0x100000, hitNotes = 0x1E00000,
                         cloaked = 0x20000000;
-constexpr std::uint32_t wayOver = arrived | pathFailed | flightGoalReached;    // one way or another
+constexpr std::uint32_t wayOver =
+    arrived | pathFailed | flightGoalReached;  // The way has ended, for better or worse.
 constexpr std::uint32_t wayNotes = wayOver | goalReachable | goalUnreachable;  // all that a way can bring
-constexpr std::uint32_t aboutTarget = 0x1F70000;  // what a weapon slot's next target makes untrue
+constexpr std::uint32_t aboutTarget = 0x1F70000;  // A new target of a slot cancels these.
 }  // namespace mission_event
+
+// The flag words of missions, with the values of the classic game. Where the single bits mean nothing to us,
+// the whole word has a name.
+namespace mission_flag {
+constexpr std::uint32_t hasPatrolStart = 0x4000;  // The queue holds the place where the patrol began.
+constexpr std::uint32_t keepsRouteOnce = 0x400000, keepsRoute = 0x800000, restartsRoute = 0x10000000;
+constexpr std::uint32_t ownWord = 0x4000000;  // A leg reports this word, and not that of its order.
+constexpr std::uint32_t mayPause = 0x8000000;
+
+constexpr std::uint32_t groundMove = 0x3000400, flightMove = 0x1000402, park = 0x200, standby = 0x5012000;
+constexpr std::uint32_t flyingPatrolPoint = 0x1000412, flyingPatrolOut = flyingPatrolPoint | hasPatrolStart;
+constexpr std::uint32_t groundAttack = 0x1000280, groundGuard = 0x3000200, suppress = 0x1000410;
+constexpr std::uint32_t airAttack = 0x1000200, bombing = 0x1000600;
+constexpr std::uint32_t bombsPoint = 0x1000400, strafesPoint = 0x1000000;
+constexpr std::uint32_t load = 0x200, unload = 0x400, padLanding = 0x8, build = 0x80508;
+}  // namespace mission_flag
 
 // A point on the ground in whole map units: what a slot aims at, or where a unit left its way.
 struct RetailGroundPoint {
@@ -78,6 +100,9 @@ struct RetailParkState {
     bool parkSet = false;
 };
 
+// The stages of a flyer's order to guard. Its body flies by the mission's goals only once it circles.
+enum FlightGuardStage : std::uint8_t { GuardTakesOff, GuardJoins, GuardCircles };
+
 // A flyer without orders that looks for ground to land on.
 struct IdleLanding {
     RetailMissionState state;
@@ -88,9 +113,11 @@ struct IdleLanding {
 };
 
 struct ReclaimArea {
+    enum State : std::uint8_t { New, Approaching, Searching };
+
     Fixed x0, z0, x1, z1;
-    std::uint8_t areaState = 0;  // 0 new, 1 going there, 2 searching
-    Fixed lastX, lastZ;          // the next search begins here
+    std::uint8_t areaState = New;
+    Fixed lastX, lastZ;  // the next search begins here
 };
 
 // A flyer chasing another.

@@ -7,6 +7,22 @@
 
 namespace vh::sim {
 
+// Values of Order::airSuppress: how a flyer strikes a point on the ground.
+namespace air_suppress {
+constexpr std::uint8_t none = 0, bombs = 1, strafes = 3;
+}
+// Values of Order::padLanding: how far a flyer's visit to an air pad has come.
+namespace pad_landing {
+constexpr std::uint8_t none = 0, onItsWay = 1, heldForRepair = 2;
+}
+// Values of Order::leashMode: whom a moving unit leaves its way for. An attack-move roams; the way back from
+// a fight only takes on those near the unit's post.
+namespace leash_mode {
+constexpr std::int32_t roams = -1, none = 0, nearPost = 1;
+}
+// The stage of Order::missionB in orders that are no pick-up and no drop.
+constexpr std::uint8_t noCargoStage = 2;
+
 // One queued order. A flat record, because route legs take over fields of their order by name across all
 // concerns; what few orders need stands behind Owned, so that a copy of a queue copies whole orders.
 // The first order with `base` set is the current one; those in front of it are legs and jobs put in on the
@@ -15,9 +31,9 @@ struct alignas(64) Order {
     // Goal and identity
     Fixed x, z;
     std::int32_t targetId = 0;
-    bool base = false;  // commanded, not put in on the way
+    bool base = false;  // False for a leg, which only leads to the order behind it.
     std::uint32_t issueTick = 0;
-    std::int32_t convoyId = -1;  // with commandId: which orders were given together
+    std::int32_t convoyId = -1;  // Orders that were given together share this and commandId.
     std::int32_t commandId = 0;
     Fixed moveGoalX, moveGoalZ;  // as the order was given
 
@@ -29,7 +45,7 @@ struct alignas(64) Order {
     bool ownFlags = false;       // a leg whose own missionFlags apply
     std::uint8_t airSuppressMark = 0;
     bool suppress = false;
-    std::uint8_t airSuppress = 0;  // 1 bombs, 3 aims at the point
+    std::uint8_t airSuppress = air_suppress::none;
     bool capture = false, resurrect = false;
     bool lookLeg = false, guardJob = false, areaLeg = false, suppressApproach = false,
          queuedPatrolPoint = false;
@@ -57,11 +73,11 @@ struct alignas(64) Order {
     // Missions
     RetailMissionState missionA;
     std::uint32_t missionFlags = 0;
-    RetailMissionState missionB{.stage = 2};  // pick-ups and drops
+    RetailMissionState missionB{.stage = noCargoStage};  // pick-ups and drops
     std::uint32_t missionBFlags = 0;
 
     // Leash, zone and combat
-    std::int32_t leashMode = 0;
+    std::int32_t leashMode = leash_mode::none;
     RetailGroundPoint leashSaved;  // where it left its way for a fight
     std::int16_t postX = 0, postZ = 0;
     bool zoneAttack = false;
@@ -87,7 +103,7 @@ struct alignas(64) Order {
     std::int32_t attachPiece = 0;
     Fixed attachOffset;
     std::int32_t dropCargo = 0;
-    std::uint8_t padLanding = 0;  // 1 landing trip, 2 held for repair
+    std::uint8_t padLanding = pad_landing::none;
     std::int32_t padId = 0;
     std::uint8_t stationState = 0;
     std::int32_t stationWatchX = 0, stationWatchZ = 0;

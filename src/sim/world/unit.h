@@ -65,9 +65,15 @@ struct RetailWeaponAnimations {
 // The concerns of a unit, each owned by the subsystem that moves, arms or builds it.
 
 struct TerrainFlag {
-    static constexpr std::uint16_t OnRoad = 0x800;     // with the whole footprint
-    static constexpr std::uint16_t BelowSea = 0x1000;  // the ground under it
+    static constexpr std::uint16_t OnRoad = 0x800;     // The whole footprint is on a road.
+    static constexpr std::uint16_t BelowSea = 0x1000;  // The ground under it is below the sea.
 };
+
+// Bits of UnitMotion::stampFlags. The lowest two say where the body is stamped, the others whether its cells
+// are contended.
+namespace stamp_flag {
+constexpr std::uint8_t placeBits = 3, onPlane = 1, offPlane = 3, overlapped = 4, lost = 8;
+}
 
 struct UnitMotion {
     std::int32_t turnDelta = 0;  // signed 16-bit heading change still wanted
@@ -83,7 +89,7 @@ struct UnitMotion {
     std::int16_t stampX = 0, stampZ = 0, stampBlockX = 0,
                  stampBlockZ = 0;  // cells the ground plane holds for it
     std::uint8_t stampW = 0, stampH = 0;
-    std::uint8_t stampFlags = 0;  // bits 0 and 1 state, 4 overlapped, 8 lost
+    std::uint8_t stampFlags = 0;
     std::uint32_t stampSerial = 0;
     Bam headingAtTickStart = 0;
     bool rirozoStill = false;
@@ -92,6 +98,11 @@ struct UnitMotion {
     std::uint16_t randomPhase = 0;
     bool engaged = false;  // held in place by a fight or a transport step
 };
+
+// Values of Unit::flightState. Units that cannot fly are always on the ground.
+namespace flight_state {
+constexpr std::uint8_t onPad = 0, onGround = 1, airborne = 2;
+}
 
 struct UnitFlight {
     RetailFlightVector velocity;
@@ -127,9 +138,14 @@ namespace fire_order {
 constexpr std::uint8_t holds = 0, returns = 1, atWill = 2;
 }
 
+// A stance sets both orders at once. Commands carry these numbers; `forget` makes a factory hand on none.
+namespace stance {
+constexpr std::int32_t aggressive = 0, holdsPost = 1, holdsFire = 2, forget = 3;
+}
+
 struct UnitStanding {
     std::uint8_t unitOrder = 2, moveOrder = move_order::manoeuvres, fireOrder = fire_order::atWill;
-    std::int32_t stance = 0;
+    std::int32_t stance = stance::aggressive;
     std::int8_t outputStance = -1, outputMoveOrder = -1,
                 outputFireOrder = -1;  // for what it builds; -1 = none
     std::vector<Order> rallyOrders;    // handed on to what it builds
@@ -148,17 +164,25 @@ struct UnitMissions {
                  guardJobWardZ = 0;  // job that had no path
 };
 
+// Bits of UnitWeapons::aimFlags: the script has been asked to aim, and it has reported that it has.
+namespace aim_flag {
+constexpr std::uint16_t asked = 1, aimed = 2;
+}
+// Values of UnitWeapons::slotManualKind: what keeps the slots from choosing their own targets.
+enum SlotControl : std::uint8_t { automatic, ordered, working, disabled };
+constexpr std::uint8_t allSlots = (1 << weaponSlots) - 1;
+
 struct UnitWeapons {
     std::array<std::int32_t, weaponSlots> slotTarget{};
-    std::uint8_t slotAuto = 7;        // bit per slot: picks its own targets
-    std::uint8_t slotManualKind = 0;  // 0 automatic, 1 order, 2 working, 3 disabled
-    std::uint8_t slotPointMask = 0;   // slots that aim at slotPoint
+    std::uint8_t slotAuto = allSlots;  // bit per slot: picks its own targets
+    std::uint8_t slotManualKind = automatic;
+    std::uint8_t slotPointMask = 0;  // slots that aim at slotPoint
     std::array<RetailGroundPoint, weaponSlots> slotPoint{};
     std::array<std::int32_t, weaponSlots> reloadLeft{};  // ticks until the slot may fire
     std::int32_t facingWish = -1;                        // heading the weapons ask a standing unit to take
     std::int32_t scriptTarget = 0;
     std::array<std::int16_t, weaponSlots> aimHeading{}, aimPitch{};
-    std::array<std::uint16_t, weaponSlots> aimFlags{};     // bit 0 aim requested, bit 1 aim script done
+    std::array<std::uint16_t, weaponSlots> aimFlags{};
     std::array<std::int32_t, weaponSlots> barrelOffset{};  // muzzle to pivot, and a quarter more
     std::array<std::uint8_t, weaponSlots> stockpile{};
     bool firedThisTick = false;
@@ -230,7 +254,7 @@ struct UnitFactory {
     void forgetChild() { childId = productionTicks = yardCounter = 0; }
 };
 
-// Since the last settlement; the last... pair is what the client shows.
+// What a unit has made and used since the last settlement. The client shows the period before, in `last...`.
 struct UnitAccount {
     float energyMade = 0, energyUsed = 0, energyDemand = 0, energyShortfall = 0, lastEnergyMade = 0,
           lastEnergyUsed = 0;
@@ -248,7 +272,7 @@ struct UnitSight {
     std::uint32_t cloakBlockedUntil = 0;
 };
 
-// Ages are values of deathAge.
+// What remains to be done for a dead unit. Its times are values of Unit::deathAge.
 struct UnitDeath {
     bool deathBegun = false;
     std::uint8_t deathCause = 0;
@@ -273,12 +297,12 @@ struct alignas(64) Unit {
     Fixed groundHeight;
     Fixed flightHeight;
     Fixed health;
-    std::int32_t deathAge = -1;    // ticks since it died; negative while alive
-    std::int32_t carrierId = 0;    // transport or air pad that holds it
-    std::int32_t heading = 0;      // 0 to 65535
-    Fixed speed;                   // a tick; for a flyer the length of its velocity
-    Fixed maxSpeed;                // its own: no two units of a type are quite equally fast
-    std::uint8_t flightState = 1;  // 0 held by a pad, 1 on the ground, 2 flying
+    std::int32_t deathAge = -1;  // ticks since it died; negative while alive
+    std::int32_t carrierId = 0;  // transport or air pad that holds it
+    std::int32_t heading = 0;    // 0 to 65535
+    Fixed speed;                 // a tick; for a flyer the length of its velocity
+    Fixed maxSpeed;              // its own: no two units of a type are quite equally fast
+    std::uint8_t flightState = flight_state::onGround;
     bool underConstruction = false;
     bool cloaked = false;
     bool activated = false;  // counts only without a script, see isOn

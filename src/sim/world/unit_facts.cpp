@@ -37,6 +37,11 @@ std::int64_t topSpeedHere(const Unit& unit) {
 
 const Order* currentOrder(const Unit& unit) { return unit.orders.empty() ? nullptr : &currentOf(unit); }
 
+bool movedAside(const Unit& unit) {
+    const Order* const order = currentOrder(unit);
+    return order && (order->exitSet || order->seekPoint || order->seekWard);
+}
+
 void syncUnitLists(World& world) {
     Roster& roster = world.roster;
     if (roster.listedUnits == 0) {

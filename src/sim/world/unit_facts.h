@@ -12,20 +12,26 @@ namespace vh::sim {
 class World;
 
 bool isOn(const World& world, const Unit& unit);
-// Who did something for a player, as long as something of it is left, and under no new owner.
+// Returns the unit that did something for a player, or null when it is gone or has a new owner.
 Unit* culprit(World& world, std::int32_t id, int player);
 Fixed heightOf(const Unit& unit);
 Point3 placeOf(const Unit& unit);
-Fixed terrainFactor(const Unit& unit);        // on the road or in the water that it drives through
-std::int64_t topSpeedHere(const Unit& unit);  // raw, with that factor
-const Order* currentOrder(const Unit& unit);  // null when it has none
+// Returns the factor by which the road or the water under the unit changes its speed.
+Fixed terrainFactor(const Unit& unit);
+// Returns the unit's top speed on the ground it stands on, in 1/65536 map units a tick.
+std::int64_t topSpeedHere(const Unit& unit);
+// Returns the first order that is no leg, or null when the queue is empty.
+const Order* currentOrder(const Unit& unit);
+// True while the World itself moves the unit out of somebody's way.
+bool movedAside(const Unit& unit);
 // Ids of flyers, structures and each player's units, brought up to date when the roster has changed.
 void syncUnitLists(World& world);
 
-UnitScript& scriptOf(World& world, const Unit& unit);  // false when the unit has none
+// Returns the unit's script record, which converts to false when it has no script.
+UnitScript& scriptOf(World& world, const Unit& unit);
 const UnitScript& scriptOf(const World& world, const Unit& unit);
 
-// The current order; the queue must not be empty.
+// Returns the position of the current order. The queue must not be empty.
 std::size_t currentIndex(const Unit& unit);
 
 inline Order& currentOf(Unit& unit) { return unit.orders[currentIndex(unit)]; }

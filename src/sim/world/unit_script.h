@@ -12,7 +12,7 @@ struct alignas(64) UnitScript {
     cob::RetailScriptState machine;
     const cob::File* file = nullptr;  // null: the unit has no script, or its death script has ended
 
-    bool activated = false;  // unit values 1, 5, 6, 18, 19 and 20
+    bool activated = false;  // The script sets this and the next five.
     bool inBuildStance = false;
     bool busy = false;
     bool yardOpen = false;

@@ -49,7 +49,8 @@ class World {
   public:
     World() = default;
     World(const World& other);
-    World& operator=(const World& other);  // all or nothing
+    // Leaves this World as it was when the copy throws.
+    World& operator=(const World& other);
     ~World() = default;
 
     // One tick of 1/30 s. Its commands and events are applied before, each of which opens the tick.
@@ -68,7 +69,8 @@ class World {
     void resetForMatch();
     void resetForReplay();
 
-    Unit* unit(std::int32_t id);  // dying ones too; null when gone
+    // Finds a unit by its id, a dying one too. Returns null once it is gone.
+    Unit* unit(std::int32_t id);
     const Unit* unit(std::int32_t id) const;
 
     int playerCount() const;

@@ -110,7 +110,7 @@ struct MeteorConfig {
     bool enabled = false;              // storms come by themselves
 };
 
-// The same in ticks, and how far the storm is.
+// The times of a meteor storm in ticks, and how far it has come.
 struct MeteorStorm {
     std::int32_t gap = 1, duration = 0, interval = 0;
     std::int32_t centreX = 0, centreZ = 0;  // map units

@@ -27,7 +27,7 @@ TEST(Gifts, GoToAlliesWhoMayHaveThem) {
         {"to whom owns enough", [](World& w, Unit&) { w.rules.unitLimit = 1; }},
         {"of somebody else's unit", [](World&, Unit& u) { u.owner = 2; }},
         {"of a frame", [](World&, Unit& u) { u.underConstruction = true; }},
-        {"in the air", [](World&, Unit& u) { u.flightState = 2; }},
+        {"in the air", [](World&, Unit& u) { u.flightState = flight_state::airborne; }},
         {"on board", [](World&, Unit& u) { u.carrierId = 2; }},
         {"with a load",
          [](World& w, Unit& u) {

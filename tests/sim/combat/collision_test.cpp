@@ -59,7 +59,7 @@ TEST(Collision, MeetsEveryBodyButThoseOfItsOwner) {
     const std::int32_t ground = flat.add(tank, 104, 104, 1).id;
     Unit& flyer = flat.add(plane, 200, 200, 1);
     flyer.flightHeight = Fixed::fromInt(150);
-    flyer.flightState = 2;
+    flyer.flightState = flight_state::airborne;
     air_grid::stampAirOccupant(flat.world, flyer);
 
     struct Case {

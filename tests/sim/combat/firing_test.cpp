@@ -15,7 +15,7 @@ using enum cob::Opcode;
 Weapon cannon() {
     Weapon weapon;
     weapon.flags = test::flag(WeaponFlag::Turret) | test::flag(WeaponFlag::Ballistic);
-    weapon.launchKind = 1;
+    weapon.launchKind = launch_kind::turret;
     weapon.range = 300;
     weapon.weaponVelocity = Fixed::fromInt(10);
     weapon.reloadTicks = 45;
@@ -105,7 +105,7 @@ Weapon missile(std::uint32_t more = 0) {
     for (const WeaponFlag which : {WeaponFlag::VLaunch, WeaponFlag::SelfProp, WeaponFlag::Stockpile})
         weapon.flags |= test::flag(which);
     weapon.flags |= more;
-    weapon.launchKind = 2;
+    weapon.launchKind = launch_kind::upwards;
     weapon.range = weapon.coverage = 1000;
     weapon.weaponVelocity = Fixed::fromInt(10);
     return weapon;

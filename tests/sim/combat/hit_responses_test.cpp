@@ -16,7 +16,7 @@ struct Ambush : test::FlatWorld {
         gun.range = 300;
         gun.weaponVelocity = Fixed::fromInt(20);
         gun.flags = 1U << static_cast<unsigned>(WeaponFlag::LineOfSight);
-        gun.launchKind = 3;
+        gun.launchKind = launch_kind::straight;
         gun.defaultDamage = 10;
         type("tank").weapons = {gun};
         type("tank").categories = {"tank"};

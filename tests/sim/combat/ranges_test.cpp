@@ -19,7 +19,7 @@ using enum WeaponFlag;
 Weapon mortar(std::int32_t range) {
     Weapon weapon = beam(range);
     weapon.flags = flag(Ballistic) | flag(Turret);
-    weapon.launchKind = 1;
+    weapon.launchKind = launch_kind::turret;
     weapon.weaponVelocity = Fixed::fromInt(5);
     weapon.velocityPerSecond = 150;
     return weapon;
@@ -33,7 +33,7 @@ TEST(Ranges, EndWhereTheWeaponsDo) {
         bool reaches;
     };
     Weapon unaimed = mortar(300);
-    unaimed.launchKind = 0;
+    unaimed.launchKind = launch_kind::none;
     const Case cases[] = {
         {"a beam, to the last unit", beam(100), 200, true},
         {"and not farther", beam(100), 201, false},

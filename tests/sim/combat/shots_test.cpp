@@ -142,7 +142,7 @@ TEST(Shots, OfBurstsRepeatTheFirst) {
 TEST(Shots, ThatFallExplodeOnWhoeverIsNearest) {
     Sky sky;
     Weapon& bomb = sky.weapon(bit(WeaponFlag::Dropped));
-    bomb.guidanceKind = 2;
+    bomb.guidanceKind = guidance_kind::falls;
     const std::int32_t enemy = sky.add(sky.type("tank"), 530, 500, 1).id;
     const std::int32_t own = sky.add(sky.type("tank"), 510, 500, 0).id;
     Projectile& shot = sky.shoot(bomb, 500, 300, 500);

@@ -14,7 +14,7 @@ UnitType& hunter(FlatWorld& flat) {
     UnitType& type = flat.type("hunter");
     Weapon laser;
     laser.flags = test::flag(WeaponFlag::LineOfSight);
-    laser.launchKind = 3;
+    laser.launchKind = launch_kind::straight;
     laser.defaultDamage = 10;
     laser.range = 300;
     laser.weaponVelocity = Fixed::fromInt(20);

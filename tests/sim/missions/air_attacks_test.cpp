@@ -124,7 +124,7 @@ TEST(AirAttacks, AFighterGetsBehindOneThatFliesStraight) {
     Unit& plane = war.attacker(1000, 1000, preyId);
     Unit& bandit = *war.world.unit(preyId);
     bandit.maxSpeed = Fixed::fromInt(3);
-    flight::changeFlightState(war.world, bandit, 2);
+    flight::changeFlightState(war.world, bandit, flight_state::airborne);
     int inSights = 0;
     war.fight(1000, [&] {
         flight::steer(
@@ -143,7 +143,7 @@ TEST(AirAttacks, AFlyerCirclesWhereItLostItsTarget) {
     AirWar war;
     const std::int32_t target = war.add(war.type("tank"), 2000, 2000, 1).id;
     Unit& plane = war.attacker(1900, 1500, target);
-    flight::changeFlightState(war.world, plane, 2);
+    flight::changeFlightState(war.world, plane, flight_state::airborne);
     ASSERT_TRUE(missions::seekLostTarget(war.world, plane, war.world.unit(target), false));
     ASSERT_TRUE(plane.orders.front().seekPoint);
     war.world.unit(target)->deathAge = 0;

@@ -65,7 +65,7 @@ struct Battery : FlatWorld {
         shell.reloadTicks = 30;
         shell.weaponVelocity = Fixed::fromInt(12);
         shell.flags = test::flag(WeaponFlag::Turret) | test::flag(WeaponFlag::LineOfSight);
-        shell.launchKind = 1;
+        shell.launchKind = launch_kind::turret;
         gun->weapons = {shell};
         add(*gun, 100, 100);
         run(61);

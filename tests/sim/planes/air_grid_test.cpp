@@ -18,7 +18,7 @@ struct Sky : test::FlatWorld {
     }
     Unit& flyer(std::int32_t x, std::int32_t z) {  // first cell
         Unit& unit = add(type("plane"), static_cast<float>(x * 16 + 16), static_cast<float>(z * 16 + 16));
-        flight::changeFlightState(world, unit, 2);
+        flight::changeFlightState(world, unit, flight_state::airborne);
         return unit;
     }
     std::int32_t holder(std::int32_t x, std::int32_t z) const {
@@ -46,7 +46,7 @@ TEST(AirGrid, LeavesACellToWhoeverCameFirstUntilItHasGone) {
     sky.world.unit(second)->deathAge = 0;
     air_grid::updateAirOccupancy(sky.world);
     EXPECT_EQ(sky.holder(12, 12), third);
-    flight::changeFlightState(sky.world, *sky.world.unit(third), 1);
+    flight::changeFlightState(sky.world, *sky.world.unit(third), flight_state::onGround);
     EXPECT_EQ(sky.holder(12, 12), 0);
     EXPECT_TRUE(sky.world.movement.airCells.waiting.empty());
 }

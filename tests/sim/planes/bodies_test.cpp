@@ -96,7 +96,7 @@ TEST(Bodies, AreSeenAtTheBorderAndOnLandedAircraft) {
     plane.canFly = true;
     Unit& flyer = ground.at(plane, 30, 30);
     EXPECT_EQ(ground.body(30, 30), flyer.id);
-    flyer.flightState = 2;
+    flyer.flightState = flight_state::airborne;
     groundUnstamp(ground.world, flyer);
     groundStamp(ground.world, flyer);
     EXPECT_EQ(ground.holder(30, 30), 0);

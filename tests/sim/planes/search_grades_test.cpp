@@ -158,7 +158,7 @@ struct Country : test::FlatWorld {
                 scriptOf(world, unit).yardOpen ^= true;
                 return yardChanged(world, unit);
             case 3:
-                if (unit.type->canFly) unit.flightState = unit.flightState == 1 ? 2 : 1;
+                if (unit.type->canFly) unit.flightState = unit.flightState == flight_state::onGround ? 2 : 1;
                 [[fallthrough]];
             default:
                 if (carried || (unit.type->maxVelocity <= Fixed())) return;
