@@ -217,7 +217,11 @@ void addGrowth(Files& files) {
                 describe(kind, region.planet));
             std::vector<GafSequence>& sequences = art["anims/" + kind.art + ".gaf"];
             sequences.push_back({kind.name, kind.frames});
-            if (kind.shadow.picture.width > 0) sequences.push_back({kind.name + "shad", {kind.shadow}});
+            if (kind.shadow.picture.width > 0) {
+                // As old tools wrote stills: in capitals, and with a duration that means nothing.
+                sequences.push_back({kind.name + "SHAD", {kind.shadow}});
+                sequences.back().frames[0].duration = 400;
+            }
             if (!kind.burning.empty()) sequences.push_back({kind.name + "burn", kind.burning, false});
             if (!kind.dying.empty()) sequences.push_back({kind.name + "die", kind.dying, false});
         }

@@ -92,7 +92,8 @@ Plan sevenWeirs() {
         .woods = 0.55,
         .leastWind = 300,
         .mostWind = 1500,
-        .tides = 20};
+        .tides = 20,
+        .aiProfile = "islands"};
 }
 
 // Causeways of cold stone over a lake of fire, and cinders from the sky.

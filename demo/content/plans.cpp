@@ -20,6 +20,7 @@ limit $nuk 2
 plan any
 limit $jam 4
 limit $wri 2
+limit $kam 0    # only a person knows when to set it off
 // The next two lines are here to be read over.
 favour $tnk 2
 weight WOOD 1.0x

@@ -129,8 +129,10 @@ void addSectionJobs(std::vector<FileJob>& jobs) {
             jobs.push_back([&world, piece] {
                 // One of them is from an older tool, with wider cells.
                 const int version = piece.name == "flat06" ? 2 : 3;
+                Bytes file = writeSct(paintPiece(world, piece), heightsOf(piece, 0), version);
+                if (version == 2) file.resize(file.size() + 3);  // which also left some bytes behind the end
                 return std::pair("sections/" + std::string(world.sections) + "/" + piece.name + ".sct",
-                                 writeSct(paintPiece(world, piece), heightsOf(piece, 0), version));
+                                 std::move(file));
             });
         }
 }

@@ -62,6 +62,8 @@ Plan tollGate() {
             .woods = 0.6,
             .leastWind = 500,
             .mostWind = 2500,
+            .paved = true,
+            .walled = true,
             .more = "hasscenario=1;useonlyunits=tollgate.tdf;"};
 }
 

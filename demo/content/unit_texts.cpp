@@ -33,6 +33,15 @@ std::string wreckName(std::size_t side, const Unit& unit) {
     return unitName(sides[side], unit) + "_dead";
 }
 
+bool firesAtFlyers(const Unit& unit, std::size_t side) {
+    for (const WeaponRow& weapon : weapons())
+        for (std::size_t slot = 0; slot < 3; ++slot)
+            if (weapon.name == weaponOf(unit, side, slot) &&
+                weapon.flags.find("toairweapon") != std::string_view::npos)
+                return true;
+    return false;
+}
+
 TdfSection unitSection(std::size_t sideNumber, const Unit& unit) {
     const Side& side = sides[sideNumber];
     const std::string name = unitName(side, unit);
@@ -66,6 +75,11 @@ TdfSection unitSection(std::size_t sideNumber, const Unit& unit) {
         if (!flies) text.add("turninplacerate", unit.turn);
         if (!unit.moveClass.empty()) text.add("movementclass", unit.moveClass);
         text.addAll("canmove=1;bmcode=1;canstop=1;canguard=1;canpatrol=1;mobilestandorders=1;");
+        text.add("maneuverleashlength", 640);
+        if (armed && !firesAtFlyers(unit, sideNumber)) text.add("nochasecategory", "AIR");
+    } else if (!has(unit, "floater")) {
+        text.add("maxslope", 16);
+        if (!has(unit, "extractsmetal")) text.add("maxwaterdepth", 0);  // ore also lies under water
     }
     if (armed) text.addAll("canattack=1;firestandorders=1;");
     for (std::size_t slot = 0; slot < 3; ++slot)

@@ -27,8 +27,8 @@ constexpr WeaponRow table[] = {
      "turnrate=24000;rendertype=3;model=eelshot;", ""},
     {11, "dart", 300, 60, 1.5, 12, 760, "rocket", "selfprop guidance tracks toairweapon",
      "tolerance=4000;turnrate=60000;rendertype=1;model=lance;", ""},
-    // Falls a little less far than its range says: a longer one would drop early.
-    {12, "bombs", 300, 120, 8, 96, 0, "mortar", "dropped",
+    // The range covers the way that bombs fly while they fall, and the delay of the burst.
+    {12, "bombs", 350, 120, 8, 96, 0, "mortar", "dropped",
      "burst=4;burstrate=0.2;rendertype=6;model=egg;firestarter=40;", ""},
     {13, "ray", 300, 30, 0.6, 0, 900, "ray", "turret lineofsight", "rendertype=7;energypershot=4;", ""},
     // Starts slowly: by its range and speed alone it would burn out half way.

@@ -24,12 +24,23 @@ std::vector<double> tracksOf(const Plan& plan, const MapFile& map) {
     return tracks;
 }
 
+// Roads and fixed blockers take cells on which nothing grows.
+void markCells(const Plan& plan, MapFile& map, const std::vector<double>& tracks) {
+    const int crest = std::ranges::max(map.heights) - 4;
+    for (std::size_t i = 0; i < map.features.size(); ++i) {
+        if (map.features[i] != MapFile::noFeature) continue;
+        if (plan.paved && tracks[i] > 0.5) map.features[i] = MapFile::road;
+        if (plan.walled && map.heights[i] >= crest) map.features[i] = MapFile::blocked;
+    }
+}
+
 // One way to play the map: with this many players.
 TdfSection schemaFor(const Plan& plan, std::size_t number, int players) {
     TdfSection schema{"Schema " + std::to_string(number), {}, {}};
     schema.add("type", "Network " + std::to_string(number + 1));
+    schema.add("aiprofile", plan.aiProfile);
     schema.addAll(
-        "aiprofile=default;surfacemetal=3;mohometal=40;humanmetal=1000;computermetal=1000;"
+        "surfacemetal=3;mohometal=40;humanmetal=1000;computermetal=1000;"
         "humanenergy=1000;computerenergy=1000;");
     schema.addAll(plan.weather);
     TdfSection specials{"specials", {}, {}};
@@ -81,6 +92,7 @@ MapFile buildMap(Plan plan) {
     map.features.assign(map.heights.size(), MapFile::noFeature);
     const std::vector<double> woods = woodsOf(plan, map), tracks = tracksOf(plan, map);
     plant(plan, map, woods, tracks);
+    markCells(plan, map, tracks);
     map.picture = paintGround({map.width, map.height, map.seaLevel, map.heights, woods, tracks},
                               worldOf(plan.planet).ground);
     return map;
@@ -101,6 +113,7 @@ TdfSection scenarioOf(const Plan& plan) {
     header.add("maxwindspeed", plan.mostWind);
     header.addAll("solarstrength=20;killmul=50;timemul=0;gravity=112;");
     header.addAll(plan.more);
+    header.add("source", "maps\\" + plan.file + ".tnt");  // as editors leave it; nobody reads it
     header.add("schemacount", static_cast<double>(plan.seats.size()));
     for (std::size_t i = 0; i < plan.seats.size(); ++i)
         header.sections.push_back(schemaFor(plan, i, plan.seats[i]));

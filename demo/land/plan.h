@@ -29,6 +29,9 @@ struct Plan {
     double woods = 0;                            // from 0 = bare to 1 = nothing but woods
     std::vector<Meadow> meadows = {};            // where none grow
     int leastWind = 1000, mostWind = 1000, tides = 0;
+    std::string_view aiProfile = "default";
+    bool paved = false;   // its tracks are roads
+    bool walled = false;  // the crests of its highest ridges are closed to all, whatever they can climb
     std::string_view more = {};     // further lines of the scenario's header, "key=value;" each
     std::string_view weather = {};  // and of each way to play it
 };

@@ -56,7 +56,7 @@ Field::Field(const MapFile& land, Frame part) : map(land), frame(part) {
     for (int row = 0; row < map.height; ++row)
         for (int column = 0; column < map.width; ++column) {
             const std::uint16_t feature = map.features[static_cast<std::size_t>(row) * map.width + column];
-            if (feature == MapFile::noFeature) continue;
+            if (feature >= MapFile::road) continue;
             const Growth& growth = growths().at(map.featureNames[feature]);
             const double middle = growth.footprint * 8;
             stand({column * 16 + middle, row * 16 + middle}, growth.footprint > 1 ? -40 : 0,

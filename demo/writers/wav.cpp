@@ -74,7 +74,7 @@ Bytes writeWav(std::span<const double> samples, const SoundForm& form) {
     const std::size_t size = samples.size() * static_cast<std::size_t>(frame);
     Writer out;
     out.text("RIFF");
-    out.u32(36 + size);
+    out.u32(36 + size + size % 2);
     out.text("WAVEfmt ");
     out.u32(16);
     out.u16(1);
@@ -89,6 +89,7 @@ Bytes writeWav(std::span<const double> samples, const SoundForm& form) {
         for (int channel = 0; channel < form.channels; ++channel)
             if (form.bits == 8) out.u8(static_cast<int>(128.5 + 127 * value));
             else out.u16(static_cast<int>(32767 * value));
+    if (size % 2 != 0) out.u8(0);  // chunks end on even places
     return std::move(out.bytes);
 }
 

@@ -34,7 +34,7 @@ std::vector<bool> reachable(const tnt::Map& map, MoveClass with, Spot from) {
             const int depth = map.seaLevel - map.heights[at(col, row)];
             const std::uint16_t feature = map.featureAt[at(col, row)];
             if (steepness(map, col, row) > with.slope || depth > with.deepest) shut[at(col, row)] = true;
-            if (feature == tnt::noFeature) continue;
+            if (feature >= map.featureNames.size()) continue;
             const Growth& growth = growths().at(map.featureNames[feature]);
             for (int r = row; growth.blocking && r < row + growth.footprint; ++r)
                 for (int c = col; c < col + growth.footprint; ++c) shut[at(c, r)] = true;
@@ -77,7 +77,7 @@ TEST_P(DemoMap, EverySeatCanBuildEarnAndAttack) {
             << "no level ground";
         int near = 0;
         for (std::size_t i = 0; i < map.featureAt.size(); ++i) {
-            if (map.featureAt[i] == tnt::noFeature ||
+            if (map.featureAt[i] >= map.featureNames.size() ||
                 map.featureNames[map.featureAt[i]].find("ore") == std::string::npos)
                 continue;
             const double dx = static_cast<int>(i) % map.width - start.x,

@@ -8,8 +8,8 @@
 // did.
 namespace vh::test::expected {
 
-constexpr std::uint64_t crowdOnItsWay = 2606584604814062215U;      // tests/sim/world/world_test.cpp
-constexpr std::uint64_t recordedCommands = 11129173953334337157U;  // tests/sim/setup/commands_test.cpp
-constexpr std::uint64_t war = 753631056305243054U;                 // tests/sim/world/war_test.cpp
+constexpr std::uint64_t crowdOnItsWay = 12004700887971592613U;    // tests/sim/world/world_test.cpp
+constexpr std::uint64_t recordedCommands = 3093104951278292327U;  // tests/sim/setup/commands_test.cpp
+constexpr std::uint64_t war = 192250871583749792U;                // tests/sim/world/war_test.cpp
 
 }  // namespace vh::test::expected

@@ -29,10 +29,12 @@ Image load(ByteView bytes) {
     };
     Image image;
     int subsampling = 0, colors = 0;
-    if (!codec ||
-        !decoded(tjDecompressHeader3(codec.get(), bytes.data(), bytes.size(), &image.width, &image.height,
-                                     &subsampling, &colors)) ||
-        image.width < 1 || image.width > maxSide || image.height < 1 || image.height > maxSide)
+    // This call also fails for a valid file whose sampling it has no name for, but gives the size all the
+    // same.
+    if (codec)
+        tjDecompressHeader3(codec.get(), bytes.data(), bytes.size(), &image.width, &image.height,
+                            &subsampling, &colors);
+    if (image.width < 1 || image.width > maxSide || image.height < 1 || image.height > maxSide)
         throw std::runtime_error("JPEG decode failed");
     image.rgba.resize(std::size_t{4} * static_cast<std::size_t>(image.width) *
                       static_cast<std::size_t>(image.height));

@@ -57,8 +57,10 @@ class Scanlines {
 Palette Palette::fromBytes(ByteView bytes, std::string_view name) {
     const bool startsLikePcx = !bytes.empty() && bytes[0] == pcxMark;
     if (startsLikePcx && hasVgaPalette(bytes)) return opaque(bytes.last(vgaSize - 1), 3);
-    // The first colour of a raw palette may well have the red of a PCX mark.
-    if (bytes.size() >= 1024) return opaque(bytes, 4);
+    // The first colour of a raw palette may well have the red of a PCX mark; then only its size tells it from
+    // a true-colour picture.
+    constexpr std::size_t rawSize = 1024;
+    if (startsLikePcx ? bytes.size() == rawSize : bytes.size() >= rawSize) return opaque(bytes, 4);
     fail(name, startsLikePcx ? ": PCX without VGA palette" : ": short palette");
 }
 

@@ -13,6 +13,7 @@
 #include <algorithm>
 #include <cmath>
 #include <limits>
+#include <numeric>
 #include <optional>
 #include <tuple>
 #include <utility>
@@ -22,22 +23,53 @@ namespace {
 
 using enum ReclaimArea::State;
 
-// Hundreds of builders may look for work on the whole map in one tick, and most of a map is bare.
-const std::vector<Reclaimables::One>& reclaimablesOf(World& world) {
-    Reclaimables& all = world.runtime.reclaimables;
-    const std::uint32_t now = world.clock.tick, changes = world.terrain.featureChanges;
-    if (all.tick == now && all.featureChanges == changes && now != 0) return all.list;
-    all.list.clear();
-    for (const Feature& feature : world.terrain.features)
-        if (feature.id != 0 && reclaimableFeature(world, feature.id))
-            all.list.push_back(
-                {footprintAt(feature.x, feature.z, feature.footprintX, feature.footprintZ), feature.id});
+bool seesAnyOf(const World& world, int player, const CellRect& cells) {
+    for (std::int32_t z = cells.z >> 1; z <= (cells.z + cells.height - 1) >> 1; ++z)
+        for (std::int32_t x = cells.x >> 1; x <= (cells.x + cells.width - 1) >> 1; ++x)
+            if (playerSeesGround(world, player, {x, z})) return true;
+    return false;
+}
+
+std::vector<Reclaimables::One> seenBy(const World& world, int player) {
+    std::vector<Reclaimables::One> seen;
+    for (const Feature& feature : world.terrain.features) {
+        const CellRect cells = footprintAt(feature.x, feature.z, feature.footprintX, feature.footprintZ);
+        if (feature.id != 0 && seesAnyOf(world, player, cells) && reclaimableFeature(world, feature.id))
+            seen.push_back({cells, feature.id});
+    }
     for (const auto& [unit, wreck] : world.combat.corpses)
-        if (reclaimTargetValid(world, -unit, false))
-            all.list.push_back({remainsOf(world, -unit)->cells, -unit});
+        if (reclaimTargetValid(world, -unit, false)) seen.push_back({remainsOf(world, -unit)->cells, -unit});
+    return seen;
+}
+
+std::int32_t blockOf(std::int32_t cell, std::int32_t cellsOfMap) {
+    return std::clamp(cell, 0, cellsOfMap - 1) / Reclaimables::blockCells;
+}
+
+// Hundreds of builders may look for work on the whole map in one tick, and most of a map is bare.
+const Reclaimables& reclaimablesOf(World& world, int player) {
+    Reclaimables& all = world.runtime.reclaimables[static_cast<std::size_t>(player)];
+    const std::uint32_t now = world.clock.tick, changes = world.terrain.featureChanges;
+    if (all.tick == now && all.featureChanges == changes && now != 0) return all;
+    const std::int32_t width = world.terrain.mapWidth, height = world.terrain.mapHeight;
     all.tick = now;
     all.featureChanges = changes;
-    return all.list;
+    all.columns = blockOf(width, width) + 1;
+    all.longestSide = 0;
+    const auto block = [&](const Reclaimables::One& one) {
+        return static_cast<std::size_t>(blockOf(one.cells.z, height) * all.columns +
+                                        blockOf(one.cells.x, width));
+    };
+    const std::vector<Reclaimables::One> seen = seenBy(world, player);
+    all.first.assign(static_cast<std::size_t>(all.columns * (blockOf(height, height) + 1)) + 1, 0);
+    for (const Reclaimables::One& one : seen) {
+        ++all.first[block(one)];
+        all.longestSide = std::max({all.longestSide, one.cells.width, one.cells.height});
+    }
+    std::partial_sum(all.first.begin(), all.first.end(), all.first.begin());
+    all.list.resize(seen.size());
+    for (auto one = seen.rbegin(); one != seen.rend(); ++one) all.list[--all.first[block(*one)]] = *one;
+    return all;
 }
 
 struct Pick {
@@ -55,6 +87,34 @@ class Search {
   public:
     Search(const World& w, const Unit& u, const ReclaimArea& a) : world(w), unit(u), area(a) {}
 
+    // Goes through the area's blocks in rings about the unit, until the next ring cannot hold anything
+    // nearer.
+    std::optional<Pick> nearest(const Reclaimables& all) {
+        const std::int32_t width = world.terrain.mapWidth, height = world.terrain.mapHeight;
+        const Cell low = cellAt(area.x0, area.z0), high = cellAt(area.x1, area.z1),
+                   at = cellAt(unit.x, unit.z);
+        const std::int32_t left = blockOf(low.x - all.longestSide, width), right = blockOf(high.x, width),
+                           top = blockOf(low.z - all.longestSide, height), bottom = blockOf(high.z, height);
+        const std::int32_t x = std::clamp(blockOf(at.x, width), left, right),
+                           z = std::clamp(blockOf(at.z, height), top, bottom);
+        for (std::int32_t ring = 0; ring <= std::max({x - left, right - x, z - top, bottom - z}); ++ring) {
+            const std::int64_t atLeast = 16 * ((ring - 1) * Reclaimables::blockCells - all.longestSide);
+            if (atLeast > 0 && atLeast * atLeast > best.awaySq) break;
+            for (std::int32_t row = std::max(z - ring, top); row <= std::min(z + ring, bottom); ++row) {
+                const std::int32_t step = std::abs(row - z) == ring ? 1 : 2 * ring;
+                for (std::int32_t column = x - ring; column <= x + ring; column += step)
+                    if (column >= left && column <= right) considerBlock(all, row * all.columns + column);
+            }
+        }
+        return best.target == 0 ? std::nullopt : std::optional(best);
+    }
+
+  private:
+    void considerBlock(const Reclaimables& all, std::int32_t block) {
+        const auto index = static_cast<std::size_t>(block);
+        for (std::uint32_t i = all.first[index]; i < all.first[index + 1]; ++i) consider(all.list[i]);
+    }
+
     void consider(const Reclaimables::One& one) {
         if (awayFrom(one.cells) > best.awaySq) return;
         eachCell(one.cells, world.terrain.mapWidth, world.terrain.mapHeight, [&](std::size_t index) {
@@ -67,9 +127,6 @@ class Search {
         });
     }
 
-    std::optional<Pick> found() const { return best.target == 0 ? std::nullopt : std::optional(best); }
-
-  private:
     static Fixed pointIn(std::int32_t cell, Fixed corner) {
         constexpr std::int32_t withinCell = 0xFFFFF;
         return Fixed::fromRaw(saturate32((std::int64_t{cell} << 20) + (corner.raw() & withinCell)));
@@ -154,9 +211,7 @@ void tickReclaimArea(World& world, Unit& unit) {
         return goThere(world, unit, ReclaimArea(area));
     }
 
-    Search search(world, unit, area);
-    for (const Reclaimables::One& one : reclaimablesOf(world)) search.consider(one);
-    const std::optional<Pick> pick = search.found();
+    const std::optional<Pick> pick = Search(world, unit, area).nearest(reclaimablesOf(world, unit.owner));
     // The same again means that the last job there came to nothing.
     if (!pick || pick->cell == cellAt(area.lastX, area.lastZ)) {
         unit.orders.erase(unit.orders.begin());

@@ -4,7 +4,9 @@
 #include "sim/combat/corpses.h"
 #include "sim/orders/entry.h"
 #include "sim/orders/paths.h"
+#include "sim/planes/blocking.h"
 #include "sim/planes/features.h"
+#include "sim/planes/placement.h"
 #include "sim/sight/visibility.h"
 #include "sim/types/unit_type.h"
 #include "sim/units/units.h"
@@ -85,6 +87,7 @@ void rise(World& world, const Raised& one) {
     Unit* const unit = world.unit(id);
     if (!unit) return;
     unit->health = Fixed::fromInt(1);
+    if (isStructure(*one.type)) blockFoot(world, *one.type, one.x.toFloat(), one.z.toFloat(), true);
 
     Unit* const builder = world.unit(one.builder);
     if (!builder || !builder->alive() || builder->orders.empty()) return;

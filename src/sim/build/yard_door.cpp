@@ -191,10 +191,17 @@ class YardDoor {
                unit.factory.doorMoveCycle == factory.factory.doorCycle;
     }
 
-    // What the factory made may wait beside the door, but not in it.
+    // What the factory made may wait beside the door, but not in it, and not while the next one cannot get
+    // out.
     bool mayStay(const Unit& unit, const MapRect& body) const {
         return unit.factory.producedBy == factory.id && !overlap(body, door) &&
-               !(leaver && leaver->orders.empty());
+               !(leaver && (leaver->orders.empty() || isHeldUpInYard(*leaver)));
+    }
+
+    bool isHeldUpInYard(const Unit& unit) const {
+        constexpr std::uint32_t patience = 60;
+        return overlap(bodyOf(unit), yard) &&
+               (isStuck(unit) || world.clock.tick > unit.motion.bodyMovedTick + patience);
     }
 
     std::int64_t clearance(const Unit& unit) const { return 8 * (lengthOf(*leaver) + lengthOf(unit) + 1); }

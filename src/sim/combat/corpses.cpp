@@ -3,6 +3,8 @@
 #include "sim/planes/blocking.h"
 #include "sim/planes/features.h"
 #include "sim/planes/footprint.h"
+#include "sim/planes/placement.h"
+#include "sim/planes/spatial.h"
 #include "sim/planes/terrain.h"
 #include "sim/units/units.h"
 #include "sim/world/unit_facts.h"
@@ -29,6 +31,21 @@ std::int32_t floorUnder(const Terrain& terrain, const Unit& unit) {
     if (!terrain.landNav.contains(cell)) return -1;
     const HeightRange& corners = terrain.cellHeights[terrain.landNav.indexOf(cell)];
     return (corners.lowest + corners.highest) / 2;
+}
+
+// An open yard holds none of its cells, so the planes cannot answer this.
+bool liesOnStructure(const World& world, const Feature& wreck, const CellRect& cells) {
+    constexpr std::int32_t longestFootprint = 64;
+    bool found = false;
+    spatial::forUnitsNear(world, wreck.x, wreck.z,
+                          8 * (longestFootprint + std::max(cells.width, cells.height)),
+                          [&](std::size_t place) {
+                              const Unit& other = world.roster.units[place];
+                              found = other.alive() && other.type && isStructure(*other.type) &&
+                                      overlap(footprintOf(other), cells);
+                              return !found;
+                          });
+    return found;
 }
 
 // False: nothing is left of it.
@@ -74,7 +91,7 @@ bool placeCorpse(World& world, Unit& unit, std::int32_t featureType) {
                         .footprintZ = cells.height,
                         .blocking = type.blocking,
                         .type = featureType};
-    if (!features::takeCells(world, wreck)) return false;
+    if (liesOnStructure(world, wreck, cells) || !features::takeCells(world, wreck)) return false;
     if (type.blocking) blockCells(world, cells, true);
 
     world.combat.corpses[unit.id] = {.cellX = cells.x, .cellZ = cells.z, .featureType = featureType};

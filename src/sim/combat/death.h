@@ -8,12 +8,6 @@ namespace vh::sim {
 
 class World;
 
-// Why a unit died, as its script hears it. Weapons write a kind of their own, mostly 1.
-namespace death_cause {
-constexpr std::uint8_t killed = 1, selfDestruct = 5, carrierLost = 8, becameFeature = 9, givenUp = 11,
-                       script = 13, reclaimed = 16;
-}
-
 namespace combat {
 
 // Starts the countdown to self-destruction, or cancels a running one.

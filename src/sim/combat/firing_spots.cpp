@@ -48,6 +48,8 @@ bool vhShellLands(const World& world, const Point3& from, const Point3& to, cons
     return false;
 }
 
+bool hasLeastRange(const Weapon& weapon) { return fliesInArc(weapon) && weapon.minBarrelAngle > 0; }
+
 // The search of one unit for one target.
 class SpotSearch {
   public:
@@ -89,8 +91,9 @@ class SpotSearch {
         if (standOff >= reach) return spots;
         const std::int64_t distance = static_cast<std::int64_t>(
             isqrt64(static_cast<std::uint64_t>(distanceSq(unit.x, unit.z, target.x, target.z))));
+        const std::int64_t wanted = hasLeastRange(weapon) ? std::max(standOff, reach / 2) : standOff;
         const auto half =
-            static_cast<std::int32_t>(std::clamp<std::int64_t>((standOff - distance) / 16 + 4, 12, 64));
+            static_cast<std::int32_t>(std::clamp<std::int64_t>((wanted - distance) / 16 + 4, 12, 64));
 
         const Cell here{firstCell(unit.x, size) + size / 2, firstCell(unit.z, size) + size / 2};
         const NavGrid& grid = navFor(world.terrain, unit.type);
@@ -119,7 +122,16 @@ class SpotSearch {
         if (!fliesInArc(weapon)) return true;
         const Point3 from{at.x, heightAt(at), at.z};
         return ballisticInRange(world, from, target, weapon) &&
+               (!hasLeastRange(weapon) || isFarEnough(from)) &&
                (weapon.launchKind == launch_kind::none || vhShellLands(world, from, placeOf(target), weapon));
+    }
+
+    // The gun sits above the body, and so has to be lowered further. Some more height makes up for a unit
+    // that does not stop exactly on its spot.
+    bool isFarEnough(Point3 from) const {
+        constexpr Fixed spare = Fixed::fromInt(6);
+        from[1] += aimFromPoint(world, unit.id, slot)[1] - unit.groundHeight + spare;
+        return vhArcReaches(world, from, vhTargetPoint(world, unit, {.unit = &target}, weapon), weapon);
     }
 
     // Of the unit, were it there.
@@ -196,6 +208,23 @@ bool repositionForShot(World& world, Unit& unit, const Unit& target, int slot) {
     allowSearch(world, unit);
     requestPath(world, unit, spot->x, spot->z);
     return true;
+}
+
+bool isTooNear(const World& world, const Unit& unit, const Unit& target, int slot) {
+    const Weapon& weapon = unit.type->weapons[static_cast<std::size_t>(slot)];
+    // In the far half of its range a gun that finds no arc is rather too far away.
+    const std::int64_t half = weapon.range / 2;
+    if (!hasLeastRange(weapon) || distanceSq(unit.x, unit.z, target.x, target.z) > half * half) return false;
+    return !slotInRange(world, unit, target, slot) ||
+           !vhArcReaches(world, aimFromPoint(world, unit.id, slot),
+                         vhTargetPoint(world, unit, {.unit = &target}, weapon), weapon);
+}
+
+bool backOff(World& world, Unit& unit, const Unit& target, int slot) {
+    if (unit.blocked.noArcTargetId != target.id) unit.blocked = {.noArcTargetId = target.id};
+    if (repositionForShot(world, unit, target, slot)) return true;
+    unit.blocked = {};  // the attack ends, and a new one may try again
+    return false;
 }
 
 }  // namespace vh::sim::combat

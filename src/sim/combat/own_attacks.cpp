@@ -15,7 +15,15 @@
 #include <cstdlib>
 
 namespace vh::sim::combat {
-namespace {}  // namespace
+namespace {
+
+// A missile is too dear and too dangerous to be spent without a command.
+bool mayAttackUnasked(const UnitType& type) {
+    const Weapon& first = type.weapons.front();
+    return !first.has(WeaponFlag::CommandFire) && !first.has(WeaponFlag::Interceptor);
+}
+
+}  // namespace
 
 std::uint16_t leashOf(const UnitType& type) {
     return static_cast<std::uint16_t>(std::clamp(type.maneuverLeashLength, 0, 65535));
@@ -48,15 +56,17 @@ bool retailIssueAutoAttackAllowed(const World& world, const Unit& unit, std::int
                                   bool commanded) {
     const Unit* const target = world.unit(targetId);
     if (!target || target == &unit || !takesAttackOrders(*unit.type)) return false;
-    const bool isFree =
-        unit.standing.moveOrder != move_order::holds && unit.standing.fireOrder != fire_order::holds;
+    const bool isFree = mayAttackUnasked(*unit.type) && unit.standing.moveOrder != move_order::holds &&
+                        unit.standing.fireOrder != fire_order::holds;
     return (commanded || isFree) && retailAttackMissionExists(world, unit, *target) &&
            canAttackTarget(world, unit, *target);
 }
 
 std::optional<Order> retailBuiltAttack(const World& world, const Unit& unit, std::int32_t targetId,
                                        bool automatic, std::uint16_t zoneRadius, RetailGroundPoint zone) {
-    if (!retailIssueAutoAttackAllowed(world, unit, targetId, true)) return {};
+    if (!retailIssueAutoAttackAllowed(world, unit, targetId, true) ||
+        (automatic && !mayAttackUnasked(*unit.type)))
+        return {};
     Order attack;
     attack.targetId = targetId;
     attack.base = true;

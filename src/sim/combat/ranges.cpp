@@ -98,7 +98,7 @@ bool shotBlockedHere(const Unit& shooter, const Unit& target) {
 
 bool needsClearLine(const UnitType& shooter, const Weapon& weapon, const UnitType& target) {
     return weapon.range > pointBlank && !fliesInArc(weapon) && !weapon.has(WeaponFlag::NoExplode) &&
-           !shooter.canFly && !target.canFly;
+           !weapon.has(WeaponFlag::VLaunch) && !shooter.canFly && !target.canFly;
 }
 
 bool slotClearShot(const World& world, const Unit& shooter, const Unit& target, int slot) {

@@ -15,6 +15,7 @@ void stop(World& world, std::int32_t id) {
     if (!unit) return;
     orders::clearOrders(world, *unit);
     unit->standing.rallyOrders.clear();
+    unit->weapons.stockJobs = {};
     unit->flight.idleLanding.reset();
     unit->missions.standbyActive = false;
     if (std::exchange(unit->flight.autoRepairSent, false))

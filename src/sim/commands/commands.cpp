@@ -16,9 +16,9 @@
 #include "sim/commands/power_codes.h"
 #include "sim/commands/queue_edits.h"
 #include "sim/economy/sharing.h"
+#include "sim/economy/stockpile.h"
 #include "sim/missions/guard.h"
 #include "sim/missions/pads.h"
-#include "sim/missions/scripted.h"
 #include "sim/missions/suppress.h"
 #include "sim/missions/transports.h"
 #include "sim/orders/entry.h"
@@ -26,6 +26,7 @@
 #include "sim/orders/wards.h"
 #include "sim/sight/visibility.h"
 #include "sim/types/type_registry.h"
+#include "sim/units/cargo.h"
 #include "sim/units/units.h"
 #include "sim/world/world.h"
 
@@ -76,12 +77,13 @@ bool canMake(const World& world, const Command& command) {
 }
 
 void train(World& world, const Command& command) {
-    if (isMissileButton(command)) return missions::orderBuildWeapon(world, command.unit, 0, countOf(command));
+    if (isMissileButton(command))
+        return stockpile::orderBuildWeapon(world, command.unit, 0, countOf(command));
     if (canMake(world, command)) build::train(world, command.unit, command.unitType, countOf(command));
 }
 void dequeue(World& world, const Command& command) {
     if (isMissileButton(command))
-        return missions::orderBuildWeapon(world, command.unit, 0, -countOf(command));
+        return stockpile::orderBuildWeapon(world, command.unit, 0, -countOf(command));
     build::dequeue(world, command.unit, command.unitType, countOf(command));
 }
 void repeat(World& world, const Command& command) {
@@ -201,7 +203,10 @@ std::uint8_t busyWith(const Unit& unit) {
 // An order that comes to nothing must not cost the unit those that it has.
 bool isPossible(const World& world, const Unit& unit, const Command& command) {
     const Unit* const target = world.unit(command.param);
+    const bool moves = unit.type->canMove && unit.type->maxVelocity > Fixed();
     switch (command.type) {
+        case Cmd::Load:
+            return transports::canLoadInto(world, unit.id, command.param);
         case Cmd::Build:
             return command.unitType && build::canProduce(world, unit, *command.unitType, true);
         case Cmd::Assist:
@@ -209,10 +214,10 @@ bool isPossible(const World& world, const Unit& unit, const Command& command) {
         case Cmd::Resurrect:
             return build::reviveKind(world, unit.id, command.param);
         case Cmd::ReclaimUnit:
-            return target && target->alive() && target->type && target != &unit &&
+            return moves && target && target->alive() && target->type && target != &unit &&
                    unit.type->canReclamate != 0;
         case Cmd::Capture:
-            return target && target->alive() && target->type && target->owner != unit.owner &&
+            return moves && target && target->alive() && target->type && target->owner != unit.owner &&
                    unit.type->canCapture != 0 && !unit.type->canFly;
         case Cmd::Suppress:
             return missions::suppressAccepts(world, unit.id);
@@ -277,6 +282,7 @@ void applyToUnit(World& world, const UnitCommand& verb, const Command& command) 
                                       isLoad ? command.unit : command.param, command.unitType};
     if (takesBack && commands::removeQueuedMatch(world, taker->id, rally, match)) return;
     if (mode != net::queueFront) return apply(command);
+    if (command.type == Cmd::Unload && !newestCargo(world, *unit)) return;  // nothing is loaded before it
 
     Command plain = command;
     plain.goesInFront = true;

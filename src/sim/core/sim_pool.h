@@ -88,7 +88,7 @@ class SimPool {
     static Session session(int requested, const Cpus& cpus, bool shared, bool* automatic);
     static HandOut handOut(const std::vector<int>& cpus, const Session& session, bool shared, bool pin);
     static unsigned usableCpus() { return platform::usableCpus(); }
-    // Returns the number of workers that has been forced for debugging, if any.
+    // Returns the largest number, which says that nothing overrides the number of workers.
     static std::uint32_t debugWorkers() { return 0xFFFFFFFF; }
 
   private:

@@ -26,8 +26,9 @@ void noteArrival(const Unit& unit, Order& order, RetailMissionState& mission, bo
 // Where the pad is now: it may be flying itself.
 void followPad(const World& world, const Order& order, Goal& goal) {
     const Unit* const pad = world.unit(order.padId);
-    if (order.goalMode == 0 || !pad || !pad->alive()) return;
-    const Point3 point = unitPiecePoint(world, *pad, order.goalMode == 1 ? -1 : order.attachPiece);
+    if (order.goalMode == goal_mode::followsNothing || !pad || !pad->alive()) return;
+    const Point3 point =
+        unitPiecePoint(world, *pad, order.goalMode == goal_mode::followsPad ? -1 : order.attachPiece);
     goal.x = point[0];
     goal.y = point[1] + order.attachOffset;
     goal.z = point[2];
@@ -74,7 +75,7 @@ void flyTransportGoal(World& world, Unit& unit, Order& order, RetailMissionState
     changeFlightState(world, unit, flight_state::airborne);
     if (order.flightGoal) {
         steerAt(unit, *order.flightGoal, cruiseAltitude(world, unit), true, false);
-        noteArrival(unit, order, mission, order.goalMode != 0);
+        noteArrival(unit, order, mission, order.goalMode != goal_mode::followsNothing);
     }
     tickFlightBody(world, unit);
 }
@@ -86,7 +87,7 @@ void flyAirPadGoal(World& world, Unit& unit, Order& order) {
         Goal& goal = *order.flightGoal;
         followPad(world, order, goal);
         steerAt(unit, goal, cruiseAltitude(world, unit), goal.flags & Goal::ExactHeight, false);
-        noteArrival(unit, order, order.missionA, order.goalMode != 0);
+        noteArrival(unit, order, order.missionA, order.goalMode != goal_mode::followsNothing);
     }
     tickFlightBody(world, unit);
 }

@@ -86,7 +86,9 @@ void tickNavigationMovement(World& world, Unit& unit, Fixed topSpeed) {
         return ground::brakeGround(world, unit,
                                    wish < 0 ? std::nullopt : std::optional(static_cast<Bam>(wish)));
     }
-    if (standsAtSite(unit) || keepsStill(unit.orders.front())) return ground::brakeGround(world, unit);
+    // An order for an area leads nowhere itself: it puts its ways and its jobs in front of it.
+    if (standsAtSite(unit) || keepsStill(unit.orders.front()) || currentOf(unit).reclaimArea)
+        return ground::brakeGround(world, unit);
 
     Order& aim = currentOf(unit);
     if (Order* const mission = navigationMissionOrder(unit)) {

@@ -101,6 +101,10 @@ class Attack {
         const bool mayMove = drives && (unit.standing.moveOrder != move_order::holds || !order().autoAttack ||
                                         order().zoneAttack);
         const Stand otherwise = mayMove ? Stand::TooFar : Stand::Hopeless;
+        if (combat::isTooNear(world, unit, target, chief))
+            return mayMove && !order().autoAttack && combat::backOff(world, unit, target, chief)
+                       ? Stand::OnTheWay
+                       : Stand::Hopeless;
         if (!reaches(chief)) return otherwise;
         if (combat::shotBlockedHere(unit, target)) {
             if (!mayMove && !(drives && movementQueued(unit))) return Stand::Hopeless;
@@ -266,11 +270,28 @@ bool tickGuard(World& world, Unit& unit) {
     return false;
 }
 
+// A unit that is switched off cannot fight. It stays where it is, and keeps a commanded attack for later.
+bool waitSwitchedOff(World& world, Unit& unit) {
+    if (unit.orders.empty() || unit.orders.front().targetId == 0) return false;
+    const Order& order = unit.orders.front();
+    if (order.guard) return tickGuard(world, unit);
+    const Unit* const target = world.unit(order.targetId);
+    if (!target || !target->alive() || order.autoAttack) {
+        combat::endAttack(world, unit);
+        return false;
+    }
+    currentOf(unit).x = unit.x;
+    currentOf(unit).z = unit.z;
+    if (!combat::chasesOnOrderSlot(unit)) return false;
+    ground::brakeGround(world, unit);
+    return true;
+}
+
 }  // namespace
 
 bool tickCombat(World& world, Unit& unit) {
     const std::int32_t aimedAt = unit.weapons.scriptTarget;
-    if (unit.type->onOffable && !isOn(world, unit)) return false;
+    if (unit.type->onOffable && !isOn(world, unit)) return waitSwitchedOff(world, unit);
     if (unit.orders.empty()) {
         if (aimedAt != 0) clearScriptWeaponTarget(world, unit);
         return false;

@@ -95,10 +95,7 @@ Order orderTo(const World& world, Fixed x, Fixed z, std::int32_t padId, std::uin
 
 enum Stage : std::uint8_t { Start, LookForPlace, Approach, ChoosePlace, Descend };
 
-// What a flight goal follows; Order::goalMode.
-enum Follow : std::int32_t { Nothing, ThePad, ThePlace, ThePlaceItself };
-
-void flyTo(Order& order, const RetailFlightGoal& goal, Follow follow) {
+void flyTo(Order& order, const RetailFlightGoal& goal, std::int32_t follow) {
     order.flightGoal.emplace(goal);
     order.goalMode = follow;
     order.missionA.pending &= ~wayNotes;
@@ -109,7 +106,7 @@ void begin(World& world, Unit& flyer, Order& order) {
     setSlotsManual(world, flyer, ordered);
     if (Unit* const carrier = world.unit(flyer.carrierId)) leave(world, flyer, *carrier);
     flight::beginFlight(world, flyer);
-    order.goalMode = Nothing;
+    order.goalMode = goal_mode::followsNothing;
     flight::flyerTakeOff(world, flyer, order, true);
     order.circleAngle = static_cast<Bam>(world.gameRand(65536));
     order.missionA.stage = LookForPlace;
@@ -120,7 +117,8 @@ void circle(const Unit& flyer, const Unit& pad, Order& order) {
     const auto& weapons = flyer.type->weapons;
     const std::int32_t range = weapons.empty() ? 0 : std::max(0, weapons.front().range);
     const RetailFlightVector centre{pad.x, pad.groundHeight, pad.z};
-    flyTo(order, flight::passBy(flight::runPoint(centre, order.circleAngle, range), 128), Nothing);
+    flyTo(order, flight::passBy(flight::runPoint(centre, order.circleAngle, range), 128),
+          goal_mode::followsNothing);
     order.circleAngle = static_cast<Bam>(order.circleAngle + 0x4000);
 }
 
@@ -161,20 +159,21 @@ void fly(World& world, Unit& flyer, Unit& pad, std::uint32_t events) {
             stage = Approach;
             return;
         case Approach:
-            flyTo(order, goalAt(pad, RetailFlightGoal::WithinTolerance, 160), ThePad);
+            flyTo(order, goalAt(pad, RetailFlightGoal::WithinTolerance, 160), goal_mode::followsPad);
             stage = ChoosePlace;
             return;
         case ChoosePlace:
             order.attachPiece = freePiece(world, pad);
             stage = order.attachPiece < 0 ? Start : Descend;
-            if (stage == Descend) flyTo(order, goalAt(pad, RetailFlightGoal::WithinTolerance, 48), ThePlace);
+            if (stage == Descend)
+                flyTo(order, goalAt(pad, RetailFlightGoal::WithinTolerance, 48), goal_mode::followsPlace);
             return;
         default:
             break;
     }
 
     const bool isStillFree = isPieceFree(world, pad, order.attachPiece);
-    if (order.goalMode == ThePlaceItself && (events & arrived) && isStillFree)
+    if (order.goalMode == goal_mode::landsOnPlace && (events & arrived) && isStillFree)
         return touchDown(world, flyer, pad, order.attachPiece);
     if (!isStillFree) order.attachPiece = freePiece(world, pad);
     if (order.attachPiece < 0) {
@@ -184,7 +183,8 @@ void fly(World& world, Unit& flyer, Unit& pad, std::uint32_t events) {
     // What it carries hangs below it.
     const Unit* const cargo = newestCargo(world, flyer);
     order.attachOffset = Fixed::fromInt(cargo ? cargo->type->modelTop >> 16 : 0);
-    flyTo(order, goalAt(pad, RetailFlightGoal::ExactHeight, 0), ThePlaceItself);
+    notifyUnitScript(world, flyer, "EndTransport");
+    flyTo(order, goalAt(pad, RetailFlightGoal::ExactHeight, 0), goal_mode::landsOnPlace);
     order.missionA.waitMask |= timer;
     order.missionA.wakeTick = world.clock.tick + 15;
 }

@@ -142,75 +142,6 @@ void trainAll(World& world, Unit& unit, const ScriptedOrder& job) {
     if (!goesOn || std::ranges::find(queue, job.unitType) == queue.end()) endFront(unit);
 }
 
-// ---------------------------------------------------------------------------------------------------------
-
-constexpr int fullStock = 200;
-
-// A shot is paid for in steps of a few ticks of its reload time.
-bool payForStep(UnitAccount& account, const Weapon& weapon, ScriptedOrder& job) {
-    constexpr std::int32_t stepTicks = 5;
-    const std::int32_t whole = weapon.reloadTicks, paid = std::min(job.progress + stepTicks, whole);
-    const auto share = [&](float cost) {
-        const auto upTo = [&](std::int32_t ticks) {
-            return whole == 0 ? 0 : toInt32(static_cast<double>(cost) * ticks / whole);
-        };
-        return static_cast<float>(upTo(paid) - upTo(job.progress));
-    };
-    const float energy = share(weapon.energyPerShot), metal = share(weapon.metalPerShot);
-    account.energyDemand += energy;
-    account.metalDemand += metal;
-    if (account.energyShortfall > 0 || account.metalShortfall > 0) return false;
-    account.energyUsed += energy;
-    account.metalUsed += metal;
-    job.progress = paid;
-    return true;
-}
-
-void buildShots(World& world, Unit& unit, ScriptedOrder& job) {
-    RetailMissionState& mission = unit.orders.front().missionA;
-    const auto sleep = [&](std::uint32_t ticks) { mission.wakeTick = world.clock.tick + ticks; };
-    if (mission.wakeTick != noTimer && world.clock.tick < mission.wakeTick) return;
-
-    const auto slot = static_cast<std::size_t>(job.slot);
-    const Weapon& weapon = unit.type->weapons[slot];
-    std::uint8_t& stock = unit.weapons.stockpile[slot];
-    while (job.count > 0) {
-        if (mission.stage == firstStage) {
-            if (stock >= fullStock) return sleep(300);
-            job.progress = 0;
-            mission.stage = begunStage;
-        }
-        if (!payForStep(unit.account, weapon, job)) return sleep(10);
-        if (job.progress < weapon.reloadTicks) return sleep(5);
-        ++stock;
-        --job.count;
-        mission.stage = firstStage;
-    }
-    endFront(unit);
-}
-
-ScriptedOrder* stockJob(World& world, const Order& order, int slot) {
-    ScriptedOrder* const record = scriptedOrderOf(world, order);
-    return record && record->kind == Kind::Stockpile && record->slot == slot ? record : nullptr;
-}
-
-void takeBackShots(World& world, Unit& unit, int slot, std::int64_t shots) {
-    while (shots > 0) {
-        const auto last = std::find_if(unit.orders.rbegin(), unit.orders.rend(),
-                                       [&](const Order& order) { return stockJob(world, order, slot); });
-        if (last == unit.orders.rend()) return;
-        ScriptedOrder& job = *stockJob(world, *last, slot);
-        if (job.count > shots) {
-            job.count -= static_cast<std::int32_t>(shots);
-            return;
-        }
-        shots -= job.count;
-        const auto order = std::prev(last.base());
-        if (order == unit.orders.begin()) cancelPath(world, unit);
-        unit.orders.erase(order);
-    }
-}
-
 }  // namespace
 
 void orderWait(World& world, std::int32_t id, float seconds, bool append, std::int32_t radius) {
@@ -261,30 +192,6 @@ void orderTrain(World& world, std::int32_t factoryId, const UnitType* type, std:
         give(world, *unit, {.kind = Kind::Train, .unitType = type, .count = count});
 }
 
-void orderBuildWeapon(World& world, std::int32_t id, int slot, std::int32_t count) {
-    Unit* const unit = taker(world, id, true);
-    if (!unit || unit->underConstruction || slot < 0 || slot >= weaponSlots ||
-        static_cast<std::size_t>(slot) >= unit->type->weapons.size() ||
-        !unit->type->weapons[static_cast<std::size_t>(slot)].has(WeaponFlag::Stockpile))
-        return;
-    if (count <= 0) return takeBackShots(world, *unit, slot, -std::int64_t{count});
-    ScriptedOrder* const last = unit->orders.empty() ? nullptr : stockJob(world, unit->orders.back(), slot);
-    if (last) {
-        last->count = saturate32(std::int64_t{last->count} + count);
-    } else {
-        give(world, *unit, {.kind = Kind::Stockpile, .count = count, .slot = slot});
-    }
-}
-
-std::int32_t queuedStock(const World& world, const Unit& unit, int slot) {
-    std::int64_t shots = 0;
-    for (const Order& order : unit.orders) {
-        const ScriptedOrder* const record = scriptedOrderOf(world, order);
-        if (record && record->kind == Kind::Stockpile && record->slot == slot) shots += record->count;
-    }
-    return saturate32(shots);
-}
-
 void tickScriptedOrder(World& world, Unit& unit) {
     if (!keepsStill(unit.orders.front()) || unit.paralysisTicks > 0) return;
     const Order& front = unit.orders.front();
@@ -305,8 +212,7 @@ void tickScriptedOrder(World& world, Unit& unit) {
         case Kind::Selectable:
             unit.selectable = true;
             return endFront(unit);
-        case Kind::Stockpile:
-            return buildShots(world, unit, *record);
+
         case Kind::WaitForUnit:
         case Kind::Wait:
             return;

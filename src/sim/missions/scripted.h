@@ -4,7 +4,7 @@
 
 #include <cstdint>
 
-// Orders that only mission scripts give, and the missiles of a silo.
+// Orders that only mission scripts give.
 namespace vh::sim {
 
 class World;
@@ -17,10 +17,6 @@ void orderAttackType(World& world, std::int32_t id, const UnitType* type, bool a
 void orderSelfDestruct(World& world, std::int32_t id, bool append);
 void orderMakeSelectable(World& world, std::int32_t id);
 void orderTrain(World& world, std::int32_t factoryId, const UnitType* type, std::int32_t count, bool append);
-
-// Queues so many missiles for the slot. A negative count takes missiles off the queue.
-void orderBuildWeapon(World& world, std::int32_t id, int slot, std::int32_t count);
-std::int32_t queuedStock(const World& world, const Unit& unit, int slot);
 
 // Carries out the front order if it is one of these, and ends it. The body only has to stay where it is. The
 // queue must not be empty.

@@ -224,7 +224,7 @@ void flyTo(const World& world, Order& order, Fixed x, Fixed z, std::int32_t abov
         order.flightGoal.emplace(flight::exactly({x, flight::nearHeight(ground + above), z}));
     if (within != 0) goal.flags |= RetailFlightGoal::WithinTolerance;
     goal.radius = within;
-    order.goalMode = 0;
+    order.goalMode = goal_mode::followsNothing;
     order.missionB.waitMask = wayOver;
 }
 

@@ -78,6 +78,7 @@ void order(World& world, std::int32_t id, float x, float z, bool append, ConvoyC
         setRally(*unit, orderTo(x, z), append);
         return;
     }
+    if (stands(*unit)) return;
     if (!append) clearOrders(world, *unit);
     if (isFull(world, unit->orders)) return;
 

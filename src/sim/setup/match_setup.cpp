@@ -21,6 +21,7 @@
 #include <cmath>
 #include <cstdio>
 #include <optional>
+#include <span>
 #include <stdexcept>
 
 namespace vh::sim {
@@ -90,16 +91,37 @@ void applyMapRules(World& world, const MapRules& map) {
     world.rules.waterDamage = map.waterDamage;
 }
 
+namespace {
+
+// A World numbers its teams below the count of its players, while a room offers ten to any number of them.
+// Each higher number becomes the lowest one that nobody has.
+std::vector<std::int32_t> teamsOf(std::span<const MatchSlot> slots) {
+    std::vector<std::int32_t> teams;
+    for (const MatchSlot& slot : slots) teams.push_back(std::max(slot.team, 0));
+    for (std::size_t seat = 0; seat < teams.size(); ++seat) {
+        const std::int32_t chosen = teams[seat];
+        if (chosen < std::ssize(teams)) continue;
+        std::int32_t unused = 0;
+        while (std::ranges::find(teams, unused) != teams.end()) ++unused;
+        std::ranges::replace(teams, chosen, unused);
+    }
+    return teams;
+}
+
+}  // namespace
+
 void seatPlayers(World& world, const MatchConfig& config) {
     constexpr std::size_t mostSeats = 10;
     const std::size_t count = std::clamp<std::size_t>(config.slots.size(), 1, mostSeats);
     world.roster.players.assign(count, {});
+    const std::vector<std::int32_t> teams =
+        teamsOf(std::span(config.slots).first(std::min(count, config.slots.size())));
     for (std::size_t i = 0; i < count; ++i) {
         Player& player = world.roster.players[i];
         player.team = static_cast<std::int32_t>(i);
         if (i >= config.slots.size()) continue;
         const MatchSlot& slot = config.slots[i];
-        player.team = std::clamp(slot.team, 0, static_cast<std::int32_t>(count) - 1);
+        player.team = teams[i];
         player.present = true;
         player.computer = slot.isAi;
         player.defensive = slot.defensive;

@@ -5,6 +5,7 @@
 #include "sim/combat/death.h"
 #include "sim/combat/firing.h"
 #include "sim/combat/hits.h"
+#include "sim/economy/stockpile.h"
 #include "sim/flight/flight.h"
 #include "sim/ground/steering.h"
 #include "sim/missions/driving.h"
@@ -92,6 +93,10 @@ void flyOn(World& world, Unit& unit) {
     if (!isHeld(world, unit) && !unit.work.workedThisTick) flight::tickFlyer(world, unit);
 }
 
+bool hasTools(const UnitType& type) {
+    return type.builder || type.canReclamate != 0 || type.canResurrect != 0 || type.canCapture != 0;
+}
+
 void takeTurn(World& world, Unit& unit) {
     const Fixed x = unit.x, z = unit.z;
     const std::int32_t heading = unit.heading;
@@ -113,6 +118,7 @@ void takeTurn(World& world, Unit& unit) {
         build::followBuildPiece(world, unit);
         return fireOn(world, unit);  // which only keeps its guns down
     }
+    if (!type.weapons.empty()) stockpile::tick(world, unit);
     if (!unit.orders.empty()) missions::tickScriptedOrder(world, unit);
     if (type.canFly) {
         flyOn(world, unit);
@@ -136,9 +142,9 @@ void takeTurns(World& world) {
         takeTurn(world, world.roster.units[i]);
         // Last, because it may spawn, and so move every unit in memory.
         const Unit& unit = world.roster.units[i];
-        if (!unit.type || !unit.type->builder) continue;
+        if (!unit.type || !hasTools(*unit.type)) continue;
         const std::int32_t id = unit.id;
-        build::tickFactory(world, id);
+        if (unit.type->builder) build::tickFactory(world, id);
         build::tickBuilder(world, id, missions::tickGroundMission);
     }
 }

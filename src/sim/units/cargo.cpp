@@ -27,7 +27,7 @@ void dropOwnOrders(const World& world, Unit& cargo) {
         const std::vector<ScriptedOrder>& scripted = world.scripts.scriptedOrders;
         if (o.scriptedIndex == 0 || o.scriptedIndex > scripted.size()) return false;
         const ScriptedOrder::Kind kind = scripted[o.scriptedIndex - 1U].kind;
-        return kind != ScriptedOrder::Kind::SelfDestruct && kind != ScriptedOrder::Kind::Stockpile;
+        return kind != ScriptedOrder::Kind::SelfDestruct;
     };
     std::erase_if(cargo.orders, [&](const Order& o) { return !outlastsTheTrip(o); });
 }

@@ -16,6 +16,7 @@ void uncount(World& world, Unit& unit) {
 
 void countVhDeath(World& world, Unit& unit) {
     uncount(world, unit);
+    if (unit.death.deathCause == death_cause::becameFeature) return;  // a finished wall is nobody's loss
     const auto statsOf = [&](int player) -> PlayerStats& {
         return world.roster.players[static_cast<std::size_t>(player)].stats;
     };

@@ -6,6 +6,7 @@
 #include "sim/orders/stances.h"
 #include "sim/planes/air_grid.h"
 #include "sim/planes/bodies.h"
+#include "sim/planes/spatial.h"
 #include "sim/planes/surface_height.h"
 #include "sim/planes/terrain.h"
 #include "sim/types/unit_type.h"
@@ -143,6 +144,7 @@ void compact(World& world) {
     world.scripts.unitScripts.resize(kept);
     world.movement.tickStart.resize(kept);
     roster.listedUnits = 0;
+    spatial::rebuildUnitGrid(world);  // it holds positions in the roster, and work begins the next tick
 }
 
 void spawnArrivals(World& world) {

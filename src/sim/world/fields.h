@@ -54,7 +54,7 @@ void fields(auto& visit, Is<AirRecord> auto& a) {
     visit(a.behindTicks, a.pursuing, a.leadX, a.leadZ, a.leadVX, a.leadVZ, a.breaksOff, a.turn, a.turnSide);
 }
 void fields(auto& visit, Is<ScriptedOrder> auto& s) {
-    visit(s.kind, s.unitType, s.count, s.unitId, s.hitTick, s.radius, s.slot, s.progress);
+    visit(s.kind, s.unitType, s.count, s.unitId, s.hitTick, s.radius);
 }
 void fields(auto& visit, Is<RetailGroundPoint> auto& p) { visit(p.x, p.z); }
 
@@ -112,10 +112,11 @@ void fields(auto& visit, Is<UnitMissions> auto& m) {
           m.guardJobWard);
     visit(m.guardJobWardX, m.guardJobWardZ);
 }
+void fields(auto& visit, Is<StockJob> auto& j) { visit(j.queued, j.progress, j.wakeTick); }
 void fields(auto& visit, Is<UnitWeapons> auto& w) {
     visit(w.slotTarget, w.slotAuto, w.slotManualKind, w.slotPointMask, w.slotPoint, w.reloadLeft);
     visit(w.facingWish, w.scriptTarget, w.aimHeading, w.aimPitch, w.aimFlags);
-    visit(w.barrelOffset, w.stockpile, w.firedThisTick, w.firedMask, w.shotMask);
+    visit(w.barrelOffset, w.stockpile, w.stockJobs, w.firedThisTick, w.firedMask, w.shotMask);
 }
 void fields(auto& visit, Is<UnitBlocked> auto& b) {
     visit(b.noArcTargetId, b.noArcCount, b.repositionCount, b.repositionFailed, b.noArcShooterX,
@@ -155,7 +156,7 @@ void fields(auto& visit, Is<UnitDeath> auto& d) {
     visit(d.deathScriptEnd, d.corpseTick, d.corpseAllowed, d.corpseBlocks, d.corpseGone, d.corpseFeature);
 }
 
-static_assert(listed<Unit, 1088>);
+static_assert(listed<Unit, 1152>);
 void fields(auto& visit, Is<Unit> auto& u) {
     visit(u.id, u.owner, u.type, u.x, u.z, u.groundHeight, u.flightHeight, u.health, u.deathAge, u.carrierId);
     visit(u.heading, u.speed, u.maxSpeed, u.flightState, u.underConstruction, u.cloaked, u.activated,

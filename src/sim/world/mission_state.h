@@ -132,24 +132,14 @@ struct AirRecord {
 
 // What an order does that a mission script gave. Orders refer to it by position + 1.
 struct ScriptedOrder {
-    enum class Kind : std::uint8_t {
-        AttackType,
-        Train,
-        WaitForUnit,
-        Wait,
-        SelfDestruct,
-        Selectable,
-        Stockpile
-    };
+    enum class Kind : std::uint8_t { AttackType, Train, WaitForUnit, Wait, SelfDestruct, Selectable };
 
     Kind kind = Kind::AttackType;
     const UnitType* unitType = nullptr;
-    std::int32_t count = 0;  // ticks, units or shots
+    std::int32_t count = 0;  // ticks or units
     std::int32_t unitId = 0;
     std::int32_t hitTick = 0;
     std::int32_t radius = 0;
-    std::int32_t slot = 0;
-    std::int32_t progress = 0;
 };
 
 }  // namespace vh::sim

@@ -20,6 +20,11 @@ constexpr std::uint8_t none = 0, onItsWay = 1, heldForRepair = 2;
 namespace leash_mode {
 constexpr std::int32_t roams = -1, none = 0, nearPost = 1;
 }
+// Values of Order::goalMode. A goal that follows nothing is dropped on arrival. Transports number their ways
+// of following a cargo by themselves.
+namespace goal_mode {
+constexpr std::int32_t followsNothing = 0, followsPad = 1, followsPlace = 2, landsOnPlace = 3;
+}
 // The stage of Order::missionB in orders that are no pick-up and no drop.
 constexpr std::uint8_t noCargoStage = 2;
 
@@ -98,7 +103,7 @@ struct alignas(64) Order {
 
     // Transport, air pad and flight station
     bool pickupLeg = false, groundDrop = false, transportHold = false;
-    std::int32_t goalMode = 0;  // 0 drops the flight goal on arrival; for pads the point it follows
+    std::int32_t goalMode = goal_mode::followsNothing;
     std::int32_t approachTries = 0;
     std::int32_t attachPiece = 0;
     Fixed attachOffset;

@@ -172,6 +172,13 @@ constexpr std::uint16_t asked = 1, aimed = 2;
 enum SlotControl : std::uint8_t { automatic, ordered, working, disabled };
 constexpr std::uint8_t allSlots = (1 << weaponSlots) - 1;
 
+// The missiles that a slot is to build. They are built beside the unit's orders, whatever those are.
+struct StockJob {
+    std::int32_t queued = 0;    // With the one that is being built.
+    std::int32_t progress = 0;  // Ticks of the weapon's reload time that have been paid for.
+    std::uint32_t wakeTick = 0;
+};
+
 struct UnitWeapons {
     std::array<std::int32_t, weaponSlots> slotTarget{};
     std::uint8_t slotAuto = allSlots;  // bit per slot: picks its own targets
@@ -185,6 +192,7 @@ struct UnitWeapons {
     std::array<std::uint16_t, weaponSlots> aimFlags{};
     std::array<std::int32_t, weaponSlots> barrelOffset{};  // muzzle to pivot, and a quarter more
     std::array<std::uint8_t, weaponSlots> stockpile{};
+    std::array<StockJob, weaponSlots> stockJobs{};
     bool firedThisTick = false;
     std::uint32_t firedMask = 0, shotMask = 0;
     RetailWeaponAnimations weaponAnims;
@@ -271,6 +279,12 @@ struct UnitSight {
     bool cloakWanted = false;
     std::uint32_t cloakBlockedUntil = 0;
 };
+
+// Values of UnitDeath::deathCause.
+namespace death_cause {
+constexpr std::uint8_t killed = 1, selfDestruct = 5, carrierLost = 8, becameFeature = 9, givenUp = 11,
+                       script = 13, reclaimed = 16;
+}
 
 // What remains to be done for a dead unit. Its times are values of Unit::deathAge.
 struct UnitDeath {

@@ -11,6 +11,7 @@
 #include "sim/world/tick_output.h"
 #include "sim/world/world_state.h"
 
+#include <array>
 #include <cstdint>
 #include <memory>
 #include <source_location>
@@ -18,14 +19,22 @@
 
 namespace vh::sim {
 
-// All that builders could take apart, listed once for all who look for work in the same tick.
+// What one player sees that builders could take apart, listed once for all who look for work in the same
+// tick. The list is sorted by the block in which each thing's first cell lies, so that a search can begin
+// near by.
 struct Reclaimables {
+    static constexpr std::int32_t blockCells = 16;
+
     struct One {
         CellRect cells;
         std::int32_t target = 0;
     };
     std::vector<One> list;
-    std::uint32_t tick = 0, featureChanges = 0;  // of which it is true; tick 0: of none
+    std::vector<std::uint32_t>
+        first;  // Where each block begins in the list, row by row, and where the last ends.
+    std::int32_t columns = 0;
+    std::int32_t longestSide = 0;                // Of anything in the list, in cells.
+    std::uint32_t tick = 0, featureChanges = 0;  // The list is true of this moment; of none while tick is 0.
 };
 
 // Belongs to this World alone, whatever state is copied into it.
@@ -34,7 +43,7 @@ struct Runtime {
     bool isKeyframe = false;       // such a World is only copied from
     bool tickOpen = false;         // last tick's output has been emptied
     std::uint32_t scriptWork = 0;  // script instructions since the tick was opened
-    Reclaimables reclaimables;
+    std::array<Reclaimables, playerSlots> reclaimables;
     int wantedWorkers = -1;  // -1 = as many as this machine has to spare
     std::vector<int> workerCpus;
     bool pinWorkers = false;

@@ -2,8 +2,10 @@
 
 #include "tests/support/fault.h"
 
+#include <algorithm>
 #include <cstdlib>
 #include <gtest/gtest.h>
+#include <tuple>
 
 namespace vh {
 namespace {
@@ -29,6 +31,23 @@ TEST(Jpeg, KeepsAPictureButItsAlpha) {
 
     for (std::size_t i = 3; i < picture.size(); i += 4) picture[i] = 0;
     EXPECT_EQ(jpeg::encode(width, height, picture, 100), stream);
+}
+
+TEST(Jpeg, ReadsSamplingThatHasNoName) {
+    // The encoder writes no such files. A changed header makes one of which at least the first block is
+    // right.
+    constexpr std::uint8_t frameStart[] = {0xFF, 0xC0};
+    constexpr std::size_t sizeAt = 5, lightSamplingAt = 11;
+    for (const auto& [sampling, width, height] : {std::tuple(0x42, 32, 16), {0x31, 24, 8}}) {
+        Bytes stream = jpeg::encode(64, 64, Bytes(64 * 64 * 4, 128), 90);
+        const auto frame = std::ranges::search(stream, frameStart).begin();
+        frame[sizeAt + 1] = static_cast<std::uint8_t>(height);
+        frame[sizeAt + 3] = static_cast<std::uint8_t>(width);
+        frame[lightSamplingAt] = static_cast<std::uint8_t>(sampling);
+        const jpeg::Image image = jpeg::load(stream);
+        EXPECT_EQ(image.width, width);
+        EXPECT_EQ(image.rgba[0], 128);
+    }
 }
 
 TEST(Jpeg, ReportsWhatItCannotDo) {

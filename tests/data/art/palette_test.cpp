@@ -47,6 +47,7 @@ TEST(Palette, TellsRawFilesFromPictures) {
     EXPECT_EQ(gaf::Palette::fromBytes(raw, "p").colors[2], (Color{8, 9, 10, 255}));
 
     raw[0] = 0x0A;  // also the first byte of every PCX
+    raw.pop_back();
     EXPECT_EQ(gaf::Palette::fromBytes(raw, "p").colors[0], (Color{10, 1, 2, 255}));
     EXPECT_EQ(gaf::Palette::fromBytes(pcx(1, 1, 2, {}), "p").colors[200], (Color{200, 1, 2, 255}));
 
@@ -56,6 +57,7 @@ TEST(Palette, TellsRawFilesFromPictures) {
     EXPECT_EQ(fault({}), "p: short palette");
     EXPECT_EQ(fault(Bytes(1023)), "p: short palette");
     EXPECT_EQ(fault(Bytes(1023, 0x0A)), "p: PCX without VGA palette");
+    EXPECT_EQ(fault(Bytes(5000, 0x0A)), "p: PCX without VGA palette") << "a picture of 24 bits";
 }
 
 TEST(Pcx, DecodesRowsOfRuns) {

@@ -1,6 +1,7 @@
 #include "sim/missions/scripted.h"
 
 #include "sim/build/production.h"
+#include "sim/economy/stockpile.h"
 #include "sim/orders/entry.h"
 #include "tests/support/flat_world.h"
 
@@ -80,7 +81,7 @@ struct Silo {
 
 TEST(Stockpile, IsPaidForInSteps) {
     Silo silo;
-    missions::orderBuildWeapon(silo.flat.world, 1, 0, 1);
+    stockpile::orderBuildWeapon(silo.flat.world, 1, 0, 1);
     std::vector<std::pair<int, float>> payments;
     float paid = 0;
     for (int tick = 1; tick <= 20; ++tick) {
@@ -91,10 +92,10 @@ TEST(Stockpile, IsPaidForInSteps) {
     }
     EXPECT_EQ(payments, (std::vector<std::pair<int, float>>{{1, 50.0f}, {6, 50.0f}, {11, 20.0f}}));
     EXPECT_EQ(silo.unit->weapons.stockpile[0], 1);
-    EXPECT_TRUE(silo.unit->orders.empty());
+    EXPECT_EQ(stockpile::queuedStock(*silo.unit, 0), 0);
 
     silo.unit->account.metalShortfall = 1;
-    missions::orderBuildWeapon(silo.flat.world, 1, 0, 1);
+    stockpile::orderBuildWeapon(silo.flat.world, 1, 0, 1);
     silo.flat.run(9);
     EXPECT_EQ(silo.unit->account.energyUsed, 120) << "no work while there are debts";
 }
@@ -103,17 +104,15 @@ TEST(Stockpile, IsWishedForAndTakenBack) {
     Silo silo;
     World& world = silo.flat.world;
     const auto wish = [&](std::int32_t count) {
-        missions::orderBuildWeapon(world, 1, 0, count);
-        return missions::queuedStock(world, *silo.unit, 0);
+        stockpile::orderBuildWeapon(world, 1, 0, count);
+        return stockpile::queuedStock(*silo.unit, 0);
     };
     EXPECT_EQ(wish(4), 4);
     EXPECT_EQ(wish(3), 7);
-    EXPECT_EQ(silo.unit->orders.size(), 1U);
     EXPECT_EQ(wish(-2), 5);
     EXPECT_EQ(wish(-8), 0);
-    EXPECT_TRUE(silo.unit->orders.empty());
-    missions::orderBuildWeapon(world, 1, 1, 1);
-    EXPECT_TRUE(silo.unit->orders.empty()) << "there is no second weapon";
+    stockpile::orderBuildWeapon(world, 1, 1, 1);
+    EXPECT_EQ(stockpile::queuedStock(*silo.unit, 1), 0) << "there is no second weapon";
 }
 
 }  // namespace
