@@ -1,0 +1,274 @@
+#include "server/ai/build_choice.h"
+
+#include "base/ascii.h"
+#include "server/ai/stocktaking.h"
+#include "sim/world/player.h"
+
+namespace vh::ai {
+namespace {
+
+using Types = std::vector<KnownType*>;
+
+bool isPermitted(const Turn& turn, const KnownType& known) {
+    const std::int32_t limit = known.taste.limit;
+    return (limit == Taste::noLimit || known.finished < limit) &&
+           !(turn.temper.campaign && known.type->downloadable);
+}
+
+bool sameSide(const KnownType& a, const KnownType& b) { return sameName(a.type->side, b.type->side); }
+
+float buildCost(const KnownType& known) {
+    return known.type->buildCostEnergy / 60 + known.type->buildCostMetal;
+}
+
+KnownType* drawLots(Turn& turn, const Types& types) {
+    KnownType* pick = nullptr;
+    std::int32_t sum = 0;
+    for (KnownType* const known : types) {
+        const std::int32_t chances = score(turn, *known);
+        if (chances < 1) continue;
+        sum += chances;
+        if (turn.brain.dice.below(sum) < chances) pick = known;
+    }
+    return pick;
+}
+
+KnownType* firstOf(const Types& types, const auto& test) {
+    const auto found = std::ranges::find_if(types, [&](const KnownType* known) { return test(*known); });
+    return found == types.end() ? nullptr : *found;
+}
+
+// One choice of a smart brain. Each rung of a ladder gives a type, or null to go on to the next.
+class Ladder {
+  public:
+    Ladder(Turn& t, const KnownType& b) : turn(t), builder(b) {
+        for (KnownType* const known : builder.menu) {
+            const UnitType& type = *known->type;
+            const Tick heldUntil =
+                std::max(known->sites.noSiteUntil, builder.type->commander ? known->sites.tooFarUntil : 0);
+            if (!sameSide(*known, builder) || turn.now < heldUntil || !isPermitted(turn, *known)) continue;
+            menu.push_back(known);
+            const bool isUseful =
+                !type.canLoad && !type.isFeature && (type.windGenerator == 0 || isWindy(turn.world));
+            if (isUseful && isAffordable(*known)) candidates.push_back(known);
+        }
+    }
+
+    KnownType* climb() {
+        if (candidates.empty()) return nullptr;
+        using L = Ladder;
+        if (!isMobile(*builder.type))
+            return firstAnswer({&L::seaplaneYardMaker, &L::levelTwoBuilder, &L::constructor, &L::soldier});
+        return firstAnswer({&L::firstOfItsKind, &L::whatIsShort, &L::anotherFactory, &L::shipyard,
+                            &L::seaplaneYard, &L::silo, &L::longGun, &L::anything});
+    }
+
+  private:
+    KnownType* firstAnswer(std::initializer_list<KnownType* (Ladder::*)()> rungs) {
+        for (const auto rung : rungs)
+            if (KnownType* const answer = (this->*rung)()) return answer;
+        return nullptr;
+    }
+
+    // The rungs of a factory.
+
+    KnownType* seaplaneYardMaker() {
+        if (census.haveSeaplaneYardMaker || census.haveSeaplaneYard || funds.metalIncome < 20) return nullptr;
+        return firstOf(candidates, [](const KnownType& k) { return k.facts.makesSeaplaneYard; });
+    }
+
+    KnownType* levelTwoBuilder() {
+        const bool isNeeded =
+            turn.temper.buildNukes || turn.temper.buildLongGuns || turn.temper.buildAntiNukes;
+        if (!isNeeded || funds.metalIncome < 15 || census.levelTwoBuilders > 1) return nullptr;
+        return firstOf(candidates, [](const KnownType& k) { return k.facts.level2Builder; });
+    }
+
+    KnownType* constructor() {
+        const float wanted =
+            std::clamp(std::trunc(funds.metalIncome / 6) + (storesAreFull() ? 4 : 2), 2.0f, 10.0f);
+        return static_cast<float>(census.of(Kind::Constructor)) < wanted ? best(Kind::Constructor, buildCost)
+                                                                         : nullptr;
+    }
+
+    KnownType* soldier() {
+        Types others = candidatesOf(Kind::Other);
+        if (KnownType* const drawn = drawLots(turn, others)) return drawn;
+        std::erase_if(others, [](const KnownType* known) { return known->type->weapons.empty(); });
+        return others.empty() ? nullptr
+                              : others[static_cast<std::size_t>(
+                                    turn.brain.dice.below(static_cast<std::int32_t>(others.size())))];
+    }
+
+    // The rungs of a constructor.
+
+    KnownType* firstOfItsKind() {
+        constexpr std::int32_t firstExtractors = 2;
+        const bool hasMetal = census.of(Kind::Extractor) >= firstExtractors;
+        KnownType* answer = hasMetal ? nullptr : bestExtractor();
+        if (!answer && census.of(Kind::Energy) == 0) answer = bestPower();
+        if (!answer && factories == 0 && hasMetal) answer = bestFactory();
+        return answer;
+    }
+
+    KnownType* whatIsShort() {
+        if (KnownType* const extractor = isShortOfMetal() ? bestExtractor() : nullptr) return extractor;
+        if (isShortOfEnergy()) return bestPower();
+        return isShortOfMetal() && energyShare > 0.5f ? best(Kind::MetalMaker, buildCost) : nullptr;
+    }
+
+    KnownType* anotherFactory() {
+        const bool feedsMore = toInt32(funds.metalIncome / 12) >= factories ||
+                               (storesAreFull() && toInt32(funds.metalIncome / 8) >= factories - 1);
+        return feedsMore ? bestFactory() : nullptr;
+    }
+
+    KnownType* shipyard() {
+        const UnitType& own = *builder.type;
+        if (!census.haveShipyard) {
+            const bool reachesWater =
+                own.canFly || own.canHover || own.amphibious || own.floater || isWaterBound(own);
+            if (!reachesWater || factories <= 1) return nullptr;
+            return firstOf(menu, [&](const KnownType& k) {
+                return isFactory(k) && isWaterBound(*k.type) && !k.facts.buildsFlyers && isAffordable(k);
+            });
+        }
+        if (funds.metalIncome < 25 || census.haveYardForMaker) return nullptr;
+        return firstOf(menu,
+                       [&](const KnownType& k) { return k.facts.yardMakesSeaplaneMaker && isAffordable(k); });
+    }
+
+    KnownType* seaplaneYard() {
+        if (census.haveSeaplaneYard || factories < 3 || funds.metalIncome < 20) return nullptr;
+        return firstOf(menu, [&](const KnownType& k) { return k.facts.seaplaneYard && isAffordable(k); });
+    }
+
+    KnownType* silo() {
+        if (factories < 2 || funds.metalIncome < 20 || funds.energyIncome < 800) return nullptr;
+        KnownType* answer = nullptr;
+        if (turn.temper.buildAntiNukes)
+            answer = armedWith(Armament::Interceptor, census.enemyHasLauncher ? 2 : 1);
+        if (!answer && turn.temper.buildNukes) answer = armedWith(Armament::Launcher, 1);
+        return answer;
+    }
+
+    KnownType* longGun() {
+        if (!turn.temper.buildLongGuns || factories < 2 || funds.metalIncome < 15 || funds.energyIncome < 400)
+            return nullptr;
+        if (KnownType* const gun =
+                armedWith(Armament::LongGun, std::min(toInt32(funds.metalIncome / 25) + 1, 3)))
+            return gun;
+        return funds.metalIncome >= 60 && funds.energyIncome >= 1500 ? armedWith(Armament::CostlyLongGun, 1)
+                                                                     : nullptr;
+    }
+
+    KnownType* anything() { return drawLots(turn, candidates); }
+
+    // What the rungs ask.
+
+    Types candidatesOf(Kind kind) const {
+        Types found = candidates;
+        std::erase_if(found, [&](const KnownType* known) { return kindOf(*known, turn.wind()) != kind; });
+        return found;
+    }
+
+    // The lowest rank wins, and the earlier of equals.
+    KnownType* best(Kind kind, const auto& rank) const {
+        const Types found = candidatesOf(kind);
+        return found.empty()
+                   ? nullptr
+                   : std::ranges::min(found, {}, [&](const KnownType* known) { return rank(*known); });
+    }
+    KnownType* bestExtractor() const {
+        return best(Kind::Extractor, [](const KnownType& k) {
+            return std::pair(-k.type->extractsMetal, k.type->buildCostMetal);
+        });
+    }
+    KnownType* bestPower() const {
+        return best(Kind::Energy, [&](const KnownType& k) {
+            return -energyOutput(*k.type, turn.wind()) / std::max(1.0f, buildCost(k));
+        });
+    }
+    // The first one should make something that can walk.
+    KnownType* bestFactory() const {
+        return best(Kind::Factory, [&](const KnownType& k) {
+            return std::pair(factories == 0 && !k.facts.buildsForLand, buildCost(k));
+        });
+    }
+
+    // The great weapons are worth saving longer for.
+    KnownType* armedWith(Armament armament, std::int32_t wanted) const {
+        constexpr float seconds = 90;
+        if (census.of(armament) >= wanted) return nullptr;
+        return firstOf(menu, [&](const KnownType& k) {
+            return k.facts.armament == armament &&
+                   canPay(k, seconds * funds.metalIncome, seconds * funds.energyIncome);
+        });
+    }
+
+    bool canPay(const KnownType& known, float metalToCome, float energyToCome) const {
+        return known.type->buildCostMetal - funds.metal <= metalToCome &&
+               known.type->buildCostEnergy - funds.energy <= energyToCome;
+    }
+    bool isAffordable(const KnownType& known) const {
+        constexpr float seconds = 40;
+        return canPay(known, seconds * std::max(funds.metalIncome, 0.3f),
+                      seconds * std::max(funds.energyIncome, 5.0f));
+    }
+
+    bool isShortOfMetal() const {
+        return (metalShare < 0.25f && funds.metalIncome <= funds.metalExpense + 0.5f) ||
+               funds.metalIncome < 3;
+    }
+    bool isShortOfEnergy() const {
+        return (energyShare < 0.25f && funds.energyIncome <= funds.energyExpense + 5) ||
+               funds.energyIncome < 30 ||
+               (funds.metalIncome >= 40 && funds.energyIncome < 10 * funds.metalIncome);
+    }
+    bool storesAreFull() const { return metalShare > 0.8f && energyShare > 0.8f; }
+
+    Turn& turn;
+    const KnownType& builder;
+    const Census& census = censusOf(turn);
+    const std::int32_t factories = census.of(Kind::Factory);
+    const sim::PlayerEconomy& funds = turn.player().economy;
+    const float metalShare = funds.metal / std::max(funds.metalStorage, 1.0f);
+    const float energyShare = funds.energy / std::max(funds.energyStorage, 1.0f);
+    Types menu;        // what the builder may build
+    Types candidates;  // those of them that are of use and can be paid for soon
+};
+
+}  // namespace
+
+KnownType* choose(Turn& turn, const KnownType& builder) {
+    if (turn.temper.smart) return Ladder(turn, builder).climb();
+    KnownType* const pick = drawLots(turn, builder.menu);
+    return pick && sameSide(*pick, builder) ? pick : nullptr;
+}
+
+std::int32_t score(const Turn& turn, const KnownType& known) {
+    const sim::PlayerEconomy& funds = turn.player().economy;
+    if (funds.energy < 50 || funds.metal < 25 || !isPermitted(turn, known)) return 0;
+    const auto lack = [](float stored, float storage, float enough) {
+        return std::max(0.0f, std::min(storage, enough) - stored);
+    };
+    const std::int32_t energyPressure = toInt32(lack(funds.energy, funds.energyStorage, 1000) / 8) +
+                                        (funds.energyIncome - funds.energyExpense < 1 ? 20 : 0) +
+                                        (funds.energyIncome < 50    ? 100
+                                         : funds.energyIncome < 200 ? 10
+                                                                    : 0);
+    const std::int32_t metalPressure = toInt32(lack(funds.metal, funds.metalStorage, 500) / 4) +
+                                       (funds.metalIncome - funds.metalExpense < 1 ? 20 : 0) +
+                                       (funds.metalIncome < 3   ? 100
+                                        : funds.metalIncome < 5 ? 20
+                                                                : 0);
+
+    // Metal comes first, then energy, and what is left of a hundred goes to the type's own worth.
+    const std::int32_t forMetal = std::min(metalPressure, 100),
+                       forEnergy = std::clamp(energyPressure - forMetal, 0, 100);
+    const std::int32_t forItself = std::max(100 - forMetal - forEnergy, 0);
+    return (forItself * known.worth.base + forMetal * known.worth.metal + forEnergy * known.worth.energy) *
+           known.taste.weight / 10000;
+}
+
+}  // namespace vh::ai

@@ -1,0 +1,101 @@
+#include "server/ai/defence.h"
+
+#include "server/ai/marching.h"
+#include "server/ai/open_spots.h"
+#include "server/ai/yards.h"
+
+namespace vh::ai {
+namespace {
+
+struct Intruder {
+    const Unit* unit = nullptr;
+    std::int32_t defenders = 0;
+};
+
+std::vector<Intruder> intrudersOf(Turn& turn, const Settlement& base) {
+    constexpr float tooNear = 768;
+    std::vector<Intruder> found;
+    for (const Unit* const enemy : turn.enemies()) {
+        const Point at = positionOf(*enemy);
+        if (distance(at, base.centre) > base.radius + tooNear || !isMobile(*enemy->type) ||
+            enemy->carrierId != 0 || enemy->underConstruction)
+            continue;
+        if (std::ranges::any_of(base.buildings,
+                                [&](Point building) { return distanceSq(building, at) < tooNear * tooNear; }))
+            found.push_back({enemy});
+    }
+    return found;
+}
+
+// Counts the defenders that are still needed, and calls back the others.
+void reviewDefenders(Turn& turn, std::vector<Intruder>& intruders, Point rally) {
+    std::erase_if(turn.brain.army.defenders, [&](const auto& duty) {
+        const auto intruder = std::ranges::find(intruders, turn.living(duty.second), &Intruder::unit);
+        if (intruder == intruders.end()) moveTo(turn, duty.first, rally);
+        if (intruder == intruders.end() || !turn.living(duty.first)) return true;
+        ++intruder->defenders;
+        return false;
+    });
+}
+
+void eachOffDuty(Turn& turn, std::initializer_list<const Squad*> squads, const auto& visit) {
+    for (const Squad* const squad : squads)
+        for (const UnitId id : *squad)
+            if (const Unit* const unit = turn.living(id); unit && !turn.brain.army.defenders.contains(id))
+                visit(*unit);
+}
+
+void sendIdleOut(Turn& turn, const Settlement& base, Point rally) {
+    constexpr std::int32_t scatter = 160;
+    const Squads& squads = turn.brain.squads;
+    const auto idlesInBase = [&](const Unit& unit) {
+        return unit.orders.empty() && distance(positionOf(unit), base.centre) <= base.radius;
+    };
+    const auto offset = [&] { return static_cast<float>(turn.brain.dice.below(2 * scatter + 1) - scatter); };
+    eachOffDuty(turn, {&squads.land.strikers, &squads.land.recruits}, [&](const Unit& unit) {
+        if (idlesInBase(unit)) moveTo(turn, unit.id, rally + Point{offset(), offset()});
+    });
+    eachOffDuty(turn, {&squads.sea.strikers, &squads.sea.recruits}, [&](const Unit& ship) {
+        const std::optional<Point> spot = idlesInBase(ship) ? unitSpot(turn, ship, rally) : std::nullopt;
+        if (spot && distance(*spot, positionOf(ship)) >= scatter) moveTo(turn, ship.id, *spot);
+    });
+}
+
+void assignToNearest(Turn& turn, const Unit& unit, std::vector<Intruder>& intruders) {
+    constexpr std::int32_t enoughDefenders = 3;
+    constexpr double farthest = 2500;
+    Intruder* nearest = nullptr;
+    double leastSq = farthest * farthest;
+    for (Intruder& intruder : intruders) {
+        const double awaySq = distanceSq(positionOf(unit), positionOf(*intruder.unit));
+        if (intruder.defenders >= enoughDefenders || awaySq >= leastSq ||
+            !canFight(turn, unit, *intruder.unit))
+            continue;
+        nearest = &intruder;
+        leastSq = awaySq;
+    }
+    if (!nearest) return;
+    ++nearest->defenders;
+    turn.brain.army.defenders[unit.id] = nearest->unit->id;
+    turn.attack(unit.id, nearest->unit->id);
+    exitFirst(turn, unit);
+}
+
+}  // namespace
+
+void taskDefend(Turn& turn) {
+    const std::optional<Settlement> base = settlementOf(turn);
+    if (!base) return;
+    std::vector<Intruder> intruders = intrudersOf(turn, *base);
+    const Point rally = *forwardRallyPoint(turn);
+    reviewDefenders(turn, intruders, rally);
+    sendIdleOut(turn, *base, rally);
+    if (intruders.empty()) return;
+    const Squads& squads = turn.brain.squads;
+    eachOffDuty(turn,
+                {&squads.land.strikers, &squads.land.recruits, &squads.sea.strikers, &squads.sea.recruits,
+                 &squads.flyers},
+                [&](const Unit& unit) { assignToNearest(turn, unit, intruders); });
+}
+
+}  // namespace vh::ai

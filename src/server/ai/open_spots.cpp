@@ -1,0 +1,78 @@
+#include "server/ai/open_spots.h"
+
+#include "server/ai/site_plan.h"
+#include "sim/planes/nav_classes.h"
+#include "sim/world/world.h"
+
+namespace vh::ai {
+namespace {
+
+using sim::Cell;
+
+// Tries every other cell of every other square ring.
+std::optional<Point> firstAround(Cell middle, const auto& isGood) {
+    constexpr std::int32_t widest = 160;
+    for (std::int32_t ring = 0; ring <= widest; ring += 2)
+        for (std::int32_t along = -ring; along <= ring; along += 2)
+            for (const Cell offset : {Cell{along, -ring}, {along, ring}, {-ring, along}, {ring, along}})
+                if (const Cell cell{middle.x + offset.x, middle.z + offset.z}; isGood(cell))
+                    return centreOf(cell);
+    return std::nullopt;
+}
+
+std::optional<Point> search(Turn& turn, const sim::NavGrid& grid, std::int32_t size, Point wanted,
+                            Point from) {
+    const sim::CompGrid& regions = grid.components(size);
+    const sim::CellRect body = cellsAround(from, size, size);
+    const std::int32_t region = regions.componentNear({body.x + size / 2, body.z + size / 2});
+    if (region < 0) return std::nullopt;
+
+    const std::int32_t room = std::min(size + 4, 15);
+    const auto half = static_cast<float>(room * cellSize / 2);
+    const auto isReached = [&](Cell cell) {
+        return grid.fits(cell, room) && regions.componentAt(cell) == region;
+    };
+    const auto isFree = [&](Cell cell) {
+        return !SiteBox::around(centreOf(cell), half).overlapsAny(sitePlanOf(turn).keepOut);
+    };
+    const std::optional<Point> awayFromFactories = firstAround(cellAt(wanted), [&](Cell cell) {
+        return isReached(cell) && !nearFactory(turn, centreOf(cell), half) && isFree(cell);
+    });
+    return awayFromFactories
+               ? awayFromFactories
+               : firstAround(cellAt(wanted), [&](Cell cell) { return isReached(cell) && isFree(cell); });
+}
+
+}  // namespace
+
+std::optional<Point> openSpot(Turn& turn, const UnitType& type, Point wanted, Point from) {
+    constexpr float samePoint = 64;
+    const sim::NavGrid& grid = navFor(turn.world.terrain, &type);
+    if (type.canFly || grid.empty()) return std::nullopt;
+    // A whole squad asks for the same point.
+    for (const SpotAnswer& earlier : turn.spotAnswers) {
+        if (earlier.grid != &grid || earlier.bodySize != bodySize(type) ||
+            axisDistance(earlier.wanted, wanted) >= samePoint)
+            continue;
+        const Point other = earlier.spot.value_or(earlier.from);
+        if (pathExists(turn.world.terrain, &type, other.x, other.z, from.x, from.z)) return earlier.spot;
+    }
+    const std::optional<Point> spot = search(turn, grid, bodySize(type), wanted, from);
+    turn.spotAnswers.push_back({&grid, bodySize(type), wanted, from, spot});
+    return spot;
+}
+
+std::optional<Point> unitSpot(Turn& turn, const Unit& unit, Point wanted) {
+    constexpr float samePlace = 256;
+    constexpr Tick pause = 1800;
+    auto& fails = turn.brain.army.spotFails;
+    const auto last = fails.find(unit.id);
+    const bool failedHere = last != fails.end() && axisDistance(last->second.wanted, wanted) < samePlace;
+    if (failedHere && turn.now < last->second.retryAt) return std::nullopt;
+    const std::optional<Point> spot = openSpot(turn, *unit.type, wanted, positionOf(unit));
+    if (spot) fails.erase(unit.id);
+    else fails[unit.id] = {turn.now + pause, wanted, failedHere && last->second.sentAnyway};
+    return spot;
+}
+
+}  // namespace vh::ai

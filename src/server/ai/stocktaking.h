@@ -1,0 +1,20 @@
+#pragma once
+
+#include "server/ai/turn.h"
+
+// Keeps the brain's picture of its own side fresh.
+namespace vh::ai {
+
+// Notes when the commander loses health.
+void watchCommander(Turn& turn);
+// Counts the finished units, and finds the centre of the base.
+void countBase(Turn& turn);
+// Works out anew what each type is worth, now that the player owns so many of it.
+void appraiseTypes(Turn& turn);
+// Strikes out for good the buildings that need a vent or a depth of water which the map does not have.
+void blockDryTypes(Turn& turn);
+Census& censusOf(Turn& turn);
+// True when the map's wind can make a mill worth building.
+bool isWindy(const sim::World& world);
+
+}  // namespace vh::ai
