@@ -1,7 +1,7 @@
 #include "client/driver/unit_capture.h"
 
 #include "client/driver/motion_capture.h"
-#include "sim/missions/scripted.h"
+#include "sim/economy/stockpile.h"
 #include "sim/units/unit_scripts.h"
 #include "sim/world/unit_facts.h"
 #include "sim/world/world.h"
@@ -52,10 +52,10 @@ void copyState(const World& world, const Unit& unit, UnitR& r) {
             r.passengers.push_back(id);
 }
 
-void copyStock(const World& world, const Unit& unit, UnitR& r) {
-    const bool stocks = !unit.type->weapons.empty() && unit.type->weapons[0].has(sim::WeaponFlag::Stockpile);
+void copyStock(const Unit& unit, UnitR& r) {
     r.stock = unit.weapons.stockpile[0];
-    r.stockQueued = stocks ? sim::missions::queuedStock(world, unit, 0) : 0;
+    r.stockQueued = sim::stockpile::queuedStock(unit, 0);
+    r.stockProgress = sim::stockpile::stockProgress(unit, 0);
 }
 
 void copyDance(const World& world, const Unit& unit, UnitR& r) {
@@ -215,7 +215,7 @@ void UnitCapture::write(const Unit& unit, UnitR& record) const {
     if (!unit.type) return;
 
     copyState(world, unit, record);
-    copyStock(world, unit, record);
+    copyStock(unit, record);
     copyDance(world, unit, record);
     copyWork(world, unit, record);
     copyOrders(world, viewpoint, unit, record);
