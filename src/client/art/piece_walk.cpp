@@ -123,6 +123,7 @@ void ShadowShape::clear() {
     opaque.clear();
     masked.clear();
     runs.clear();
+    extent = {};
 }
 
 bool ShadowShape::sameBitsAs(const ShadowShape& other) const {
@@ -200,7 +201,9 @@ void collectShadow(const Mesh& mesh, const PosedMesh& posed, const ShadowStyle& 
         return SDL_FPoint{point.x + point.y * aside, -(point.z + point.y * up)};
     };
     for (std::size_t i = 0; i < mesh.pieces.size(); ++i) {
-        if (!posed.pieces[i].castsShadow) continue;
+        if (!posed.pieces[i].castsShadow || mesh.pieces[i].faceCount == 0) continue;
+        for (std::uint32_t v = 0; v < mesh.pieces[i].vertexCount; ++v)
+            shadow.extent.add(fallOf(mesh.pieces[i].firstVertex + v));
         for (const MeshFace& face : facesOf(mesh, i)) {
             const ShadowMaskFrame* mask = maskOf(face, style);
             for (const MeshTriangle& triangle : trianglesOf(mesh, face)) {

@@ -58,11 +58,26 @@ struct ShadowStyle {
     bool allStill = false;
 };
 
+// The smallest upright rectangle around some points. It starts out inverted and so holds nothing.
+struct Extent {
+    float left = 1e30F, top = 1e30F, right = -1e30F, bottom = -1e30F;
+
+    void add(SDL_FPoint point) {
+        left = point.x < left ? point.x : left;
+        right = point.x > right ? point.x : right;
+        top = point.y < top ? point.y : top;
+        bottom = point.y > bottom ? point.y : bottom;
+    }
+    float width() const { return right - left; }
+    float height() const { return bottom - top; }
+};
+
 // A flat shadow. Faces whose textures have holes are drawn through their masks, all others in one colour.
 struct ShadowShape {
     std::vector<SDL_FPoint> opaque;
     std::vector<SDL_Vertex> masked;
     std::vector<TextureRun> runs;  // of `masked`
+    Extent extent;
 
     bool empty() const { return opaque.empty() && masked.empty(); }
     std::size_t size() const { return opaque.size() + masked.size(); }
@@ -100,20 +115,6 @@ void forEachRun(std::span<const TextureRun> runs, std::span<const SDL_Vertex> ve
         vertices = vertices.subspan(run.count);
     }
 }
-
-// The smallest upright rectangle around some points. It starts out inverted and so holds nothing.
-struct Extent {
-    float left = 1e30F, top = 1e30F, right = -1e30F, bottom = -1e30F;
-
-    void add(SDL_FPoint point) {
-        left = point.x < left ? point.x : left;
-        right = point.x > right ? point.x : right;
-        top = point.y < top ? point.y : top;
-        bottom = point.y > bottom ? point.y : bottom;
-    }
-    float width() const { return right - left; }
-    float height() const { return bottom - top; }
-};
 
 Extent extentOf(std::span<const SDL_Vertex> vertices);
 
