@@ -3,7 +3,7 @@
 #include "client/art/game_art.h"
 #include "client/view/moment.h"
 #include "client/visuals/unit_visuals.h"
-#include "sim/types/unit_type.h"
+#include "sim/planes/placement.h"
 
 namespace vh::client {
 
@@ -53,7 +53,7 @@ void Bodies::prepareArt(const Moment& m) {
     for (const auto& [unit, geom] : geometry.claims()) {
         const auto colour = static_cast<std::size_t>(m.viewer.seats.colorIndex(unit->owner));
         if (!atlasPages[colour]) atlasPages[colour] = art.atlas.atlasFor(colour);
-        if (!unit->type->isStructure()) continue;
+        if (!sim::isStructure(*unit->type)) continue;
         const Visual* visual = visuals.model(unit->id);
         if (visual && &visual->mesh != geom->key.mesh) art.sheets.preparePaletteTextures(visual->mesh);
     }
@@ -104,6 +104,13 @@ void Bodies::addUnit(DrawList& list, const UnitR& unit, std::uint8_t alpha) cons
 }
 
 void Bodies::placeVertices(const Moment& m, const DrawList& list) { runs.place(list, m.nowMs); }
+
+void Bodies::trim(DrawList& list, std::uint64_t nowMs) {
+    retained.beginPass(nowMs);
+    retained.trim(list.ops, list.effectIndices, list.sources, list.ranges);
+    runs.trim(retained);
+    shadows.trim(retained);
+}
 
 void Bodies::invalidateRenderTargets() {
     dropBuilt();

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "client/art/model_textures.h"
 #include "client/bodies/distant_models.h"
 #include "client/bodies/geometry_builder.h"
 #include "client/bodies/model_runs.h"
@@ -28,6 +29,8 @@ class Bodies {
     std::size_t drawRuns(const DrawList& list, std::size_t index) { return runs.draw(list, index); }
     void drawUnit(const Moment& m, const UnitR& unit, std::uint8_t alpha);
     void airShadows();
+    // Gives back memory that has not been needed for some seconds, also that of the list.
+    void trim(DrawList& list, std::uint64_t nowMs);
 
     // The body of a unit that is in this frame's items, else null.
     const UnitGeom* geometryOf(std::int32_t id) const { return geometry.find(id); }
@@ -66,6 +69,7 @@ class Bodies {
     NanoTextures nanoTextures;
     std::vector<const UnitGeom*> groundBatch, airBatch;
     std::vector<SDL_Vertex> scratch;
+    render::RetainedLists retained;
 };
 
 }  // namespace vh::client

@@ -6,7 +6,7 @@
 #include "client/view/moment.h"
 #include "client/visuals/poses.h"
 #include "client/visuals/unit_visuals.h"
-#include "sim/types/unit_type.h"
+#include "sim/planes/placement.h"
 
 #include <algorithm>
 #include <cmath>
@@ -31,7 +31,7 @@ enum class ShapeChange { None, Surface, Outline };
 // Textures stand still on a unit that does nothing, unless its type asks for them to go on.
 bool rests(const UnitR& unit) {
     return !unit.corpseShown && !unit.type->zBuffer &&
-           !(unit.type->isStructure() ? unit.active : unit.moving);
+           !(sim::isStructure(*unit.type) ? unit.active : unit.moving);
 }
 
 // How far up the screen the unit's origin is drawn, in world units.
@@ -196,7 +196,7 @@ const PosedMesh& GeometryBuilder::pose(const UnitGeom& geom) {
 }
 
 void GeometryBuilder::buildTriangles(const BuildContext& context, const UnitR& unit, UnitGeom& geom) {
-    const WalkStyle style{geom.atlasPage, geom.key.colour, unit.type->isStructure(),
+    const WalkStyle style{geom.atlasPage, geom.key.colour, sim::isStructure(*unit.type),
                           context.art.unitScaleMode() != SDL_ScaleModeNearest, geom.key.allStill};
     tris.clear();
     collectTriangles(*geom.key.mesh, pose(geom), style, tris);
@@ -229,7 +229,7 @@ void GeometryBuilder::buildNanoframe(const BuildContext& context, const UnitR& u
     const std::uint32_t tick = context.m.frame.tick;
     if (!geom.nano.pixels.empty() && geom.nano.tick == tick && !(geom.changed & stage::geometry)) return;
     const NanoStyle style{
-        geom.key.colour, unit.type->isStructure(), unit.type->digger ? 125 : 50, unit.buildLeft, tick,
+        geom.key.colour, sim::isStructure(*unit.type), unit.type->digger ? 125 : 50, unit.buildLeft, tick,
         unit.id};
     raster.build(*geom.key.mesh, pose(geom), style, context.art.palette, context.art.textures.shades(),
                  geom.nano);

@@ -15,6 +15,7 @@ std::span<const SDL_Vertex> verticesOf(const DrawList& list, const BodyRange& ra
 
 void ModelRuns::place(const DrawList& list, std::uint64_t nowMs) {
     counts = {};
+    mostListed = 0;
     materials.clear();
     routes.assign(list.ops.size(), {});
     nativeOk = pass.ready();
@@ -95,7 +96,13 @@ void ModelRuns::enlist(std::span<const SDL_Vertex> vertices) {
     listed += vertices.size();
 }
 
+void ModelRuns::trim(render::RetainedLists& retained) {
+    retained.trimToUse(frameVertices, mostListed);
+    retained.trim(routes, commands, firsts, lengths);
+}
+
 void ModelRuns::runCopies() {
+    mostListed = std::max(mostListed, listed);
     if (frameVertices.size() < listed) {
         frameVertices = std::vector<SDL_Vertex>();
         frameVertices.resize(listed + listed / 16);

@@ -2,6 +2,7 @@
 
 #include "client/bodies/vertex_arena.h"
 #include "client/gl/native_pass.h"
+#include "client/work/retained.h"
 #include "client/work/work_plan.h"
 
 namespace vh::client {
@@ -25,6 +26,7 @@ class ModelRuns {
     std::size_t draw(const DrawList& list, std::size_t index);
     // Draws one body that is in no run.
     void drawBody(std::span<const TextureRun> runs, std::span<const SDL_Vertex> vertices);
+    void trim(render::RetainedLists& retained);
 
     NativePassGL pass;
     VertexArena arena;
@@ -60,7 +62,7 @@ class ModelRuns {
     std::vector<GLint> firsts;
     std::vector<GLsizei> lengths;
     std::vector<Copy> copies;
-    std::size_t listed = 0;
+    std::size_t listed = 0, mostListed = 0;  // vertices: so far, and at any time of this frame
     std::vector<SDL_Vertex> frameVertices;
     render::WorkPlan plan;
 };

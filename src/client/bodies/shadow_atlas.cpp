@@ -40,10 +40,15 @@ SDL_FPoint ShadowAtlas::Redraw::operator()(SDL_FPoint point) const {
 
 void ShadowAtlas::pass(std::span<const GeometryPool::Claim> claims, std::uint64_t nowMs) {
     tiles.beginFrame(nowMs);
-    drawn = 0;
+    drawn = mostPoints = 0;
     for (const GeometryPool::Claim& claim : claims) claim.geom->shadowPage = nullptr;
     const char* failure = update(claims);
     lastStatus = failure ? failure : "active";
+}
+
+void ShadowAtlas::trim(render::RetainedLists& retained) {
+    retained.trimToUse(opaque, mostPoints);
+    retained.trim(requests);
 }
 
 const char* ShadowAtlas::update(std::span<const GeometryPool::Claim> claims) {
@@ -119,6 +124,7 @@ bool ShadowAtlas::drawPage(std::size_t page) {
 }
 
 bool ShadowAtlas::drawOpaque(std::size_t pointCount) {
+    mostPoints = std::max(mostPoints, pointCount);
     if (opaque.size() < pointCount) opaque.resize(pointCount + pointCount / 16);
     const auto pointsOf = [&](std::size_t i) -> const auto& {
         return redraws[i].request->geom->shadow.opaque;

@@ -2,6 +2,7 @@
 
 #include "client/bodies/geometry_pool.h"
 #include "client/bodies/shadow_tiles.h"
+#include "client/work/retained.h"
 #include "client/work/work_plan.h"
 
 namespace vh::client {
@@ -19,6 +20,7 @@ class ShadowAtlas {
 
     // Sets `shadowPage` of every body: to the page of its finished tile, or to null.
     void pass(std::span<const GeometryPool::Claim> claims, std::uint64_t nowMs);
+    void trim(render::RetainedLists& retained);
 
     // "active", or why the last pass gave up.
     std::string_view status() const { return lastStatus; }
@@ -54,7 +56,7 @@ class ShadowAtlas {
     std::vector<SDL_Vertex> masked;
     render::WorkPlan plan;
     const char* lastStatus = "not requested";
-    std::size_t drawn = 0;
+    std::size_t drawn = 0, mostPoints = 0;
 };
 
 }  // namespace vh::client
