@@ -1,0 +1,156 @@
+#include "client/scene/shot_painter.h"
+
+#include "client/art/game_art.h"
+#include "client/scene/plain_shots.h"
+#include "client/scene/shot_facts.h"
+
+#include <numbers>
+
+namespace vh::client {
+namespace {
+
+// For a sprite shot, the weapon's `color` chooses among these.
+constexpr std::array kShotSprites{"fx:cannonshell", "fx:plasmasm", "fx:plasmamd", "fx:ultrashell",
+                                  "fx:plasmasm"};
+constexpr std::uint8_t kNoSpriteNorShadow = 255;
+constexpr int kPropellerTurn = 1024;  // of 65536, in a tick
+constexpr int kCellSide = 16;
+
+bool hasRetailLook(const sim::Projectile& shot) {
+    if (!shot.weapon || !(shot.vhSelfProp || shot.vhBallistic || shot.vhMeteor || shot.vhLineOfSight))
+        return false;
+    const RenderType type{shot.weapon->renderType};
+    return type > RenderType::Laser && type < RenderType::Lightning;
+}
+
+ShotPose poseOf(const Moment& m, const sim::Projectile& shot) {
+    return {shotPoint(m, shot), float(shot.heading * radiansPerBam), std::uint16_t(shot.pitch),
+            std::uint16_t(shot.roll)};
+}
+
+// The mean of the highest and the lowest corner of the cell, as a lift.
+float shadowLift(const Ground& ground, WorldPoint at) {
+    const auto corner = [&](float right, float down) {
+        return ground.cellHeight({at.x + right, at.z + down});
+    };
+    const auto [lowest, highest] =
+        std::minmax({corner(0, 0), corner(kCellSide, 0), corner(0, kCellSide), corner(kCellSide, kCellSide)});
+    return float((lowest + highest) / 4);
+}
+
+// The flame runs through its frames as the time of the stream runs out.
+const EffectAnim::Frame* flameStreamFrame(const EffectAnim* flame, std::int64_t ticksLeft, int ticksInAll) {
+    if (!flame || ticksInAll == 0) return nullptr;
+    const std::int64_t count = std::ssize(flame->frames), number = count - ticksLeft * count / ticksInAll;
+    return number >= 0 && number < count ? &flame->frames[number] : nullptr;
+}
+
+}  // namespace
+
+void ShotPainter::draw(const Moment& m, const sim::Projectile& shot) {
+    if (isLineShot(shot)) drawLine(m, shot);
+    else if (hasRetailLook(shot)) drawRetail(m, shot);
+    else drawPlain(m, shot);
+}
+
+void ShotPainter::drawLine(const Moment& m, const sim::Projectile& shot) {
+    const sim::Weapon& weapon = *shot.weapon;
+    const std::uint8_t colour = art.palette.guiToGame[weapon.color];
+    lines.clear();
+    if (RenderType{weapon.renderType} == RenderType::Lightning) {
+        vhLightningLines(tailOf(shot), positionOf(shot), colour, lightning, lines);
+    } else {
+        const VhShotLine laser = shotLine(tailOf(shot), positionOf(shot), colour);
+        if (weapon.color2 != 0) lines.push_back(laserEdge(laser, art.palette.guiToGame[weapon.color2]));
+        lines.push_back(laser);
+    }
+    vertices.clear();
+    for (const VhShotLine& line : lines)
+        pushShotLine(vertices, m.camera, line, art.palette.color(line.colour));
+    drawTriangles(gpu, vertices);
+}
+
+void ShotPainter::drawRetail(const Moment& m, const sim::Projectile& shot) {
+    const sim::Weapon& weapon = *shot.weapon;
+    const int flown = std::max(shot.age - 1, 0);
+    const std::int64_t ticksLeft = std::int64_t{shot.endTick} - shot.birthTick - flown;
+    ShotPose pose = poseOf(m, shot);
+    switch (const RenderType type{weapon.renderType}) {
+        case RenderType::Missile:
+        case RenderType::Shell:
+        case RenderType::Bomb:
+            drawShadow(m, shot);
+            models.draw(m, weapon.model, ShotPart::Body, shot.ownerPlayer, pose);
+            if (type != RenderType::Missile || ticksLeft <= 0) break;
+            if (weapon.has(sim::WeaponFlag::Propeller))
+                pose.roll = std::uint16_t(unsigned(flown) * kPropellerTurn);
+            models.draw(m, weapon.model, ShotPart::Exhaust, shot.ownerPlayer, pose);
+            break;
+        case RenderType::Sprite:
+            if (weapon.color != kNoSpriteNorShadow) drawShadow(m, shot);
+            if (weapon.color >= kShotSprites.size()) break;
+            if (const EffectAnim* ball = art.effectFor(kShotSprites[weapon.color]))
+                drawSprite(gpu, ball->frames[flown % ball->frames.size()], pose.at, m.camera.zoom);
+            break;
+        case RenderType::FlameStream:
+            if (const auto* frame =
+                    flameStreamFrame(art.effectFor("fx:flamestream"), ticksLeft, weapon.weaponTimer))
+                drawSprite(gpu, *frame, pose.at, m.camera.zoom);
+            break;
+        default:
+            break;
+    }
+}
+
+void ShotPainter::drawShadow(const Moment& m, const sim::Projectile& shot) {
+    const EffectAnim* const shadow = art.effectFor("fx:shadow");
+    if (!shadow) return;
+    const sim::Point3 step = stepOf(shot);
+    const WorldPoint below = pictureOf({shot.x, {}, shot.z}, {step[0], {}, step[2]}, m.alpha);
+    drawSprite(gpu, shadow->frames.front(), m.camera.project(below, shadowLift(m.ground, below)),
+               m.camera.zoom);
+}
+
+void ShotPainter::drawPlain(const Moment& m, const sim::Projectile& shot) {
+    if (!shot.weapon) return drawBareShot(gpu, m, shot);
+    const sim::Weapon& weapon = *shot.weapon;
+    if (weapon.look.glow > 0) drawShotGlow(gpu, m, shot);
+
+    const float seconds = float(shot.age) * tickSeconds;
+    const float spin = seconds * float(weapon.spin[1] * radiansPerBam);
+    const ShotPose pose = hasHeight(shot)
+                              ? poseOf(m, shot)
+                              : ShotPose{arcPoint(m, shot, float(shot.life) * tickSeconds),
+                                         std::atan2(shot.flatVX.toFloat(), shot.flatVZ.toFloat()) - spin};
+    if (!weapon.model.empty()) return models.draw(m, weapon.model, ShotPart::Whole, shot.ownerPlayer, pose);
+
+    const EffectAnim* const sprite = weapon.look.sprite.empty() ? nullptr : art.effectFor(weapon.look.sprite);
+    if (!sprite) return drawBareShot(gpu, m, shot);
+    if (const EffectAnim::Frame* frame = frameAfter(sprite, sprite->loop, shot.age)) {
+        const Rect place = spriteRect(*frame, pose.at, m.camera.zoom);
+        SDL_RenderCopyExF(gpu.renderer(), frame->texture, nullptr, &place, spin * 180 / std::numbers::pi,
+                          nullptr, SDL_FLIP_NONE);
+    }
+}
+
+void ShotPainter::draw(const Moment& m, const BeamFx& beam) {
+    if (beam.model.empty() && beam.effect.empty()) return drawBeamLine(gpu, m, beam);
+
+    const float way = shareOf(beam.age, beam.life);
+    const WorldPoint head = headOf(beam);
+    const float aboveGround = std::lerp(beam.startLift, beam.endLift, way) + (beam.model.empty() ? 12 : 8);
+    const float lift =
+        beam.startPos && beam.endPos
+            ? std::lerp((*beam.startPos)[1].toFloat(), (*beam.endPos)[1].toFloat(), way) * heightRise
+            : m.ground.terrainLift(head) + aboveGround;
+    const ViewPoint at = m.camera.project(head, lift);
+    if (!beam.model.empty())
+        return models.draw(m, beam.model, ShotPart::Whole, beam.owner,
+                           {at, std::atan2(beam.endX - beam.startX, beam.endZ - beam.startZ)});
+    const EffectAnim* const effect = art.effectFor(beam.effect);
+    if (const auto* frame =
+            frameAfter(effect, effect && effect->loop, std::uint32_t(beam.age * ticksPerSecond)))
+        drawSprite(gpu, *frame, at, m.camera.zoom);
+}
+
+}  // namespace vh::client
