@@ -2,8 +2,8 @@
 
 #include "client/bodies/draw_list.h"
 #include "client/scene/shot_facts.h"
+#include "client/scene/unit_place.h"
 #include "client/visuals/effects.h"
-#include "client/visuals/unit_visuals.h"
 
 #include <limits>
 #include <numbers>
@@ -24,11 +24,7 @@ class Collector {
   public:
     Collector(const Moment& moment, const UnitVisuals& units, EffectList& effects,
               std::vector<PaintItem>& items)
-        : m(moment),
-          visuals(units),
-          list(effects),
-          paint(items),
-          view(0, 0, m.layout.view.w, m.layout.view.h) {}
+        : m(moment), visuals(units), list(effects), paint(items), view(viewRect(m)) {}
 
     void add(const BeamFx& beam) {
         const WorldPoint start{beam.startX, beam.startZ}, head = headOf(beam);
@@ -42,8 +38,8 @@ class Collector {
         const WorldPoint ground = groundPointOf(shot),
                          drawn = hasHeight(shot) ? pictureOf(positionOf(shot)) : ground;
         const bool isLine = isLineShot(shot);
-        if (isInSight(m, shot) && mayShow(drawn, isLine ? pictureOf(tailOf(shot)) : ground, kShotReach))
-            place(&shot, isLine && shot.z < shot.tailZ ? groundOf(tailOf(shot)) : ground);
+        if (isInSight(m, shot) && mayShow(drawn, isLine ? pictureOf(launchOf(shot)) : ground, kShotReach))
+            place(&shot, isLine && shot.z < shot.launchZ ? groundOf(launchOf(shot)) : ground);
     }
 
     // All spray lies over its layer, where it makes one batch.
@@ -158,12 +154,6 @@ void collectWorldFx(const Moment& m, const Effects& effects, const UnitVisuals& 
     addAll(effects.pointParticles);
     addAll(effects.unitSmoke);
     addAll(visuals.withPieceEffects());
-}
-
-bool isAirborne(const UnitVisuals& visuals, const UnitR& unit) {
-    if (!unit.type || !unit.type->canFly) return false;
-    const Anim* const anim = visuals.anim(unit.id);
-    return !anim || anim->liftHeight > 1;
 }
 
 }  // namespace vh::client

@@ -24,7 +24,6 @@ struct PaintItem;
 struct RetailPointParticle;
 struct RingFx;
 struct SmokeSprite;
-struct UnitR;
 class UnitVisuals;
 
 struct RingSprite {
@@ -47,8 +46,5 @@ struct EffectList {
 // Fills `list` with the effects that may show, and appends a paint item for each that stands near the view.
 void collectWorldFx(const Moment& m, const Effects& effects, const UnitVisuals& visuals, EffectList& list,
                     std::vector<PaintItem>& paint);
-
-// Whether the unit, and what clings to it, is painted above everything on the ground.
-bool isAirborne(const UnitVisuals& visuals, const UnitR& unit);
 
 }  // namespace vh::client

@@ -15,8 +15,10 @@ namespace vh::client {
 enum class RenderType : std::uint8_t { Laser, Missile, Unseen, Shell, Sprite, FlameStream, Bomb, Lightning };
 
 inline sim::Point3 positionOf(const sim::Projectile& shot) { return {shot.x, shot.y, shot.z}; }
-// The rear end of a line. It stays at the muzzle until the line has its full length.
-inline sim::Point3 tailOf(const sim::Projectile& shot) { return {shot.tailX, shot.tailY, shot.tailZ}; }
+
+inline sim::Point3 launchOf(const sim::Projectile& shot) {
+    return {shot.launchX, shot.launchY, shot.launchZ};
+}
 
 // A shot without a height only has a point on the ground, and is drawn on an arc that is made up for it.
 inline bool hasHeight(const sim::Projectile& shot) {

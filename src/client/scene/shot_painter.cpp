@@ -58,9 +58,9 @@ void ShotPainter::drawLine(const Moment& m, const sim::Projectile& shot) {
     const std::uint8_t colour = art.palette.guiToGame[weapon.color];
     lines.clear();
     if (RenderType{weapon.renderType} == RenderType::Lightning) {
-        vhLightningLines(tailOf(shot), positionOf(shot), colour, lightning, lines);
+        vhLightningLines(launchOf(shot), positionOf(shot), colour, lightning, lines);
     } else {
-        const VhShotLine laser = shotLine(tailOf(shot), positionOf(shot), colour);
+        const VhShotLine laser = shotLine(launchOf(shot), positionOf(shot), colour);
         if (weapon.color2 != 0) lines.push_back(laserEdge(laser, art.palette.guiToGame[weapon.color2]));
         lines.push_back(laser);
     }

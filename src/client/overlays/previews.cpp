@@ -1,0 +1,87 @@
+#include "client/overlays/previews.h"
+
+#include "client/bodies/bodies.h"
+#include "client/orders/box_plan.h"
+#include "client/orders/selection.h"
+#include "client/overlays/reclaimables.h"
+#include "ui/text/text.h"
+
+#include <algorithm>
+
+namespace vh::client {
+namespace {
+
+constexpr float kLabelSize = 1.8F;
+
+// The press from which an area order is being dragged, if any.
+const DragStart* areaDragOf(const Control& control) {
+    if (control.rightPress) return &*control.rightPress;
+    return control.pressPending && control.armedPress && allowsBox(control.armedOrder) ? &control.press
+                                                                                       : nullptr;
+}
+
+}  // namespace
+
+void Previews::drawQueuedGhosts(const Moment& m) {
+    forEachQueuedBuild(m.frame, hudPlayer(control, m.frame, m.viewer),
+                       [&](const sim::UnitType& type, WorldPoint at) { drawGhost(m, type, {at}); });
+}
+
+void Previews::drawPlacement(const Moment& m, std::span<const Ghost> ghosts) {
+    if (!control.armedBuild) return;
+    const sim::UnitType& type = *control.armedBuild;
+    for (const Ghost& ghost : ghosts) drawGhost(m, type, ghost);
+    boxes.drawGhostBoxes(m, type, ghosts);
+
+    const ViewPoint mouse = pointer.pointerView;
+    if (control.lineDrag) {
+        if (control.lineSpacing > 0 || control.lineSpacingShown > 0)
+            drawLabel("GAP " + std::to_string(control.lineSpacing), mouse.x + 18,
+                      std::max(4.0F, mouse.y - 34));
+    } else if (draggingMetalBox(m, control, pointer)) {
+        fill(gpu, dragBox(m, *control.metalDrag, mouse), {255, 220, 90, 40});
+        outline(gpu, dragBox(m, *control.metalDrag, mouse), {255, 220, 90, 220});
+    } else if (!ghosts.empty()) {
+        const ViewPoint at = m.projectGround(ghosts.front().at);
+        drawLabel(type.displayName, at.x - uiTextWidth(type.displayName, kLabelSize) / 2,
+                  at.y - 8 * float(type.footprintZ) * m.camera.zoom - 20);
+    }
+}
+
+void Previews::drawDrag(const Moment& m) {
+    const DragStart* const area = areaDragOf(control);
+    const ViewPoint mouse = pointer.pointerView;
+    if (area && areaBoxAt(m, *area, mouse)) {
+        fill(gpu, dragBox(m, *area, mouse), {255, 170, 40, 40});
+        outline(gpu, dragBox(m, *area, mouse), {255, 190, 70, 220});
+        const bool clears = control.rightPress || control.armedOrder == ArmedOrder::Reclaim;
+        if (clears && haveReclaimer(m, control.selection))
+            markReclaimables(m, area->ground, m.ground.pickWorld(m.camera, mouse));
+    } else if (!area && control.pressPending && isSelectionBox(m, control)) {
+        outline(gpu, dragBox(m, control.press, control.dragPoint), {120, 255, 150, 255});
+    }
+}
+
+void Previews::drawGhost(const Moment& m, const sim::UnitType& type, const Ghost& ghost) {
+    bodies.drawGhostAt(m, type, ghost.at, ghost.fits ? GhostTint::Allowed : GhostTint::Blocked);
+}
+
+void Previews::drawLabel(std::string_view text, float x, float y) {
+    fill(gpu, {x - 4, y - 4, uiTextWidth(text, kLabelSize) + 8, 20}, {0, 0, 0, 190});
+    uiText(gpu, text, x, y, kLabelSize, {230, 230, 200, 255});
+}
+
+void Previews::markReclaimables(const Moment& m, WorldPoint from, WorldPoint to) {
+    const auto [left, right] = std::minmax(from.x, to.x);
+    const auto [top, bottom] = std::minmax(from.z, to.z);
+    listReclaimables(m, features, reclaimables);
+    for (const auto& [id, x, z, cells] : reclaimables) {
+        if (!reclaimSampleHits(cells.x, cells.width, left, right) ||
+            !reclaimSampleHits(cells.z, cells.height, top, bottom))
+            continue;
+        const ViewPoint at = m.projectGround(toWorld(x, z));
+        outline(gpu, {at.x - 4, at.y - 4, 8, 8}, {255, 210, 90, 230});
+    }
+}
+
+}  // namespace vh::client
