@@ -48,7 +48,7 @@ class Collector {
         const WorldPoint drawn{x, z - height * heightRise};
         if (view.inset(-8).touches(m.camera.project(drawn)) &&
             m.projectedFogCellR(drawn) == fog_cell::inSight)
-            paintAt(&dot, std::numeric_limits<float>::max(), PaintLayer::Ground);
+            paintAt(&dot, std::numeric_limits<float>::max(), paint_layer::ground);
     }
 
     void add(const RingFx& ring) {
@@ -99,8 +99,8 @@ class Collector {
     }
 
   private:
-    PaintLayer layerOf(const UnitR* owner) const {
-        return owner && isAirborne(visuals, *owner) ? PaintLayer::Air : PaintLayer::Ground;
+    std::int32_t layerOf(const UnitR* owner) const {
+        return owner && isAirborne(visuals, *owner) ? paint_layer::air : paint_layer::ground;
     }
 
     // Whether anything within `reach` of the box between two points of the picture is in the view.
@@ -112,7 +112,7 @@ class Collector {
     }
 
     // What stands south of the view may be high enough to show, so the margin is wider there.
-    void place(FxItem item, WorldPoint anchor, PaintLayer layer = PaintLayer::Ground) {
+    void place(FxItem item, WorldPoint anchor, std::int32_t layer = paint_layer::ground) {
         const float margin = 512 * m.camera.zoom;
         Rect nearView = view.inset(-margin - 256);
         nearView.h += margin;
@@ -121,7 +121,7 @@ class Collector {
         list.items.push_back(item);
     }
 
-    void paintAt(FxItem item, float depth, PaintLayer layer) {
+    void paintAt(FxItem item, float depth, std::int32_t layer) {
         paint.push_back({.depth = depth, .layer = layer, .effect = std::int32_t(list.items.size())});
         list.items.push_back(item);
     }

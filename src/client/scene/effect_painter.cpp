@@ -1,6 +1,7 @@
 #include "client/scene/effect_painter.h"
 
 #include "client/art/game_art.h"
+#include "client/bodies/bodies.h"
 #include "client/scene/shot_facts.h"
 #include "client/visuals/effects.h"
 #include "client/visuals/poses.h"
@@ -67,7 +68,7 @@ void EffectPainter::draw(const Moment& m, const DetachedPiece* piece) {
                                    .angle = -float(piece->angles[1] * radiansPerBam),
                                    .colour = std::size_t(m.viewer.seats.colorIndex(piece->owner)),
                                    .place = {{at.x, at.y}, m.camera.zoom}};
-    drawDetachedShadow(art, m, *piece, placement);
+    bodies.drawDetachedShadow(m, *piece);
     art.drawModel(piece->mesh, placement);
 }
 
