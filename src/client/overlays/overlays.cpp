@@ -58,4 +58,11 @@ void Overlays::hand(const Moment& m) {
     previews.drawDrag(m);
 }
 
+void Overlays::trim(std::uint64_t nowMs) {
+    retained.beginPass(nowMs);
+    markers.trim(retained);
+    unitBadges.trim(retained);
+    rings.trim(retained);
+}
+
 }  // namespace vh::client

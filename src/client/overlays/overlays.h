@@ -36,6 +36,9 @@ class Overlays {
     void obstacles(const Moment& m);
     void hand(const Moment& m);
 
+    // Gives back memory that has not been needed for some seconds.
+    void trim(std::uint64_t nowMs);
+
   private:
     const Control& control;
     const Pointer& pointer;
@@ -50,6 +53,7 @@ class Overlays {
     UnitSpots spots;
     SiteBoxes boxes;
     Previews previews;
+    render::RetainedLists retained;
 };
 
 }  // namespace vh::client

@@ -63,7 +63,8 @@ void Previews::drawDrag(const Moment& m) {
 }
 
 void Previews::drawGhost(const Moment& m, const sim::UnitType& type, const Ghost& ghost) {
-    bodies.drawGhostAt(m, type, ghost.at, ghost.fits ? GhostTint::Allowed : GhostTint::Blocked);
+    bodies.drawGhostAt(m, type, ghost.at, ghost.fits ? GhostTint::Allowed : GhostTint::Blocked,
+                       hudPlayer(control, m.frame, m.viewer));
 }
 
 void Previews::drawLabel(std::string_view text, float x, float y) {

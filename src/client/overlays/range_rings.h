@@ -2,6 +2,7 @@
 
 #include "client/overlays/build_sites.h"
 #include "client/overlays/range_stats.h"
+#include "client/work/retained.h"
 #include "ui/gfx/shapes.h"
 
 #include <optional>
@@ -22,9 +23,8 @@ class RangeRings {
 
     // Round every ghost of the armed building, and round these units.
     void draw(const Moment& m, std::span<const Ghost> ghosts, std::span<const std::int32_t> unitIds);
-    std::size_t segmentsDrawn() const { return lines.size() / 6; }
 
-    Vertices lines, shadows;
+    void trim(render::RetainedLists& retained) { retained.trim(lines, shadows); }
 
   private:
     struct Ring {
@@ -45,6 +45,7 @@ class RangeRings {
     const Control& control;
     const UnitVisuals& visuals;
     std::vector<RangeRing> ranges;
+    Vertices lines, shadows;
     int budgeted = 0;
 };
 

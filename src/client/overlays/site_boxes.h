@@ -19,8 +19,6 @@ class SiteBoxes {
     void drawObstacles(const Moment& m);
     void drawGhostBoxes(const Moment& m, const sim::UnitType& type, std::span<const Ghost> ghosts);
 
-    Vertices vertices;
-
   private:
     struct Colours {
         SDL_Color outer, inner;
@@ -35,6 +33,7 @@ class SiteBoxes {
     const Features& features;
     const UnitVisuals& visuals;
     UnitCandidates candidates;
+    Vertices vertices;
 };
 
 }  // namespace vh::client

@@ -44,10 +44,10 @@ void UnitBadges::forEachNearView(const Moment& m, const auto& wanted, const auto
 }
 
 void UnitBadges::drawOutlines(const Moment& m) {
-    vertices.clear();
+    outlines.clear();
     for (const std::int32_t id : control.selection)
         if (const UnitR* unit = m.frame.unit(id); unit && unit->alive()) pushOutline(m, *unit);
-    drawTriangles(gpu, vertices);
+    drawTriangles(gpu, outlines);
 }
 
 void UnitBadges::pushOutline(const Moment& m, const UnitR& unit) {
@@ -64,23 +64,21 @@ void UnitBadges::pushOutline(const Moment& m, const UnitR& unit) {
     const std::array corners{corner(-1, -1), corner(1, -1), corner(1, 1), corner(-1, 1)};
     SDL_FPoint last = corners.back();
     for (const SDL_FPoint next : corners) {
-        pushSeg(vertices, last.x, last.y, next.x, next.y, std::max(1.0F, m.camera.zoom), kOutlineGreen);
+        pushSeg(outlines, last.x, last.y, next.x, next.y, std::max(1.0F, m.camera.zoom), kOutlineGreen);
         last = next;
     }
 }
 
 void UnitBadges::drawHealthBars(const Moment& m) {
-    vertices.clear();
+    bars.clear();
     if (m.prefs.healthBars == Never) return;
     const auto healthOf = [](const UnitR& unit) {
         return std::clamp(unit.health / float(std::max(1, unit.type->maxDamage)), 0.0F, 1.0F);
     };
     forEachNearView(
         m, [&](const UnitR& unit) { return m.prefs.healthBars != WhenDamaged || healthOf(unit) < 1; },
-        [&](const UnitR& unit, ViewPoint foot) {
-            pushHealthBar(vertices, foot, m.camera.zoom, healthOf(unit));
-        });
-    drawTriangles(gpu, vertices);
+        [&](const UnitR& unit, ViewPoint foot) { pushHealthBar(bars, foot, m.camera.zoom, healthOf(unit)); });
+    drawTriangles(gpu, bars);
 }
 
 void UnitBadges::drawLabels(const Moment& m) {

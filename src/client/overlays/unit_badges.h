@@ -1,6 +1,7 @@
 #pragma once
 
 #include "client/visuals/unit_candidates.h"
+#include "client/work/retained.h"
 #include "ui/gfx/shapes.h"
 
 namespace vh::client {
@@ -22,7 +23,7 @@ class UnitBadges {
     // The countdowns of self-destruction, and the numbers of squads.
     void drawLabels(const Moment& m);
 
-    Vertices vertices;
+    void trim(render::RetainedLists& retained) { retained.trim(outlines, bars); }
 
   private:
     void pushOutline(const Moment& m, const UnitR& unit);
@@ -33,6 +34,7 @@ class UnitBadges {
     const Control& control;
     const UnitVisuals& visuals;
     UnitCandidates candidates;
+    Vertices outlines, bars;
 };
 
 }  // namespace vh::client

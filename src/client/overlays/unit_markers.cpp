@@ -31,7 +31,7 @@ std::size_t UnitMarkers::drawTacticalDots(const Moment& m) {
         for (const UnitR* unit : m.frame.liveUnits)
             if (unit->present() && m.viewer.sees(*unit) && isAirborne(visuals, *unit) == inTheAir)
                 count += appendDot(m, *unit) ? 1 : 0;
-    drawTriangles(gpu, vertices);
+    drawTriangles(gpu, dots);
     return count;
 }
 
@@ -39,7 +39,7 @@ void UnitMarkers::drawHiddenDots(const Moment& m, std::span<const std::int32_t> 
     if (ids.empty()) return;
     beginDots();
     for (const std::int32_t id : ids) appendDot(m, *m.frame.unit(id));
-    drawTriangles(gpu, vertices);
+    drawTriangles(gpu, dots);
 }
 
 void UnitMarkers::drawRadarBlips(const Moment& m, const UnitR* hovered) {
@@ -47,19 +47,24 @@ void UnitMarkers::drawRadarBlips(const Moment& m, const UnitR* hovered) {
     const MiniLogos& logos = art.loadMiniLogos(m.viewer.seats.colorPalette);
     const float side = blipSide(m);
     const Rect view = viewRect(m).inset(-side);
-    vertices.clear();
+    blips.clear();
     for (const UnitR* unit : m.frame.liveUnits) {
         if (!isBlip(m, *unit) || blinkedOff(m, *unit)) continue;
         const ViewPoint at = unitFoot(m, visuals, *unit);
         if (!view.touches(at)) continue;
-        pushLogo(vertices, at, side, logos.logos[m.viewer.seats.colorIndex(unit->owner)]);
-        if (unit == hovered) pushLogo(vertices, at, 1.5F * side, logos.hover);
+        pushLogo(blips, at, side, logos.logos[m.viewer.seats.colorIndex(unit->owner)]);
+        if (unit == hovered) pushLogo(blips, at, 1.5F * side, logos.hover);
     }
-    if (logos.texture) drawTriangles(gpu, vertices, logos.texture.get());
+    if (logos.texture) drawTriangles(gpu, blips, logos.texture.get());
+}
+
+void UnitMarkers::trim(render::RetainedLists& retained) {
+    retained.trim(dots, blips);
+    dots.clear();
 }
 
 void UnitMarkers::beginDots() {
-    vertices.clear();
+    dots.clear();
     selected = control.selection;
     std::ranges::sort(selected);
 }
@@ -72,8 +77,8 @@ bool UnitMarkers::appendDot(const Moment& m, const UnitR& unit) {
     const bool isSelected = std::ranges::binary_search(selected, unit.id);
     const Rect border = dot.inset(isSelected ? -2 : -1);
     const SDL_Color colour = m.viewer.playerColor(unit.owner);
-    pushQuad(vertices, border.x, border.y, border.w, border.h, isSelected ? kWhite : kDotBorder);
-    pushQuad(vertices, dot.x, dot.y, side, side,
+    pushQuad(dots, border.x, border.y, border.w, border.h, isSelected ? kWhite : kDotBorder);
+    pushQuad(dots, dot.x, dot.y, side, side,
              unit.underConstruction ? withAlpha(colour, kUnfinishedAlpha) : colour);
     return true;
 }

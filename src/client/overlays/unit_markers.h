@@ -1,5 +1,6 @@
 #pragma once
 
+#include "client/work/retained.h"
 #include "ui/gfx/shapes.h"
 
 #include <cstdint>
@@ -29,7 +30,7 @@ class UnitMarkers {
     // The units that are only on radar, as their owners' logos. `hovered` gets a frame and may be null.
     void drawRadarBlips(const Moment& m, const UnitR* hovered);
 
-    Vertices vertices;
+    void trim(render::RetainedLists& retained);
 
   private:
     void beginDots();
@@ -42,6 +43,7 @@ class UnitMarkers {
     const Effects& effects;
     const UnitVisuals& visuals;
     std::vector<std::int32_t> selected;  // sorted
+    Vertices dots, blips;
 };
 
 }  // namespace vh::client

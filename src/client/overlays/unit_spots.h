@@ -28,14 +28,13 @@ class UnitSpots {
     // The boxes of the units in `lit` do not fade. Flashes that are over are removed.
     void draw(const Moment& m, std::span<const std::int32_t> lit);
 
-    Vertices vertices;
-
   private:
     void pushSpot(const Moment& m, const UnitR& unit, float strength);
 
     Gpu& gpu;
     const Control& control;
     std::vector<SpotFlash>& flashes;
+    Vertices vertices;
     int boxes = 0;
 };
 

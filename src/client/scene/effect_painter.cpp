@@ -69,7 +69,7 @@ void EffectPainter::draw(const Moment& m, const DetachedPiece* piece) {
                                    .colour = std::size_t(m.viewer.seats.colorIndex(piece->owner)),
                                    .place = {{at.x, at.y}, m.camera.zoom}};
     bodies.drawDetachedShadow(m, *piece);
-    art.drawModel(piece->mesh, placement);
+    art.drawModel(art.meshOf(piece->object), placement);
 }
 
 void EffectPainter::draw(const Moment& m, const LightFlash* flash) {

@@ -2,6 +2,7 @@
 
 #include "client/bodies/draw_list.h"
 #include "client/visuals/unit_candidates.h"
+#include "client/work/retained.h"
 
 namespace vh::client {
 
@@ -15,6 +16,7 @@ class PaintItems {
     void addUnits(const Moment& m, const UnitVisuals& visuals);
     // By layer, then by depth, with a carried unit after its carrier. Equal items keep their order.
     void sort();
+    void trim(render::RetainedLists& retained) { retained.trim(items, order, sorted); }
 
     std::vector<PaintItem> items;
 

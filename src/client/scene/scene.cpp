@@ -55,6 +55,13 @@ void Scene::drawFog(const Moment& m) {
     if (!m.viewer.revealAll) fog.draw(FogPlane::of(m.frame), m.camera, m.layout.view);
 }
 
+void Scene::trim(std::uint64_t nowMs) {
+    bodies.trim(list, nowMs);
+    retained.beginPass(nowMs);
+    paintItems.trim(retained);
+    retained.trim(effectList.items, effectList.late);
+}
+
 void Scene::paint(const Moment& m, std::size_t first, std::size_t end) {
     for (std::size_t next = first; next < end;) {
         const std::size_t index = next++;

@@ -28,6 +28,8 @@ class Scene {
     void lateEffects(const Moment& m);
     void paintAir(const Moment& m);
     void drawFog(const Moment& m);
+    // Gives back memory that has not been needed for some seconds.
+    void trim(std::uint64_t nowMs);
 
     // The units that are covered and get a dot for it, ascending.
     const std::vector<std::int32_t>& hiddenDotIds() const { return hidden.dotIds(); }
@@ -49,6 +51,7 @@ class Scene {
     DrawList list;
     HiddenUnits hidden;
     EffectPainter effectPainter;
+    render::RetainedLists retained;
 };
 
 }  // namespace vh::client
