@@ -1,7 +1,6 @@
 #include "client/scene/effect_painter.h"
 
 #include "client/art/game_art.h"
-#include "client/bodies/bodies.h"
 #include "client/scene/shot_facts.h"
 #include "client/visuals/effects.h"
 #include "client/visuals/poses.h"
@@ -68,7 +67,14 @@ void EffectPainter::draw(const Moment& m, const DetachedPiece* piece) {
                                    .angle = -float(piece->angles[1] * radiansPerBam),
                                    .colour = std::size_t(m.viewer.seats.colorIndex(piece->owner)),
                                    .place = {{at.x, at.y}, m.camera.zoom}};
-    bodies.drawDetachedShadow(m, *piece);
+    if (m.prefs.unitShadows) {
+        // The shadow falls to the south-east, the farther the higher the piece flies.
+        const float ground = m.ground.heightAbove({piece->pos[0].toFloat(), piece->pos[2].toFloat()});
+        const float away = std::max(0.0F, piece->pos[1].toFloat() - ground) / 4 * m.camera.zoom;
+        ModelPlacement shadow = placement;
+        shadow.place.origin = {at.x + away, at.y + away};
+        art.painter.drawShadow(art.meshOf(piece->object), shadow);
+    }
     art.drawModel(art.meshOf(piece->object), placement);
 }
 

@@ -7,13 +7,12 @@
 
 namespace vh::client {
 
-class Bodies;
 struct PieceEffect;
 
 class EffectPainter {
   public:
-    EffectPainter(Gpu& target, GameArt& source, Bodies& models, const Effects& all, const UnitVisuals& units)
-        : gpu(target), art(source), bodies(models), effects(all), visuals(units), shots(target, source) {}
+    EffectPainter(Gpu& target, GameArt& source, const Effects& all, const UnitVisuals& units)
+        : gpu(target), art(source), effects(all), visuals(units), shots(target, source) {}
 
     // Draws the items with these numbers, in this order.
     void drawFxSpan(const Moment& m, const EffectList& list, std::span<const std::uint32_t> numbers);
@@ -34,7 +33,6 @@ class EffectPainter {
 
     Gpu& gpu;
     GameArt& art;
-    Bodies& bodies;
     const Effects& effects;
     const UnitVisuals& visuals;
     ShotPainter shots;

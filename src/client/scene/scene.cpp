@@ -16,7 +16,7 @@ Scene::Scene(Gpu& target, ThreadPool& pool, const hpi::Vfs& vfs, GameArt& source
       effects(all),
       visuals(units),
       hidden(art, bodies, visuals),
-      effectPainter(gpu, art, bodies, effects, visuals) {}
+      effectPainter(gpu, art, effects, visuals) {}
 
 void Scene::collect(const Moment& m) {
     paintItems.items.clear();
