@@ -62,7 +62,15 @@ VhFont::Span VhFont::inkSpan(std::string_view text) const {
 
 void VhFont::draw(Gpu& gpu, const GuiLayout& layout, float x, float y, std::string_view text,
                   SDL_Color colour, Uint8 alpha, Pass pass) const {
-    const SDL_Color tint = withAlpha(pass == Pass::Shadow ? SDL_Color{} : fromGaf ? kWhite : colour, alpha);
+    drawTinted(gpu, layout, x, y, text,
+               withAlpha(pass == Pass::Shadow ? SDL_Color{}
+                         : fromGaf            ? kWhite
+                                              : colour,
+                         alpha));
+}
+
+void VhFont::drawTinted(Gpu& gpu, const GuiLayout& layout, float x, float y, std::string_view text,
+                        SDL_Color tint) const {
     for (const char c : text) {
         if (hasInk(c)) glyph(c).draw(gpu, layout, x - glyph(c).xOffset, y + topOf(c), tint);
         x += advanceOf(c);

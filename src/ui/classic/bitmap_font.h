@@ -30,6 +30,10 @@ class VhFont {
     // `y` is the top of the line. The alpha of `colour` is not used.
     void draw(Gpu& gpu, const GuiLayout& layout, float x, float y, std::string_view text,
               SDL_Color colour = kWhite, Uint8 alpha = 255, Pass pass = Pass::Ink) const;
+    // Multiplies the ink by `tint`, also that of a GAF font, whose words could otherwise not be told apart by
+    // colour.
+    void drawTinted(Gpu& gpu, const GuiLayout& layout, float x, float y, std::string_view text,
+                    SDL_Color tint) const;
 
   private:
     int advanceOf(char c) const { return glyph(c).width + (fromGaf ? 0 : 1); }

@@ -1,0 +1,194 @@
+#include "ui/screens/load_screen.h"
+
+#include "base/report.h"
+#include "data/archives/vfs.h"
+#include "data/maps/minimap.h"
+#include "platform/quit.h"
+#include "platform/wall_clock.h"
+#include "ui/classic/gui_art.h"
+#include "ui/gfx/shapes.h"
+#include "ui/screens/screen_context.h"
+
+#include <SDL_events.h>
+
+namespace vh {
+namespace {
+
+struct RowPlace {
+    const char *matchLabel, *lobbyLabel;
+    float y;
+};
+constexpr RowPlace kRows[LoadScreen::kParts] = {
+    {"Textures", "Game Data", 135},  {"Terrain", "Server", 177},   {"Units", "Sign In", 218},
+    {"Animation", "Game Room", 262}, {"3D Data", "Map List", 304}, {"Explosions", "Maps", 347}};
+constexpr float kLabelX = 90, kBarX = 205, kBarHeight = 20;
+constexpr int kBarWidth = 350, kFullGlow = 30, kGlowStep = 2;
+
+// The entries of the interface palette that the screen's colours come from.
+constexpr int kBarEntry = 12, kDoneEntry = 10, kSlotEntry = 4, kTextEntry = 15;
+
+SDL_Color nearestIn(const gaf::Palette& palette, gaf::Color wanted) {
+    const gaf::Color best = std::ranges::min(palette.colors, {}, [&](gaf::Color c) {
+        return std::abs(c.red - wanted.red) + std::abs(c.green - wanted.green) +
+               std::abs(c.blue - wanted.blue);
+    });
+    return {best.red, best.green, best.blue, 255};
+}
+
+}  // namespace
+
+LoadScreen::LoadScreen(Gpu& device, const hpi::Vfs& data, const WallClock& wallClock, std::string mapTitle)
+    : gpu(device), clock(wallClock), unseen(headlessVideo()), title(std::move(mapTitle)) {
+    if (!unseen) loadArt(data);
+}
+
+void LoadScreen::loadArt(const hpi::Vfs& data) {
+    const std::string path = "bitmaps/loadgame2bg.pcx";
+    gaf::Palette palette = terrain::loadGamePalette(data);
+    try {
+        const Bytes picture = data.read(path);
+        backdrop = Sprite(gpu, gaf::loadPcx(picture, path));
+        palette = gaf::Palette::fromBytes(picture, path);
+    } catch (const std::exception& error) {
+        reportOnce(std::string("menu: ") + error.what());
+    }
+    if (const std::optional<gaf::Palette> gui = loadPalette(data, "palettes/guipal.pal")) {
+        barColour = nearestIn(palette, gui->colors[kBarEntry]);
+        doneColour = nearestIn(palette, gui->colors[kDoneEntry]);
+        slotColour = nearestIn(palette, gui->colors[kSlotEntry]);
+        textColour = nearestIn(palette, gui->colors[kTextEntry]);
+    }
+    GuiArt art(gpu, data, palette);
+    if (const gaf::Sequence* bar = art.rawSequence(kCommonArt, "LIGHTBAR"))
+        lightBar = Sprite(gpu, bar->frames.front());
+
+    const Bytes small = data.tryRead("fonts/smlfont.fnt").value_or(Bytes());
+    if (litFont.emplace().load(data, palette)) {
+        lineHeight = litFont->height();
+    } else {
+        litFont.reset();
+        smallFont.loadFnt(gpu, small);
+    }
+    if (small.size() >= 2 && u16At(small, 0) != 0) lineHeight = u16At(small, 0);
+}
+
+void LoadScreen::setPlayers(const std::array<std::string, kSlots>& names, int local, bool show) {
+    for (int slot = 0; slot < kSlots; ++slot) slots[slot].name = names[slot];
+    localSlot = local;
+    showSlots = show;
+}
+
+void LoadScreen::setSlotPercent(int slot, int percent) {
+    if (slot >= 0 && slot < kSlots) slots[slot].percent = std::clamp(percent, slots[slot].percent, 100);
+}
+
+void LoadScreen::useLobbyParts(bool showStepLine) {
+    stepLineShown = showStepLine;
+    lobbyLabels = true;
+    for (int part = 0; part < kParts; ++part) setPartQuiet(static_cast<LoadPart>(part), 0);
+}
+
+void LoadScreen::setPartQuiet(LoadPart part, int percent) {
+    rows[static_cast<std::size_t>(part)].percent = std::clamp(percent, 0, 100);
+    partsShown = true;
+    if (onProgress && localPercent() != reportedPercent) onProgress(reportedPercent = localPercent());
+}
+
+void LoadScreen::setPart(LoadPart part, int percent) {
+    setPartQuiet(part, percent);
+    present();
+}
+
+void LoadScreen::step(std::string text) {
+    stepText = std::move(text);
+    present();
+}
+
+int LoadScreen::localPercent() const {
+    int sum = 0;
+    for (const Row& row : rows) sum += row.percent;
+    return sum / kParts;
+}
+
+int LoadScreen::shownPercent(int slot) const {
+    return std::max(slots[slot].percent, slot == localSlot ? localPercent() : 0);
+}
+
+int LoadScreen::namedSlots() const {
+    return kSlots - static_cast<int>(std::ranges::count(slots, "", &Slot::name));
+}
+
+std::string LoadScreen::statusLine() const {
+    if (!showSlots) return stepLineShown ? stepText : "";
+    if (!stepText.empty() || namedSlots() == 0) return stepText;
+    int ready = 0;
+    for (int slot = 0; slot < kSlots; ++slot) ready += !slots[slot].name.empty() && shownPercent(slot) == 100;
+    if (ready == namedSlots()) return "Synchronization complete";
+    return "Waiting for other players.  " + std::to_string(ready) +
+           (ready == 1 ? " player ready" : " players ready");
+}
+
+void LoadScreen::drawText(const GuiLayout& layout, float x, float y, std::string_view text, SDL_Color colour,
+                          int glow) {
+    if (litFont) litFont->draw(gpu, layout, x, y, text, glow);
+    else smallFont.draw(gpu, layout, x, y, text, colour);
+}
+
+void LoadScreen::drawRows(const GuiLayout& layout) {
+    const std::uint64_t tick = clock.ms() * 30 / 1000;
+    const bool fades = tick > std::exchange(glowTick, tick);
+    for (int part = 0; part < kParts; ++part) {
+        Row& row = rows[part];
+        const RowPlace& place = kRows[part];
+        const bool full = row.percent == 100;
+        if (fades) row.glow = std::max(0, row.glow - kGlowStep);
+        if (full && !row.drawnFull) row.glow = kFullGlow;
+        row.drawnFull = full;
+        const SDL_Color colour = full ? doneColour : barColour;
+        drawText(layout, kLabelX, place.y, lobbyLabels ? place.lobbyLabel : place.matchLabel, colour,
+                 row.glow);
+        fill(gpu, layout.toWindow(Rect(kBarX, place.y, kBarWidth * row.percent / 100, kBarHeight)), colour);
+        lightBar.draw(gpu, layout, kBarX, place.y);
+    }
+}
+
+void LoadScreen::drawSlots(const GuiLayout& layout) {
+    const int pitch = 620 / std::max(1, namedSlots()), width = pitch - 2;
+    Rect bar(11, 420, width, 15);
+    for (int slot = 0; slot < kSlots; ++slot) {
+        if (slots[slot].name.empty()) continue;
+        fill(gpu, layout.toWindow(bar), slotColour);
+        fill(gpu, layout.toWindow(Rect(bar.x, bar.y, shownPercent(slot) * width / 100, bar.h)), doneColour);
+        drawText(layout, bar.x, bar.y, slots[slot].name, textColour);
+        bar.x += pitch;
+    }
+}
+
+void LoadScreen::draw() {
+    if (unseen) return;
+    const GuiLayout layout = GuiLayout::fitted(gpu.outputSize());
+    gpu.clear({0, 0, 0, 255});
+    backdrop.stretch(gpu, layout, Rect(0, 0, kGuiWidth, kGuiHeight));
+    if (partsShown) drawRows(layout);
+    if (!title.empty()) {
+        const std::string text = "Map: " + title;
+        const int width = litFont ? litFont->width(text) : smallFont.width(text);
+        // The line height is that of the small font, which may be lower than the one that draws.
+        const int height = std::max(lineHeight, litFont ? litFont->height() : 0);
+        drawText(layout, (kGuiWidth - width) / 2, kGuiHeight - 1.5F * height, text, textColour);
+    }
+    if (showSlots) drawSlots(layout);
+    drawText(layout, 10, 400, statusLine(), textColour);
+}
+
+void LoadScreen::present() {
+    if (unseen || platform::quitRequested()) return;
+    SDL_PumpEvents();
+    SDL_FlushEvents(SDL_FIRSTEVENT, SDL_LASTEVENT);
+    const RenderState before(gpu);
+    gpu.resetState();
+    draw();
+    SDL_RenderPresent(gpu.renderer());
+}
+
+}  // namespace vh

@@ -1,0 +1,45 @@
+#include "ui/screens/screen_loop.h"
+
+#include "platform/wall_clock.h"
+#include "ui/gfx/events.h"
+#include "ui/settings/fullscreen.h"
+#include "ui/settings/settings_store.h"
+#include "ui/text/text.h"
+
+namespace vh {
+
+bool headlessVideo() {
+    const char* const driver = SDL_GetCurrentVideoDriver();
+    return driver && std::string_view(driver) == "dummy";
+}
+
+ScreenLoop::ScreenLoop(const ScreenContext& lent) : context(lent) {
+    cursors.load(context.gpu, context.data);
+    SDL_PumpEvents();
+    SDL_FlushEvents(SDL_MOUSEBUTTONDOWN, SDL_MOUSEBUTTONUP);
+}
+
+bool ScreenLoop::poll(SDL_Event& event) {
+    Settings& settings = context.settings.value;
+    while (pollEvent(context.gpu, event)) {
+        if (event.type == SDL_RENDER_DEVICE_RESET) releaseUiTextGlyphs(context.gpu);
+        if (!toggleFullscreenKey(event, settings.hotkeys, settings.fullscreen)) return true;
+        context.settings.save();
+    }
+    return false;
+}
+
+PixelSize ScreenLoop::beginFrame() {
+    context.gpu.resetState();
+    context.gpu.clear({0, 0, 0, 255});
+    return context.gpu.outputSize();
+}
+
+void ScreenLoop::endFrame(std::chrono::milliseconds pause) {
+    cursors.show(context.gpu, CursorId::Normal, readPointer(context.gpu),
+                 context.settings.value.hardwareCursor, context.clock.ms());
+    SDL_RenderPresent(context.gpu.renderer());
+    context.clock.sleep(pause);
+}
+
+}  // namespace vh

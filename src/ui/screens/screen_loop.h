@@ -1,0 +1,31 @@
+#pragma once
+
+#include "ui/screens/screen_context.h"
+#include "ui/text/cursor_set.h"
+
+#include <SDL_events.h>
+#include <chrono>
+
+namespace vh {
+
+// What the screens that run a loop of their own have in common: the pointer, the fullscreen key, and
+// presenting.
+class ScreenLoop {
+  public:
+    // Loads the cursors and forgets waiting clicks, so that the one which led here is not seen again.
+    explicit ScreenLoop(const ScreenContext& lent);
+
+    bool hasCursors() const { return cursors.loaded(); }
+    // Takes the next event that is the screen's business.
+    bool poll(SDL_Event& event);
+    // Clears the window to black and returns its size.
+    PixelSize beginFrame();
+    // Adds the pointer, presents, and sleeps.
+    void endFrame(std::chrono::milliseconds pause);
+
+  private:
+    ScreenContext context;
+    CursorSet cursors;
+};
+
+}  // namespace vh

@@ -1,0 +1,56 @@
+#include "ui/title/campaign_record.h"
+
+#include "base/ascii.h"
+#include "data/archives/vfs.h"
+#include "data/text/tdf.h"
+
+#include <algorithm>
+
+namespace vh {
+
+const VhCampaign::Mission* VhCampaign::current() const {
+    return missions.empty() ? nullptr
+                            : &missions[std::clamp(mission, 0, static_cast<int>(missions.size()) - 1)];
+}
+
+std::string VhCampaign::spec() const {
+    return current() ? current()->file + ':' + std::to_string(difficulty) : "";
+}
+
+std::string VhCampaign::mapName() const {
+    constexpr std::string_view extension = ".ota";
+    const std::string file = current() ? current()->file : "";
+    const bool cut = file.size() > extension.size() && lowered(file).ends_with(extension);
+    return cut ? file.substr(0, file.size() - extension.size()) : file;
+}
+
+std::vector<std::string> vhCampaignList(const hpi::Vfs& data, std::string_view sideName) {
+    std::vector<std::string> names;
+    for (const Campaign& campaign : loadCampaigns(data))
+        if (campaign.isFor(sideName)) names.push_back(campaign.name);
+    return names;
+}
+
+bool loadVhCampaign(const hpi::Vfs& data, const std::string& name, VhCampaign& record) {
+    Campaign campaign;
+    try {
+        if (!loadCampaign(data, "camps/" + name + ".tdf", campaign)) return false;
+    } catch (const std::runtime_error&) {
+        return false;
+    }
+    record.name = name;
+    record.missions = std::move(campaign.missions);
+    return true;
+}
+
+std::string scenarioValue(const hpi::Vfs& data, const std::string& path, std::string_view key) {
+    try {
+        const tdf::Node file = tdf::parseText(data.read(path), path);
+        const tdf::Node* const header = file.child("globalheader");
+        return header ? header->valueOr(key, "") : "";
+    } catch (const std::runtime_error&) {
+        return {};
+    }
+}
+
+}  // namespace vh

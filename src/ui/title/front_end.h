@@ -1,0 +1,43 @@
+#pragma once
+
+#include "ui/screens/screen_context.h"
+#include "ui/title/campaign_record.h"
+#include "ui/title/skirmish_setup.h"
+#include "ui/title/title_result.h"
+
+namespace vh {
+
+// Where the player is taken when a launch has failed. The title screen shows the kinds Notice, ServerSelect
+// and CampaignPicker; the menu shows the others.
+enum class FailureKind { Exit, Notice, ServerSelect, ReplayPicker, BenchmarkMenu, CampaignPicker };
+
+// The title screen, made of the screens of the game data. The shell makes one for each visit and calls `run`,
+// `briefing` or `endMission`, which loop until the player has chosen. They may change both records, and they
+// throw when the data lacks a screen.
+class VhFrontEnd {
+  public:
+    TitlePage startPage = TitlePage::MainMenu;  // of the next run only
+    std::string address;                        // the server that was typed last
+
+    explicit VhFrontEnd(const ScreenContext& lent) : context(lent) {}
+
+    // Makes the next run open where the failure can be mended, and show the message there.
+    void setFailure(FailureKind kind, std::string message);
+
+    TitleResult run(SkirmishSetup& setup, VhCampaign& campaign);
+    // Begins at the briefing of the campaign's current mission.
+    TitleResult briefing(SkirmishSetup& setup, VhCampaign& campaign);
+    // Records how the current mission ended, which is won for a `result` above 0, and offers the next one.
+    TitleResult endMission(SkirmishSetup& setup, VhCampaign& campaign, int result);
+
+    // Shows the still picture after a won mission until a key is pressed, for a minute at most. Both names
+    // are values of the mission's scenario; without the picture it returns at once.
+    void showGlamour(const std::string& picture, const std::string& narration);
+
+  private:
+    ScreenContext context;
+    std::string notice;
+    bool missionWon = false;
+};
+
+}  // namespace vh
