@@ -43,6 +43,16 @@ std::string scenarioPathOf(const std::string& mapPath) {
     return mapPath.substr(0, mapPath.rfind('.')) + ".ota";
 }
 
+// A map that does not say is left to the server.
+int seatsOn(const hpi::Vfs& data, const std::string& mapPath) {
+    try {
+        const std::size_t starts = tnt::Scenario::parse(data.read(scenarioPathOf(mapPath))).startPositions.size();
+        return std::clamp(static_cast<int>(starts), 2, SkirmishSetup::kSlots);
+    } catch (const std::exception&) {
+        return SkirmishSetup::kSlots;
+    }
+}
+
 class SkirmishPage final : public GuiPage {
   public:
     explicit SkirmishPage(Visit& shared)
@@ -111,7 +121,7 @@ class SkirmishPage final : public GuiPage {
     }
 
     int seats() const {
-        return maps.empty() ? SkirmishSetup::kSlots : SEATS(visit.data, maps[mapRow()].second);
+        return maps.empty() ? SkirmishSetup::kSlots : seatsOn(visit.data, maps[mapRow()].second);
     }
 
     void openMapDialog() {
