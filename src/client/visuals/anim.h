@@ -1,10 +1,10 @@
 #pragma once
 
+#include "client/art/pose.h"
 #include "data/scripts/vm.h"
 #include "sim/world/tick_output.h"
 
 #include <cstdint>
-#include <memory>
 #include <string>
 #include <vector>
 
@@ -36,8 +36,8 @@ struct RetailFlightAnimationState {
 struct ToldState {
     std::int32_t moveState = 0, turnSign = 0, sfxOccupy = 0;
     std::int32_t windSerial = 0, windChangeSerial = 0;
-    std::int32_t buildTarget = 0;
-    bool buildingStarted = false, nanoActivated = false, activated = false, cloaked = false;
+    std::int32_t buildTarget = 0;  // At which it was told to start building; 0 once it was told to stop.
+    bool nanoActivated = false, activated = false, cloaked = false;
     RetailFlightAnimationState flight;
 };
 
@@ -70,6 +70,8 @@ struct Anim {
     Anim(std::int32_t unitId, const CobCache& cache);
     Anim(const Anim&) = delete;
     Anim& operator=(const Anim&) = delete;
+
+    Pose pose() const { return {*pieceNames, vm.pieces()}; }
 
     std::int32_t id;
     bool dead = false;    // the script has been told of the death

@@ -1,13 +1,12 @@
 #pragma once
 
-#include "data/models/tdo.h"
+#include "client/art/mesh.h"
 #include "data/scripts/vm.h"
 #include "sim/world/tick_output.h"
 
 #include <array>
 #include <cstdint>
 #include <optional>
-#include <span>
 #include <string>
 #include <vector>
 
@@ -72,7 +71,7 @@ struct RingFx {
 struct DetachedPiece {
     static constexpr std::int32_t kLifeTicks = 900;
 
-    tdo::Object object;
+    Mesh mesh;
     std::vector<std::string> pieceNames;  // with `pose`: the posture in which the pieces below it fly along
     std::vector<cob::PieceState> pose;
     sim::Point3 pos{}, vel{};
@@ -126,10 +125,5 @@ struct ScreenShake {
     // How far the view may be thrown at this moment, in map units.
     float amplitude() const { return timeLeft > 0 ? 3 * magnitude * timeLeft / duration : 0; }
 };
-
-// The frame that shows `ticks` after the start, or none when the animation is over. Each frame lasts its
-// duration in ticks, and at least one.
-std::optional<std::size_t> retailEffectFrame(std::span<const std::uint16_t> durations, bool loop,
-                                             std::uint32_t ticks);
 
 }  // namespace vh::client

@@ -4,12 +4,14 @@
 #include "client/visuals/fx_random.h"
 
 #include <map>
+#include <string_view>
 #include <unordered_map>
 #include <vector>
 
 namespace vh::client {
 
 class GameArt;
+struct Moment;
 
 // Everything of a match that is only for the eye and belongs to no unit's body. The lists are in the order in
 // which their records began. Hits (impacts.h), scripts (debris.h, wakes.h), fires (smoke.h) and builders
@@ -34,5 +36,25 @@ struct Effects {
     // Ends everything, as a jump in a replay does. The clock goes on.
     void clear();
 };
+
+// What all that starts or moves an effect works with. Like the Moment in it, it is never stored.
+struct FxContext {
+    const Moment& m;
+    GameArt& art;
+    Effects& effects;
+};
+
+// Plays an animation once at a point, from that tick on. An animation that the data set lacks shows nothing.
+void spawnRetailEffect(const FxContext& fx, std::string_view name, const sim::Point3& point,
+                       std::uint32_t tick);
+// The same with a flash, which shows also without the animation.
+void spawnExplosion(const FxContext& fx, std::string_view name, const sim::Point3& point, FlashSize size,
+                    std::uint32_t tick);
+// Brings all that counts in ticks up to the presented frame, lets `dt` seconds of game time pass for the
+// rest, and drops what is over.
+void updateEffects(const FxContext& fx, float dt);
+
+// Effects move by 32-bit sums that wrap: a map without gravity must not make them undefined.
+sim::Point3 movedBy(const sim::Point3& point, const sim::Point3& way);
 
 }  // namespace vh::client

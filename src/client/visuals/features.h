@@ -13,8 +13,8 @@
 
 struct SDL_Texture;
 
-namespace vh::sim {
-class World;
+namespace vh::hpi {
+class Vfs;
 }
 namespace vh::tnt {
 struct Map;
@@ -24,6 +24,7 @@ namespace vh::client {
 
 struct EffectAnim;
 struct FeatArt;
+struct FeatureSync;
 class GameArt;
 class Ground;
 struct HitMask;
@@ -62,6 +63,9 @@ FeatureSprite featureSprite(const Moment& m, const FeatureInst& feature, float f
 // Whether it has art, is still on the map, and is not hidden by the fog.
 bool featureDrawnR(const Moment& m, const FeatureInst& feature);
 
+// A picture of a feature that has only a model, for the hover card; null when it has none.
+const FeatArt* modelFeaturePicture(GameArt& art, const hpi::Vfs& vfs, std::string_view name);
+
 // The view's own list of the map's features, which follows the World's. One that leaves the map stays in the
 // list with `drawn` false, so places in the list hold for the whole match. Main thread only.
 class Features {
@@ -84,13 +88,8 @@ class Features {
     const FeatureIndex& pickIndex() const { return byGroundPoint; }
 
   private:
-    struct Plane;
-    struct News;
-
-    static Plane planeOf(const sim::World& world);
-    News newsOf(const sim::World& world) const;
-    bool addFeature(const std::string& name, std::int32_t id);
-    void follow(FeatureInst& feature, const FeatureState& now, const MatchFacts& facts);
+    FeatureInst* addFeature(const std::string& name, std::int32_t id);
+    void follow(FeatureInst& feature, const FeatureSync& now, const MatchFacts& facts);
     void swapFeatureArt(FeatureInst& feature, const std::string& name);
     void place(FeatureInst& feature) const;
     void rebuildIndexes();

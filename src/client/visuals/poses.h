@@ -1,6 +1,7 @@
 #pragma once
 
 #include "sim/core/fixed.h"
+#include "ui/gfx/points.h"
 
 #include <cstdint>
 #include <optional>
@@ -43,6 +44,9 @@ float altLift(const UnitVisuals& visuals, const UnitR& unit);
 // How far up the screen the ground, the water or a flyer's ground line moves the unit, in map units. Height
 // never moves anything sideways.
 float uLiftY(const Moment& m, const UnitVisuals& visuals, const UnitR& unit);
+
+// The middle of the unit's body in the view.
+ViewPoint unitScreen(const Moment& m, const UnitVisuals& visuals, const UnitR& unit);
 
 // An effect on a piece is drawn at the map point (x, z), raised on the screen by `lift`.
 struct PiecePlace {

@@ -2,6 +2,7 @@
 
 #include "data/scripts/interpreter.h"
 
+#include <bit>
 #include <cmath>
 #include <numbers>
 #include <stdexcept>
@@ -14,6 +15,16 @@ constexpr std::int32_t kLeavesPieces = 0x20;  // explosion flags
 constexpr std::int32_t kTakesDependents = 0x40;
 
 }  // namespace
+
+PieceState drawnState(const RetailPiece& piece) {
+    constexpr float radians = std::numbers::pi_v<float> / 32768;
+    PieceState drawn{{}, {}, piece.visible, piece.cache, piece.shade, piece.renderOn};
+    for (std::size_t axis = 0; axis < 3; ++axis) {
+        drawn.position[axis] = static_cast<float>(piece.position[axis]) / 65536;
+        drawn.angle[axis] = static_cast<float>(piece.angle[axis]) * radians;
+    }
+    return drawn;
+}
 
 struct Vm::Host : QuietHost {
     explicit Host(Vm& machine) : vm(machine) {}
@@ -127,19 +138,8 @@ void Vm::reset() {
 
 // Brings the drawn pieces up to the script's.
 void Vm::showPieces() {
-    constexpr float radians = std::numbers::pi_v<float> / 32768;
-    for (std::size_t i = 0; i < shown.size(); ++i) {
-        if (i < 64 && (changed >> i & 1) == 0) continue;
-        const RetailPiece& piece = state.pieces()[i];
-        for (std::size_t axis = 0; axis < 3; ++axis) {
-            shown[i].position[axis] = static_cast<float>(piece.position[axis]) / 65536;
-            shown[i].angle[axis] = static_cast<float>(piece.angle[axis]) * radians;
-        }
-        shown[i].visible = piece.visible;
-        shown[i].cache = piece.cache;
-        shown[i].shade = piece.shade;
-        shown[i].renderOn = piece.renderOn;
-    }
+    for (std::size_t i = 0; i < shown.size(); ++i)
+        if (i >= 64 || (changed >> i & 1) != 0) shown[i] = drawnState(state.pieces()[i]);
     changed = 0;
 }
 
@@ -164,9 +164,12 @@ std::vector<std::uint32_t> Vm::threadPcs() const {
 }
 
 bool Vm::mayReachExplosion(std::span<const std::uint8_t> table) const {
-    return std::ranges::any_of(state.threads(), [&](const ScriptThread& thread) {
-        return thread.state != ThreadState::Free && (thread.pc >= table.size() || table[thread.pc] != 0);
-    });
+    // By the mask, so that the free threads stay out of the cache.
+    for (unsigned live = state.liveMask; live != 0; live &= live - 1) {
+        const std::uint32_t pc = state.threads()[static_cast<std::size_t>(std::countr_zero(live))].pc;
+        if (pc >= table.size() || table[pc] != 0) return true;
+    }
+    return false;
 }
 
 std::int32_t Vm::getStatic(std::size_t index) const {

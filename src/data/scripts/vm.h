@@ -14,6 +14,7 @@ struct PieceState {
     std::array<float, 3> position{}, angle{};
     std::uint8_t visible = 1, cache = 1, shade = 1, renderOn = 1;
 };
+PieceState drawnState(const RetailPiece& piece);
 
 // Runs a unit's script a second time, for the eye only: walk cycles, turrets, doors, flying pieces. What it
 // does never reaches the simulation. One machine stands for one displayed unit and belongs to one thread at a

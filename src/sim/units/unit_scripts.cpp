@@ -102,7 +102,7 @@ class ScriptHost : public cob::QuietHost {
         emission.heading = static_cast<Bam>(unit.heading);
         emission.pitch = static_cast<Bam>(unit.motion.pitch);
         emission.roll = static_cast<Bam>(unit.motion.roll);
-        if (wake) addChain(emission, number);
+        if (wake) addChain(emission, unit.type->modelPieces, script.machine.pieces());
     }
 
     // Living units make their sounds on the client, whose own copy of the script runs all the time.
@@ -142,29 +142,6 @@ class ScriptHost : public cob::QuietHost {
             const bool isDoor = yardStands(letter, false) != yardStands(letter, true);
             return !isDoor || !others.at(cell);
         });
-    }
-
-    // The pieces from the root to the emitting one, as they stand now: the client draws the wake between the
-    // first two vertices of the last.
-    void addChain(ScriptEmission& emission, std::int32_t piece) {
-        const auto& model = unit.type->modelPieces;
-        const auto pieces = script.machine.pieces();
-        auto at = std::find_if(model.begin(), model.end(), [&](const auto& m) { return m.script == piece; });
-        if (at == model.end()) return;
-        for (std::size_t axis = 0; axis < 3; ++axis) {
-            emission.from[axis] = Fixed::fromRaw(at->firstVertices[0][axis]);
-            emission.to[axis] = Fixed::fromRaw(at->firstVertices[1][axis]);
-        }
-        for (std::int32_t i = static_cast<std::int32_t>(at - model.begin()); i >= 0;) {
-            const RetailModelPiece& link = model[static_cast<std::size_t>(i)];
-            const auto number = static_cast<std::size_t>(link.script);
-            const bool moves = link.script >= 0 && number < pieces.size();
-            emission.chain.push_back({link.offset,
-                                      moves ? pieces[number].position : std::array<std::int32_t, 3>{},
-                                      moves ? pieces[number].angle : std::array<std::int32_t, 3>{}});
-            i = link.parent;
-        }
-        std::reverse(emission.chain.begin(), emission.chain.end());
     }
 
     World& world;
@@ -348,6 +325,26 @@ Point3 unitPiecePoint(const World& world, const Unit& unit, std::int32_t piece) 
         static_cast<Bam>(unit.motion.pitch), static_cast<Bam>(unit.motion.roll));
     for (std::size_t axis = 0; axis < 3; ++axis) point[axis] += Fixed::fromRaw(offset[axis]);
     return point;
+}
+
+void addChain(ScriptEmission& emission, std::span<const RetailModelPiece> model,
+              std::span<const cob::RetailPiece> pieces) {
+    const auto at = std::ranges::find(model, emission.piece, &RetailModelPiece::script);
+    if (at == model.end()) return;
+    for (std::size_t axis = 0; axis < 3; ++axis) {
+        emission.from[axis] = Fixed::fromRaw(at->firstVertices[0][axis]);
+        emission.to[axis] = Fixed::fromRaw(at->firstVertices[1][axis]);
+    }
+    for (std::int32_t i = static_cast<std::int32_t>(at - model.begin()); i >= 0;) {
+        const RetailModelPiece& link = model[static_cast<std::size_t>(i)];
+        const auto number = static_cast<std::size_t>(link.script);
+        const bool moves = link.script >= 0 && number < pieces.size();
+        emission.chain.push_back({link.offset,
+                                  moves ? pieces[number].position : std::array<std::int32_t, 3>{},
+                                  moves ? pieces[number].angle : std::array<std::int32_t, 3>{}});
+        i = link.parent;
+    }
+    std::reverse(emission.chain.begin(), emission.chain.end());
 }
 
 // Has to give the place where the piece is drawn, so it turns and moves in the order of the drawing.

@@ -54,6 +54,10 @@ Point3 unitPiecePoint(const World& world, const Unit& unit, std::int32_t piece);
 std::array<std::int32_t, 3> retailPieceOrigin(std::span<const RetailModelPiece> model,
                                               std::span<const cob::RetailPiece> script, std::int32_t piece,
                                               Bam heading, Bam pitch, Bam roll);
+// Gives a wake the pieces from the root to its own, as they stand now, and the first two vertices of that
+// piece, between which the client draws it.
+void addChain(ScriptEmission& emission, std::span<const RetailModelPiece> model,
+              std::span<const cob::RetailPiece> pieces);
 
 RetailGetUnit scriptGetWords(const World& world, std::int32_t id);
 

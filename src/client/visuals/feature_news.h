@@ -1,0 +1,32 @@
+#pragma once
+
+#include <cstdint>
+#include <optional>
+#include <string>
+#include <vector>
+
+// What the view's features ask the World. The answers are plain copies, so that no art is loaded while the
+// simulation waits.
+namespace vh::client {
+
+class WorldDoor;
+
+// The features with which a match began: a number into `names` for each cell of the map.
+struct FeaturePlane {
+    std::vector<std::uint16_t> cells;
+    std::vector<std::string> names;
+};
+FeaturePlane askFeaturePlane(const WorldDoor& door);
+
+// One feature of the World.
+struct FeatureSync {
+    std::int32_t id = 0;
+    std::int32_t typeIndex = -1;
+    std::int32_t footprintX = 1, footprintZ = 1;
+    std::int32_t burnStart = 0, fadeEnd = 0, deathTick = 0;
+    bool drawn = true, burning = false, reclaimable = false, blocking = false;
+};
+// All of them; empty while a tick runs.
+std::optional<std::vector<FeatureSync>> tryAskFeatures(const WorldDoor& door);
+
+}  // namespace vh::client

@@ -1,0 +1,161 @@
+#include "client/visuals/features.h"
+
+#include "base/ascii.h"
+#include "client/art/game_art.h"
+#include "client/driver/world_door.h"
+#include "client/frame/match_facts.h"
+#include "client/view/ground.h"
+#include "client/visuals/feature_frames.h"
+#include "client/visuals/feature_news.h"
+#include "data/maps/tnt.h"
+
+#include <cstdio>
+
+namespace vh::client {
+
+namespace {
+
+constexpr std::int32_t kLowestStanding = 10;
+
+void takeLook(FeatureInst& feature, const tdf::Node& definition, const FeatArt* art) {
+    const std::int32_t height = definition.intOr("height", 0);
+    feature.art = art;
+    feature.height = static_cast<std::uint8_t>(height);
+    feature.low = height < kLowestStanding;
+    feature.noDrawUnderGray = definition.numberOr("nodrawundergray", 0) != 0;
+}
+
+void ignite(FeatureInst& feature, GameArt& art) {
+    const tdf::Node* const definition = featureNamed(art, feature.name);
+    if (!definition) return;
+    const auto flame = [&](std::string_view key) {
+        const std::string name = definition->valueOr(key, "");
+        return name.empty() ? nullptr : art.effectFor(name);
+    };
+    feature.burnArt = art.featureArtFor(*definition, FeatureLook::Burning);
+    feature.frontFlame = flame("seqnamefrontflame");
+    feature.backFlame = flame("seqnamebackflame");
+}
+
+}  // namespace
+
+void Features::loadFeatures(const WorldDoor& door, const tnt::Map& map) {
+    FeaturePlane plane = askFeaturePlane(door);
+    if (plane.cells.size() != map.featureAt.size()) plane = {map.featureAt, {}};
+    if (plane.names.empty()) plane.names = map.featureNames;
+
+    instances.clear();
+    placeOfId.clear();
+    for (std::size_t cell = 0; cell < plane.cells.size(); ++cell)
+        if (plane.cells[cell] < plane.names.size())
+            addFeature(lowered(plane.names[plane.cells[cell]]), static_cast<std::int32_t>(cell));
+    std::printf("features: %d placed\n", static_cast<int>(instances.size()));
+    ofTheMap = instances;
+    resetDisplay();
+}
+
+void Features::resetDisplay() {
+    instances = ofTheMap;
+    std::erase_if(placeOfId, [&](const auto& entry) { return entry.second >= instances.size(); });
+    seenRevision.reset();
+    rebuildIndexes();
+}
+
+FeatureInst* Features::addFeature(const std::string& name, std::int32_t id) {
+    const FeatArt* const art = featureArtNamed(gameArt, name, FeatureLook::Normal);
+    if (!art) return nullptr;
+    const tdf::Node& definition = *featureNamed(gameArt, name);
+    placeOfId.emplace(id, instances.size());
+    FeatureInst& feature = instances.emplace_back();
+    feature.id = id;
+    feature.name = name;
+    feature.footprintX = definition.intOr("footprintx", 1);
+    feature.footprintZ = definition.intOr("footprintz", 1);
+    feature.sways = sameName(definition.valueOr("category", ""), "trees");
+    takeLook(feature, definition, art);
+    place(feature);
+    indexesStale = true;
+    return &feature;
+}
+
+void Features::place(FeatureInst& feature) const {
+    const auto middle = [](std::int32_t cell, std::int32_t size) {
+        return 16 * static_cast<float>(cell) + 8 * static_cast<float>(size);
+    };
+    feature.x = middle(feature.id % heights.width(), feature.footprintX);
+    feature.z = middle(feature.id / heights.width(), feature.footprintZ);
+}
+
+void Features::syncBurningFeatures(const WorldDoor& door, const MatchFacts& facts) {
+    const std::uint32_t revision = door.featureChanges();
+    if (seenRevision == revision) return;
+    const std::optional<std::vector<FeatureSync>> news = tryAskFeatures(door);
+    if (!news) return;
+    seenRevision = revision;
+
+    for (const FeatureSync& now : *news) {
+        const auto known = placeOfId.find(now.id);
+        FeatureInst* feature = known != placeOfId.end() ? &instances[known->second] : nullptr;
+        if (const sim::FeatType* const type = facts.featType(now.typeIndex); !feature && type && now.drawn)
+            feature = addFeature(type->name, now.id);
+        if (feature) follow(*feature, now, facts);
+    }
+    if (indexesStale) rebuildIndexes();
+}
+
+void Features::follow(FeatureInst& feature, const FeatureSync& now, const MatchFacts& facts) {
+    feature.tracked = true;
+    feature.drawn = now.drawn;
+    feature.reclaimable = now.reclaimable;
+    feature.blocking = now.blocking;
+    feature.fadeEnd = now.fadeEnd;
+    feature.deathTick = now.deathTick;
+    if (feature.footprintX != now.footprintX || feature.footprintZ != now.footprintZ) {
+        feature.footprintX = now.footprintX;
+        feature.footprintZ = now.footprintZ;
+        place(feature);
+        indexesStale = true;
+    }
+
+    const sim::FeatType* const type = facts.featType(now.typeIndex);
+    if (!type) return;
+    // After a jump in a replay it may be something else already when the World is first asked.
+    if (std::exchange(feature.typeIndex, now.typeIndex) != now.typeIndex) {
+        if (type->name != feature.name) swapFeatureArt(feature, type->name);
+        else if (feature.sways) feature.treeType = now.typeIndex;
+    }
+    if (now.deathTick == 0) feature.dieArt = nullptr;
+    else if (!feature.dieArt) feature.dieArt = featureArtNamed(gameArt, feature.name, FeatureLook::Dying);
+    if (now.burning && !feature.burning) {
+        feature.burnStart = now.burnStart;
+        ignite(feature, gameArt);
+    }
+    feature.burning = now.burning;
+}
+
+void Features::swapFeatureArt(FeatureInst& feature, const std::string& name) {
+    feature.name = name;
+    feature.burnArt = feature.dieArt = nullptr;
+    feature.frontFlame = feature.backFlame = nullptr;
+    feature.burning = false;
+    feature.sways = feature.typeIndex == feature.treeType;
+    const tdf::Node* const definition = featureNamed(gameArt, name);
+    feature.art = nullptr;
+    if (definition) takeLook(feature, *definition, gameArt.featureArtFor(*definition));
+}
+
+const FeatureInst* Features::featureBySimId(std::int32_t id) const {
+    const auto found = placeOfId.find(id);
+    return found == placeOfId.end() ? nullptr : &instances[found->second];
+}
+
+void Features::rebuildIndexes() {
+    std::vector<FeatureIndex::Key> keys;
+    for (const FeatureInst& feature : instances) keys.push_back({feature.x, feature.z});
+    byGroundPoint.rebuild(keys);
+    for (FeatureIndex::Key& key : keys) key.z -= heights.terrainLift({key.x, key.z});
+    byDrawnPoint.rebuild(keys);
+    indexesStale = false;
+}
+
+}  // namespace vh::client

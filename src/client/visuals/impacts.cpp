@@ -1,0 +1,89 @@
+#include "client/visuals/impacts.h"
+
+#include "client/view/moment.h"
+
+namespace vh::client {
+
+namespace {
+
+constexpr std::uint32_t kHitMarkTicks = 8 * ticksPerSecond;
+constexpr std::int32_t kJaggedBeam = 1, kNoBeam = 2;  // Of WeaponLook::beamKind.
+
+// One end of a beam. Without an exact point it lies at the usual height of a body.
+struct BeamEnd {
+    WorldPoint point;
+    float lift = 0;
+};
+
+BeamEnd beamEnd(const Ground& ground, const std::optional<sim::Point3>& exact, WorldPoint rough) {
+    constexpr float kBodyLift = 12;
+    if (!exact) return {rough};
+    const auto whole = [&](std::size_t axis) { return static_cast<float>((*exact)[axis].floorInt()); };
+    const WorldPoint point{whole(0), whole(2)};
+    return {point, whole(1) * heightRise - ground.terrainLift(point) - kBodyLift};
+}
+
+bool arrivesAtOnce(const sim::Weapon& weapon) {
+    return weapon.has(sim::WeaponFlag::BeamWeapon) && weapon.velocityPerSecond <= 0 &&
+           weapon.look.beamKind != kNoBeam;
+}
+
+BeamFx beamOf(const Ground& ground, const sim::HitFx& hit) {
+    constexpr float kBeamSeconds = 0.16F;
+    const sim::WeaponLook& look = hit.weapon->look;
+    const BeamEnd start = beamEnd(ground, hit.shooterPoint, {hit.originX, hit.originZ});
+    const BeamEnd end = beamEnd(ground, hit.impact, {hit.hitX, hit.hitZ});
+    return {.startX = start.point.x,
+            .startZ = start.point.z,
+            .endX = end.point.x,
+            .endZ = end.point.z,
+            .startLift = start.lift,
+            .endLift = end.lift,
+            .startPos = hit.shooterPoint,
+            .endPos = hit.impact,
+            .model = hit.weapon->model,
+            .effect = look.sprite,
+            .owner = hit.ownerPlayer,
+            .coreColor = look.beamColor,
+            .midColor = look.beamColor2,
+            .outerColor = look.beamColor2,
+            .jagged = look.beamKind == kJaggedBeam,
+            .life = kBeamSeconds};
+}
+
+// A hit on a unit counts as one on land, also at sea.
+void spawnWeaponImpact(const FxContext& fx, const sim::HitFx& hit) {
+    const sim::Weapon& weapon = *hit.weapon;
+    const WorldPoint place{hit.hitX, hit.hitZ};
+    const bool splashes = hit.struckId == 0 && fx.m.ground.isWater(place);
+    if (!splashes && weapon.has(sim::WeaponFlag::EndSmoke)) return;
+
+    const auto [file, sequence] = !splashes ? std::tie(weapon.explosionGaf, weapon.explosionArt)
+                                  : fx.m.facts.lavaWorld
+                                      ? std::tie(weapon.lavaExplosionGaf, weapon.lavaExplosionArt)
+                                      : std::tie(weapon.waterExplosionGaf, weapon.waterExplosionArt);
+    using sim::Fixed;
+    const sim::Point3 point = hit.impact.value_or(
+        sim::Point3{Fixed::fromFloat(place.x), Fixed::fromFloat(fx.m.ground.heightAbove(place)),
+                    Fixed::fromFloat(place.z)});
+    if (file.empty() || sequence.empty()) return fx.effects.lightFlashes.push_back({point, fx.m.frame.tick});
+    spawnExplosion(fx, file + ":" + sequence, point, FlashSize::Small, fx.m.frame.tick);
+}
+
+}  // namespace
+
+void showHits(const FxContext& fx, std::span<const QueuedHit> hits) {
+    for (const auto& [tick, hit] : hits) {
+        for (const std::int32_t id : hit.newlyAttacked)
+            fx.effects.hitMarks[id] = fx.m.frame.tick + kHitMarkTicks;
+        if (!hit.weapon) continue;
+        const bool inSight = fx.m.fogCellR({hit.hitX, hit.hitZ}) == fog_cell::inSight;
+        if (inSight && arrivesAtOnce(*hit.weapon)) fx.effects.beams.push_back(beamOf(fx.m.ground, hit));
+        if (hit.showImpact) spawnWeaponImpact(fx, hit);
+        if (inSight && hit.showBlast && fx.m.prefs.screenShake)
+            fx.effects.shake.trigger(static_cast<float>(hit.weapon->shakeMagnitude),
+                                     hit.weapon->shakeDuration);
+    }
+}
+
+}  // namespace vh::client

@@ -1,0 +1,48 @@
+#include "client/visuals/notices.h"
+
+#include "client/frame/frame.h"
+#include "client/view/control.h"
+#include "client/view/messages.h"
+
+#include <algorithm>
+#include <cmath>
+
+namespace vh::client {
+
+namespace {
+
+constexpr std::string_view kCountdown = "SELF-DESTRUCT IN ";
+constexpr float kLeastShownSeconds = 0.5F;
+
+// The longest countdown among them; negative when none counts.
+float secondsLeft(const Frame& frame, const SelfDestructWatch& watch) {
+    float left = -1;
+    for (const std::int32_t id : watch.units)
+        if (const UnitR* const unit = frame.unit(id); unit && unit->alive())
+            left = std::max(left, unit->selfDestructSeconds);
+    return left;
+}
+
+void updateSelfDestructNotice(const Frame& frame, SelfDestructWatch& watch, Messages& messages, float dt) {
+    if (watch.units.empty()) return;
+    const float left = secondsLeft(frame, watch);
+    const bool counting = left >= 0, showing = messages.notice.starts_with(kCountdown);
+    if (counting) watch.seen = true;
+    else watch.grace -= dt;
+    if (counting ? !showing : watch.seen || watch.grace <= 0) return watch.units.clear();
+
+    if (counting)
+        messages.notice =
+            std::string(kCountdown) + std::to_string(std::max(toInt32(std::ceil(left)), 1)) + "...";
+    if (showing) messages.noticeSeconds = std::max(messages.noticeSeconds, kLeastShownSeconds);
+}
+
+}  // namespace
+
+void ageNotices(const Frame& frame, Control& control, Messages& messages, float dt) {
+    if (messages.noticeSeconds > 0) messages.noticeSeconds -= dt;
+    if (control.lineSpacingShown > 0) control.lineSpacingShown -= dt;
+    updateSelfDestructNotice(frame, control.selfDestruct, messages, dt);
+}
+
+}  // namespace vh::client

@@ -1,0 +1,14 @@
+#pragma once
+
+namespace vh::client {
+
+struct Control;
+struct Frame;
+struct Messages;
+
+// Lets `dt` seconds of game time pass for what is shown only for a while, and keeps the count of a
+// self-destruction that the player has ordered up to date, until it is over or another notice takes its
+// place.
+void ageNotices(const Frame& frame, Control& control, Messages& messages, float dt);
+
+}  // namespace vh::client

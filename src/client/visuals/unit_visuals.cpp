@@ -1,0 +1,208 @@
+#include "client/visuals/unit_visuals.h"
+
+#include "client/art/game_art.h"
+#include "client/view/moment.h"
+#include "client/visuals/call_ins.h"
+#include "client/work/thread_pool.h"
+
+#include <algorithm>
+
+namespace vh::client {
+
+namespace {
+
+constexpr int kRegistrationsAStep = 64;
+constexpr std::uint32_t kPruneEveryTicks = ticksPerSecond, kKeptTicks = 10 * ticksPerSecond;
+constexpr float kBirthSeconds = 0.9F;
+constexpr std::size_t kLeastForPool = 1500;  // Fewer scripts are done before the workers are awake.
+
+void insertById(std::vector<Anim*>& list, Anim& anim) {
+    const auto place = std::ranges::lower_bound(list, anim.id, {}, &Anim::id);
+    if (place == list.end() || *place != &anim) list.insert(place, &anim);
+}
+
+}  // namespace
+
+UnitVisuals::UnitVisuals(GameArt& gameArt, Effects& matchEffects, GameSound& sound, ThreadPool& workers)
+    : art(gameArt), effects(matchEffects), pool(workers), host(gameArt, matchEffects, sound) {}
+
+void UnitVisuals::nanoStep(const Moment& m, const Features& features) {
+    const ScriptHost::Session session(host, m);
+    spray.nanoStep(m, features, anims, effects.nanoDots);
+}
+
+void UnitVisuals::registerUnits(const Moment& m) {
+    if (registeredStamp == m.frame.stamp) return;
+    const ScriptHost::Session session(host, m);
+    records.resize(std::max(records.size(), m.frame.idToSlot.size()));
+    std::size_t left = registerAll ? m.frame.liveUnits.size() : kRegistrationsAStep;
+    bool done = true;
+    allRegistered = true;
+    for (const UnitR* unit : m.frame.liveUnits) {
+        Record& record = records[unit->id];
+        const bool risen = unit->alive() && !record.alive;
+        if (record.type != unit->type || risen) {
+            if (left == 0) {
+                done = allRegistered = false;
+                continue;
+            }
+            registerUnit(m, *unit, record);
+            if (record.model) --left;
+        }
+        record.lastSeen = m.frame.tick;
+        record.alive = unit->alive();
+        if (!record.model) allRegistered = false;
+    }
+    registerAll = false;
+    if (done) registeredStamp = m.frame.stamp;
+}
+
+void UnitVisuals::registerUnit(const Moment& m, const UnitR& unit, Record& record) {
+    const sim::UnitType& type = *unit.type;
+    forget(record);
+    calledStamp = 0;
+    record.type = &type;
+    record.born = !unit.underConstruction;
+    record.model = art.loadVisual(type.name);
+    if (!record.model) return;
+    record.modelName = &type.name;
+    if (!type.script) return;
+
+    const CobCache& cache = cobCaches.try_emplace(&type, type.script, record.model->model).first->second;
+    record.anim = std::make_unique<Anim>(unit.id, cache);
+    Anim& anim = *record.anim;
+    insertById(anims, anim);
+    anim.canFly = type.canFly;
+    // A windmill that was there before it was first shown has missed the last change of the wind.
+    anim.told.windSerial = unit.underConstruction ? m.frame.wind.serial : -1;
+    host.attach(anim);
+    callCreate(m, unit, anim);
+
+    // Who is first seen long after the death does not die again.
+    if (!unit.alive() && unit.deadSeconds >= static_cast<float>(unit.corpseFrom) * tickSeconds) {
+        anim.vm.reset();
+        anim.dead = anim.halted = true;
+    }
+}
+
+void UnitVisuals::forget(Record& record) {
+    if (record.anim) {
+        std::erase(anims, record.anim.get());
+        std::erase(burning, record.anim.get());
+    }
+    record = {};
+}
+
+void UnitVisuals::pruneRetiredAnims(const Moment& m) {
+    const std::uint32_t tick = m.frame.tick;
+    if (tick - lastPruneTick < kPruneEveryTicks) return;
+    lastPruneTick = tick;
+    for (Record& record : records)
+        if (record.type && tick >= record.lastSeen + kKeptTicks) forget(record);
+}
+
+void UnitVisuals::resetDisplay() {
+    anims.clear();
+    burning.clear();
+    births.clear();
+    records.clear();
+    spray = {};
+    registeredStamp = calledStamp = lastPruneTick = 0;
+    registerAll = true;
+}
+
+void UnitVisuals::noteBirth(std::int32_t id) {
+    if (!registered(id) || std::exchange(records[id].born, true)) return;
+    records[id].birthProgress = 0;
+    births.push_back(id);
+}
+
+void UnitVisuals::ageBirths(float dt) {
+    for (const std::int32_t id : births) {
+        Record& record = records[id];
+        record.birthProgress = record.alive ? std::min(record.birthProgress + dt / kBirthSeconds, 1.0F) : 1;
+    }
+    std::erase_if(births, [&](std::int32_t id) { return birthProgress(id) == 1; });
+}
+
+void UnitVisuals::maybeSwapCorpseModel(const Moment& m, const UnitR& unit, Record& record) {
+    const sim::FeatType* const wreck = m.facts.featType(unit.corpseDef);
+    if (!wreck || wreck->object.empty() || record.modelName == &wreck->object) return;
+    if (const Visual* const visual = art.loadVisual(wreck->object)) {
+        record.model = visual;
+        record.modelName = &wreck->object;
+    }
+}
+
+Anim* UnitVisuals::livingAnim(const Moment& m, std::int32_t id) {
+    const UnitR* const unit = m.frame.unit(id);
+    return unit && unit->alive() ? recordOf(id).anim.get() : nullptr;
+}
+
+void UnitVisuals::callIns(const Moment& m, const Features& features, const TickEvents& events) {
+    const ScriptHost::Session session(host, m);
+    for (const FlightSnapshot& flight : events.flights)
+        if (Anim* const anim = livingAnim(m, flight.unit))
+            callFlight(*anim, flight, records[flight.unit].type->canLoad);
+
+    if (std::exchange(calledStamp, m.frame.stamp) != m.frame.stamp) {
+        for (const UnitR* unit : m.frame.liveUnits) {
+            if (!registered(unit->id)) continue;
+            Record& record = records[unit->id];
+            if (unit->corpseShown) maybeSwapCorpseModel(m, *unit, record);
+            if (unit->bornId != 0) noteBirth(unit->bornId);
+            if (!record.anim) continue;
+            callChanges(m, features, *unit, *record.anim);
+            highestFlight = std::max(highestFlight, record.anim->liftHeight);
+        }
+    }
+
+    for (const WeaponAnimation& event : events.weaponAnimations)
+        if (Anim* const anim = livingAnim(m, event.unit)) callWeapon(*anim, event.animation);
+}
+
+void UnitVisuals::animFrame(const Moment& m, std::span<const std::int32_t> selection, float dt) {
+    effects.shake.fade(dt);
+    if (m.viewer.replaying && m.viewer.paused) return clock.freeze();
+    const std::optional<float> seconds =
+        clock.advance({m.frame.tick, m.frame.tickMs, m.viewer.animSpeed(), m.nowMs}, dt);
+    if (!seconds) return;
+
+    for (Anim* anim : burning) {
+        anim->flame.age += *seconds;
+        anim->smoke.age += *seconds;
+    }
+    std::erase_if(burning, [](const Anim* anim) { return !anim->flame.shows() && !anim->smoke.shows(); });
+
+    const ScriptHost::Session session(host, m);
+    if (const int ticks = clock.takeTicks()) tickScripts(static_cast<double>(ticks) / ticksPerSecond);
+    if (host.takePending()) deliverOutput(selection);
+}
+
+// Explosions happen on this thread and in the order of the ids, so the debris is the same on any number of
+// threads.
+void UnitVisuals::tickScripts(double seconds) {
+    const bool shared = anims.size() >= kLeastForPool && pool.threads() > 1;
+    if (shared) {
+        mayExplode.resize(anims.size());
+        pool.parallelFor(anims.size(), [&](std::size_t first, std::size_t end) {
+            for (std::size_t i = first; i < end; ++i) {
+                Anim& anim = *anims[i];
+                mayExplode[i] = !anim.halted && anim.vm.mayReachExplosion(anim.script->explosionReach);
+                if (!anim.halted && !mayExplode[i]) anim.vm.tick(seconds);
+            }
+        });
+    }
+    for (std::size_t i = 0; i < anims.size(); ++i)
+        if (shared ? mayExplode[i] != 0 : !anims[i]->halted) anims[i]->vm.tick(seconds);
+}
+
+void UnitVisuals::deliverOutput(std::span<const std::int32_t> selection) {
+    for (Anim* anim : anims) {
+        if (anim->output.empty()) continue;
+        host.deliver(*anim, selection);
+        if (anim->flame.shows() || anim->smoke.shows()) insertById(burning, *anim);
+    }
+}
+
+}  // namespace vh::client
