@@ -68,7 +68,7 @@ void placeAt(sim::ScriptEmission& wake, const UnitR& unit) {
     wake.unit = unit.id;
     wake.owner = unit.owner;
     wake.pos = pointOf(unit);
-    wake.heading = unit.script.heading;
+    wake.heading = unit.headingBam;
     wake.pitch = static_cast<sim::Bam>(unit.pitch);
     wake.roll = static_cast<sim::Bam>(unit.roll);
 }

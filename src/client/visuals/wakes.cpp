@@ -16,9 +16,8 @@ constexpr std::size_t kMostSpecks = 100;
 
 // From the space of the emitting piece to the directions of the map, with z still pointing north.
 Xform transformOf(const sim::ScriptEmission& emission) {
-    const auto heading = static_cast<sim::Bam>(emission.heading + 0x8000);
     Xform xform = turnedBy(modelBodyTransform(emission.pitch, emission.roll),
-                           static_cast<float>(-heading * radiansPerBam));
+                           static_cast<float>(-emission.heading * radiansPerBam));
     for (const sim::ScriptEmission::Link& link : emission.chain) {
         const cob::PieceState state = cob::drawnState({.position = link.move, .angle = link.turn});
         const auto offset = [&](std::size_t axis) { return Fixed::fromRaw(link.offset[axis]).toFloat(); };
