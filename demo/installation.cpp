@@ -2,6 +2,7 @@
 
 #include "base/ascii.h"
 #include "base/files.h"
+#include "demo/content/tunes.h"
 #include "demo/parallel.h"
 #include "demo/writers/archives.h"
 
@@ -62,8 +63,8 @@ std::vector<Output> packAll(const Files& files) {
     first.reserve(std::size(patched) + 1);
     for (const auto& [path, bytes] : files) {
         const std::string lower = lowered(path);
-        if (lower.starts_with("mods/")) {
-            outputs.push_back({path, bytes});  // Packs are folders beside the archives.
+        if (lower.starts_with("mods/") || lower.starts_with("music/")) {
+            outputs.push_back({path, bytes});  // Packs and music are folders beside the archives.
         } else if (isAddOn(lower)) {
             // Packed by somebody who knew no folders.
             std::string flat = path;
@@ -117,11 +118,8 @@ bool holdsAnotherGame(const fs::path& folder) {
 }  // namespace
 
 std::span<const Group> groups() {
-    static constexpr Group table[] = {{"text", addTexts},
-                                      {"units", addUnits},
-                                      {"art", addArt},
-                                      {"maps", addMaps},
-                                      {"campaign", addCampaign}};
+    static constexpr Group table[] = {{"text", addTexts}, {"units", addUnits},       {"art", addArt},
+                                      {"maps", addMaps},  {"campaign", addCampaign}, {"music", addTunes}};
     return table;
 }
 

@@ -45,6 +45,17 @@ constexpr Sound table[] = {
     {"okbld",  0.24, {{{Triangle, 0, 0.24, 440, 440, 0.06}, {Triangle, 0, 0.24, 660, 660, 0.06}}}},
     {"nobld",  0.24, {{{Triangle, 0, 0.24, 440, 440, 0.06}, {Triangle, 0, 0.24, 466, 466, 0.06}}}},
 
+    // What units report: up for on, in and begun, down for off, out and hidden.
+    {"switchon",  0.40, {{{Triangle, 0, 0.30, 196, 392, 0.15, 1, 1200}, {Sine, 0.22, 0.18, 587, 587, 0.05, 0.5}}}},
+    {"switchoff", 0.40, {{{Sine, 0, 0.18, 587, 587, 0.05, 0.5}, {Triangle, 0.06, 0.34, 392, 165, 0.15, 1, 1200}}}},
+    {"begin",     0.45, {{{Sine, 0, 0.2, 392, 392, 0.06}, {Sine, 0.09, 0.2, 494, 494, 0.06}, {Sine, 0.18, 0.27, 587, 587, 0.08}}}},
+    {"mend",      0.35, {{{Sine, 0, 0.15, 659, 659, 0.03}, {Sine, 0.1, 0.15, 659, 659, 0.03}, {Sine, 0.2, 0.15, 784, 784, 0.04}}}},
+    {"busy",      0.30, {{{Triangle, 0, 0.15, 330, 330, 0.04}, {Triangle, 0.12, 0.18, 330, 330, 0.05}}}},
+    {"hoist",     0.50, {{{Saw, 0, 0.36, 110, 165, 0.3, 0.5, 600}, {Sine, 0.34, 0.16, 180, 150, 0.04}}}},
+    {"lower",     0.50, {{{Saw, 0, 0.36, 165, 110, 0.3, 0.5, 600}, {Sine, 0.34, 0.16, 120, 80, 0.04}}}},
+    {"veil",      0.70, {{{Sine, 0, 0.7, 880, 440, 0.25, 1, 0, 0.08}, {Sine, 0, 0.7, 888, 446, 0.25, 1, 0, 0.08}}}},
+    {"unveil",    0.70, {{{Sine, 0, 0.7, 440, 880, 0.25, 1, 0, 0.08}, {Sine, 0, 0.7, 446, 888, 0.25, 1, 0, 0.08}}}},
+
     {"underattack",  0.60, {{{Saw, 0, 0.18, 660, 660, 0.1, 1, 2500}, {Saw, 0.2, 0.18, 660, 660, 0.1, 1, 2500},
                              {Saw, 0.4, 0.20, 880, 880, 0.1, 1, 2500}}}, {11025, 1, 8}},
     {"unitcomplete", 0.70, {{{Sine, 0, 0.25, 523, 523, 0.1}, {Sine, 0.15, 0.25, 659, 659, 0.1},
@@ -82,6 +93,11 @@ constexpr Sound table[] = {
 
 constexpr std::string_view weaponSounds[] = {"spark",  "bolt",   "flame",  "thump",
                                              "mortar", "rocket", "splash", "ray"};
+
+constexpr std::pair<std::string_view, std::string_view> reports[] = {
+    {"activate", "switchon"}, {"deactivate", "switchoff"}, {"build", "begin"},
+    {"repair", "mend"},       {"working", "busy"},         {"load", "hoist"},
+    {"unload", "lower"},      {"cloak", "veil"},           {"uncloak", "unveil"}};
 
 struct Voice {
     std::string_view unitClass, code;
@@ -121,6 +137,14 @@ std::vector<TdfSection> soundClasses() {
             for (int i = 1; i <= 2; ++i)
                 text.add("ok" + std::to_string(i), replyName(side, voice, i + 1) + (i == 1 ? ".WAV" : ""));
             text.add("arrived1", replyName(side, voice, 1));
+            text.add("attack1", replyName(side, voice, 1));
+            text.add("attack2", replyName(side, voice, 2));
+            text.add("patrol1", replyName(side, voice, 3));
+            // Buildings have no word for these, only click tones.
+            const bool building = voice.unitClass == "BUILDING";
+            text.add("guard1", building ? "tone" : replyName(side, voice, 2));
+            if (building) text.add("move1", "_1");
+            for (const auto& [event, sound] : reports) text.add(std::string(event), std::string(sound));
             text.add("cant1", "nobld");
             text.add("underattack", "underattack");
             text.add("unitcomplete", "unitcomplete");

@@ -235,6 +235,16 @@ void addWalk(Script& script, PieceId pelvis) {
     });
 }
 
+// Who hides ducks and draws in his head.
+void addCloak(Script& script, PieceId torso, PieceId head) {
+    const auto duck = [&](double depth) {
+        script.move(torso, Axis::Y, length(-depth), length(8));
+        script.move(head, Axis::Y, length(-depth), length(8));
+    };
+    script.function("StartCloaking", [&] { duck(3); });
+    script.function("StopCloaking", [&] { duck(0); });
+}
+
 }  // namespace
 
 Machine makeWalker(const Unit& unit, std::size_t side) {
@@ -261,6 +271,7 @@ Machine makeWalker(const Unit& unit, std::size_t side) {
     addWeapons(script, weapons);
     if (has(unit, "builder")) addBuilder(script, torso, script.piece("nano"), script.piece("larm"));
     addLife(script, torso, {arm, script.piece("larm"), script.piece("head"), script.piece("lthigh"), pelvis});
+    if (has(unit, "cloakcost")) addCloak(script, torso, script.piece("head"));
     return {std::move(walker.base), std::move(script), {"pelvis", 62, {"larm", "rshin"}}};
 }
 

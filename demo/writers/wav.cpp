@@ -21,7 +21,7 @@ void addTone(std::vector<double>& samples, const Tone& tone, int rate) {
     const std::size_t first = static_cast<std::size_t>(tone.start * rate);
     const std::size_t count = std::min(static_cast<std::size_t>(tone.length * rate),
                                        samples.size() - std::min(first, samples.size()));
-    const double edge = 0.002 * rate;  // a tone that starts or ends at once would click
+    const double edge = std::max(tone.swell, 0.002) * rate;  // a tone that starts or ends at once would click
     const double decay = tone.fade > 0 ? 1 - 1 / (tone.fade * rate) : 1;
     const double turn = 6.2831853 * tone.lowPass / rate;
     const double follow = tone.lowPass > 0 ? turn / (1 + turn) : 1;

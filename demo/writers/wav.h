@@ -18,6 +18,7 @@ struct Tone {
     double fade = 0.05;            // seconds to fall to a third; 0 = steady, without attack or release
     double level = 1;
     double lowPass = 0;  // Hz; 0 = none
+    double swell = 0;    // seconds in which it comes and goes; 0 = as fast as can be without a click
 };
 
 struct SoundForm {

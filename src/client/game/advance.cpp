@@ -10,6 +10,9 @@ void advance(GameView& v, float dt) {
 
     v.driver.applyLocal(std::exchange(v.outbox.pendingCommands, {}));
     if (!v.viewer.paused) v.driver.update(dt * v.viewer.speedMult(), v.viewer.viewpoint());
+    cosmeticStep(v, v.viewer.paused ? 0 : dt * v.viewer.speedMult());
+
+    v.stage->visuals.animFrame(v.moment(), v.stage->control.selection, dt);
 }
 
 }  // namespace vh::client

@@ -37,6 +37,12 @@ void startLocalMatch(GameView& v, sim::MatchConfig config);
 // The World has been set up: shows it, from where the local player begins.
 void showMatch(GameView& v);
 
+// Turns what the ticks up to the presented one have left into sounds, effects and the moves of units' pieces.
+// `dt` is the game time in seconds that has been shown since the last step.
+void cosmeticStep(GameView& v, float dt);
+// A replay has jumped, and a frame from after the jump is presented: forgets all that was being shown.
+void resetDisplay(GameView& v);
+
 void drawWorld(GameView& v);
 
 }  // namespace vh::client

@@ -7,6 +7,7 @@ namespace vh::client {
 Stage::Stage(GameView& v)
     : art(v.lent.gpu, v.data.vfs),
       features(art, v.terrain.ground()),
+      visuals(art, effects, v.sound, v.pool),
       orders(v.lent.session ? OrderIssuer::Receiver::Server : OrderIssuer::Receiver::LocalWorld, v.outbox,
              v.messages, v.driver.door(), control) {
     art.textures.takeLogoColours(v.viewer.seats.colorPalette);

@@ -4,6 +4,7 @@
 #include "client/orders/order_issuer.h"
 #include "client/view/control.h"
 #include "client/visuals/features.h"
+#include "client/visuals/unit_visuals.h"
 
 namespace vh::client {
 
@@ -20,6 +21,8 @@ struct Stage {
     Control control;
     GameArt art;
     Features features;
+    Effects effects;
+    UnitVisuals visuals;
     OrderIssuer orders;
 };
 

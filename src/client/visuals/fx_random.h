@@ -12,7 +12,8 @@ class FxRandom {
   public:
     static constexpr std::int32_t kRange = sim::crtRandRange;
 
-    explicit FxRandom(std::uint32_t seed = 1) : state(seed) {}
+    FxRandom() = default;
+    explicit FxRandom(std::uint32_t seed) : state(seed) {}
 
     // A number from 0 to kRange - 1.
     std::int32_t next() { return sim::crtRand(state); }
@@ -22,7 +23,7 @@ class FxRandom {
     }
 
   private:
-    std::uint32_t state;
+    std::uint32_t state = 1;
 };
 
 }  // namespace vh::client
