@@ -1,5 +1,6 @@
 #include "demo/art/model_picture.h"
 #include "demo/art/model_textures.h"
+#include "demo/content/mod_packs.h"
 #include "demo/installation.h"
 #include "demo/models/remains.h"
 #include "demo/writers/gaf.h"
@@ -65,6 +66,7 @@ void addUnits(Files& files) {
     }
     files["anims/corpses.gaf"] = writeGaf(corpses);
     files["anims/heaps.gaf"] = writeGaf(heaps);
+    addThickerHulls(files);
 }
 
 }  // namespace vh::demo

@@ -1,0 +1,227 @@
+#include "base/files.h"
+#include "data/archives/installation.h"
+#include "data/archives/pack.h"
+#include "data/archives/play_data.h"
+#include "data/archives/virtual_path.h"
+#include "data/text/tdf.h"
+#include "net/packages/cache.h"
+#include "net/packages/map_building.h"
+#include "net/packages/mod_package.h"
+#include "net/packages/storage.h"
+#include "net/packages/transfer.h"
+#include "tests/net/packages/small_map.h"
+#include "tests/support/data_set.h"
+#include "tests/support/fault.h"
+#include "tests/support/map_snapshot.h"
+#include "tests/support/temp_folder.h"
+
+#include <gtest/gtest.h>
+
+namespace vh::net {
+namespace {
+
+namespace fs = std::filesystem;
+using namespace std::string_literals;
+using test::bytesOf;
+using test::faultOf;
+
+std::string faultOfMap(const Bytes& bytes) {
+    return faultOf([&] { maps::decode(bytes, maps::digestOf(bytes)); });
+}
+
+TEST(MapPackage, CarriesNothingButWhatTheMapRefersTo) {
+    const std::pair<std::string, std::string> extras[] = {
+        {"maps/dune.crt", "none"},
+        {"ai/default.txt", "none"},
+        {"features/../x.tdf", "invalid map resource"},
+        {"features/c:x.tdf", "invalid map resource"},
+        {"features/a\\x.tdf", "invalid map resource"},
+        {"features/a\0.tdf"s, "invalid map resource"},
+        {"features//x.tdf", "invalid map resource"},
+        {"features/X.tdf", "invalid map resource"},
+        {"units/x.fbi", "invalid map resource"},
+        {"ai/extra/x.txt", "invalid map resource"},
+        {"ai/other.txt", "unreferenced map resources"},
+        {"anims/other.gaf", "unreferenced map resources"},
+        {"features/other.tdf", "unreferenced map resources"},
+    };
+    for (const auto& [path, fault] : extras) {
+        hpi::FileMap files = test::smallMapFiles();
+        files[path] = bytesOf("[other]{}");
+        EXPECT_EQ(faultOfMap(maps::encode("maps/dune.tnt", files)), fault) << path;
+    }
+}
+
+TEST(MapPackage, RefusesBrokenStructure) {
+    hpi::FileMap files = test::smallMapFiles();
+    Bytes bytes = maps::encode("maps/dune.tnt", files);
+    for (std::size_t size = 0; size < bytes.size(); ++size)
+        EXPECT_NE(faultOfMap({bytes.data(), bytes.data() + size}), "none");
+    EXPECT_EQ(faultOf([&] { maps::decode(bytes, std::string(64, '0')); }), "map checksum mismatch");
+    EXPECT_EQ(faultOf([&] { maps::decode(bytes, {}, std::make_shared<std::atomic<bool>>(true)); }),
+              "map validation cancelled");
+    bytes.push_back(0);
+    EXPECT_EQ(faultOfMap(bytes), "incomplete map package");
+    EXPECT_EQ(faultOfMap(maps::encode("units/dune.tnt", files)), "invalid map path");
+
+    files["features/trees.tdf"].resize((8 << 20) + 1, ' ');
+    EXPECT_EQ(faultOfMap(maps::encode("maps/dune.tnt", files)), "feature parsing budget exceeded/cancelled");
+    setU32(files["maps/dune.tnt"], 4, 4098);
+    EXPECT_EQ(faultOfMap(maps::encode("maps/dune.tnt", files)), "invalid map dimensions");
+}
+
+TEST(MapPackage, EveryDemoMapComesBackFromTheCacheWithItsDigest) {
+    const hpi::Vfs data = hpi::mountRetailRoot(test::demoInstallation(), {}, {});
+    for (const auto& [name, path] : hpi::listMaps(data)) {
+        const test::TempFolder cache;
+        const auto package = maps::build(data, name);
+        EXPECT_TRUE(package->files->at(package->name) == data.read(path));
+        maps::saveCache(cache.path, *package, 0);
+        hpi::Vfs elsewhere;
+        elsewhere.refreshMapCache(cache.path);
+        const std::string shown = vpath::stem(package->name) + " [" + package->digest.substr(0, 16) + "]";
+        EXPECT_EQ(maps::build(elsewhere, shown)->digest, package->digest) << name;
+    }
+    EXPECT_EQ(faultOf([&] { maps::build(data, "~gen1~x"); }), "map not installed: ~gen1~x");
+}
+
+bool isMarked(const maps::Package& package) {
+    const Bytes& scenario = package.files->at(vpath::replaceExtension(package.name, ".ota"));
+    return tdf::parseText(scenario, "").children.at("vhplaytest").numberOr("authoredscenario", 0) == 1;
+}
+
+TEST(MapSnapshot, BringsItsProfileAndIsMarked) {
+    const test::TempFolder folder;
+    const hpi::Vfs data = hpi::mountRetailRoot(test::demoInstallation(), {}, {});
+    const auto package = maps::importSnapshot(data, test::writeMapSnapshot(data, folder.path));
+    EXPECT_EQ(package->name, "kmap/trial.tnt");
+    EXPECT_TRUE(package->files->contains("ai/trial.txt") && !package->files->contains("notes.txt"));
+    EXPECT_TRUE(isMarked(*package));
+
+    const Bytes terrain = test::smallMapFiles().at("maps/dune.tnt");
+    const auto import = [&](const std::vector<hpi::PackFile>& files) {
+        return maps::importSnapshot(data, folder.write("other.kmp", hpi::pack(files, 0)));
+    };
+    EXPECT_TRUE(isMarked(*import({{"maps/a.tnt", terrain}})));
+    EXPECT_TRUE(isMarked(
+        *import({{"maps/a.tnt", terrain}, {"maps/a.ota", bytesOf("[VHPlaytest]{authoredscenario=0;}")}})));
+    EXPECT_EQ(faultOf([&] {
+                  import({{"maps/a.tnt", terrain}, { "maps/b.TNT", terrain }});
+              }),
+              "Test Map requires a KMP containing exactly one map");
+    EXPECT_EQ(faultOf([&] {
+                  import({{"Maps/A.OTA", terrain}, { "maps/a.ota", terrain }});
+              }),
+              "Test map has duplicate file names");
+    EXPECT_EQ(faultOf([&] { import({{ "maps/a.ota", terrain }}); }), "Test map contains no terrain");
+}
+
+TEST(ModPackage, HasOneEncodingAndOnlySafePaths) {
+    EXPECT_EQ(mods::build(test::demoInstallation(), {})->digest,
+              "2e3218d24b3155c50ef02133ca8e88f7834ca0965b769f3a0e51b677026d3b44");
+    const struct {
+        std::vector<std::string> packs, paths;
+        std::size_t fileSize;
+        std::string_view fault;
+    } cases[] = {
+        {{"a: b", "c"}, {"ai/sub/x.txt", "units/x.fbi"}, 262145, "none"},
+        {{"b", "a"}, {}, 1, "invalid mod pack name"},
+        {{"a/b"}, {}, 1, "invalid mod pack name"},
+        {{}, {"b", "b"}, 1, "invalid mod file path"},
+        {{}, {"../x"}, 1, "invalid mod file path"},
+        {{}, {"/x"}, 1, "invalid mod file path"},
+        {{}, {"ai/x.txt"}, 262145, "mod AI profile truncated or over 256 KiB"},
+    };
+    for (const auto& package : cases) {
+        Writer writer;
+        writer.raw(viewOf("TOV2"));
+        writer.u32(static_cast<std::uint32_t>(package.packs.size()));
+        for (const std::string& name : package.packs) writer.str(name);
+        writer.u32(static_cast<std::uint32_t>(package.paths.size()));
+        for (const std::string& path : package.paths) {
+            writer.str(path);
+            writer.u32(static_cast<std::uint32_t>(package.fileSize));
+            writer.raw(Bytes(package.fileSize));
+        }
+        EXPECT_EQ(faultOf([&] { mods::decode(writer.payload, maps::digestOf(writer.payload)); }),
+                  package.fault);
+        EXPECT_EQ(faultOf([&] { mods::decode(writer.payload, {}); }), "mod package checksum mismatch");
+    }
+}
+
+TEST(ModPackage, ThickerHullsChangesTheUnits) {
+    const auto package = mods::build(test::demoInstallation(), {"Thicker Hulls"});
+    const auto healthIn = [](const Bytes& file) {
+        return tdf::parseText(file, "").children.at("unitinfo").intOr("maxdamage", 0);
+    };
+    const int usual =
+        healthIn(hpi::mountRetailRoot(test::demoInstallation(), {}, {}).read("units/tarlit.fbi"));
+    EXPECT_EQ(healthIn(package->files->at("units/tarlit.fbi")), usual * 3 / 2);
+
+    const test::TempFolder cache;
+    cache.write("ModCache/" + package->digest + ".vhmods", Bytes(package->bytes.size()));
+    EXPECT_FALSE(mods::loadCache(cache.path, package->digest));
+    mods::saveCache(cache.path, *package, package->bytes.size());
+    EXPECT_EQ(mods::loadCache(cache.path, package->digest)->name, "Thicker Hulls");
+}
+
+TEST(MapCache, KeepsToItsQuotaAndMendsItself) {
+    const test::TempFolder measured, cache;
+    const auto package = test::smallMapPackage();
+    maps::saveCache(measured.path, *package, 0);
+    const std::uint64_t quota = storageUsage(measured.path / "MapCache") + 3;
+    cache.write("Maps/Generated-1.kmp", "abc");
+    cache.write("Maps/mine.kmp", "does not count");
+    EXPECT_EQ(faultOf([&] { maps::saveCache(cache.path, *package, quota - 1); }), "storage quota reached");
+    EXPECT_EQ(storageUsage(cache.path / "MapCache"), 0U);
+    maps::saveCache(cache.path, *package, quota);
+    maps::saveCache(cache.path, *package, 1);
+
+    const fs::path file = cache.path / "MapCache" / (package->digest + ".vhmap");
+    fs::resize_file(file, package->bytes.size() / 2);
+    EXPECT_FALSE(maps::loadCache(cache.path, package->digest, maps::maxPackageBytes, package->bytes.size()));
+    maps::saveCache(cache.path, *package, quota);
+    EXPECT_FALSE(maps::loadCache(cache.path, package->digest, maps::maxPackageBytes, 0,
+                                 std::make_shared<std::atomic<bool>>(true)));
+    EXPECT_TRUE(maps::loadCache(cache.path, package->digest));
+    EXPECT_EQ(faultOf([&] { maps::loadCache(cache.path, package->digest, 10); }),
+              "cached map size/budget mismatch");
+
+    cache.write("MapCache/" + package->digest + ".vhmap", Bytes(package->bytes.size()));
+    EXPECT_FALSE(maps::loadCache(cache.path, package->digest) || fs::exists(file));
+}
+
+TEST(MapCache, SweepsOnlyItsOwnOldTemporaries) {
+    const test::TempFolder cache;
+    const fs::path stale = cache.write("MapCache/a.0123456789abcdef.tmp", "x"),
+                   foreign = cache.write("Maps/notes.tmp", "x"),
+                   fresh = cache.write("ModCache/a.0123456789abcdef.tmp", "x");
+    for (const fs::path& file : {stale, foreign})
+        fs::last_write_time(file, fs::last_write_time(file) - std::chrono::hours(2));
+    maps::sweepCaches(cache.path);
+    EXPECT_TRUE(!fs::exists(stale) && fs::exists(foreign) && fs::exists(fresh));
+}
+
+TEST(Receiver, TakesOnlyTheNextBytesOfItsOwnRequest) {
+    maps::Receiver receiver;
+    const auto append = [&](std::uint32_t serial, std::uint32_t offset, std::size_t size) {
+        Writer chunk;
+        for (const std::uint32_t word : {5U, serial, offset}) chunk.u32(word);
+        chunk.raw(Bytes(size));
+        Reader reader(chunk.payload);
+        return receiver.append(reader);
+    };
+    EXPECT_THROW(receiver.begin(5, 2, maps::maxPackageBytes + 1, std::string(64, 'a')), std::runtime_error);
+    EXPECT_THROW(receiver.begin(5, 2, 1, "../" + std::string(61, 'a')), std::runtime_error);
+    receiver.begin(5, 2, 65546, std::string(64, 'a'));
+    EXPECT_EQ(append(1, 0, 10), maps::Receiver::Ignored);
+    EXPECT_THROW(append(2, 0, 65537), std::runtime_error);
+    EXPECT_EQ(append(2, 0, 65536), maps::Receiver::More);
+    EXPECT_THROW(append(2, 0, 10), std::runtime_error);
+    EXPECT_THROW(append(2, 65536, 11), std::runtime_error);
+    EXPECT_THROW(append(2, 65536, 0), std::runtime_error);
+    EXPECT_EQ(append(2, 65536, 10), maps::Receiver::Complete);
+}
+
+}  // namespace
+}  // namespace vh::net

@@ -1,0 +1,159 @@
+#include "data/archives/vfs.h"
+#include "net/packages/mod_package.h"
+#include "tests/net/packages/small_map.h"
+#include "tests/net/session/scripted_server.h"
+#include "tests/support/data_set.h"
+
+namespace vh::net {
+namespace {
+
+struct Transfers : ScriptedServer {
+    const maps::PackagePtr dune = test::smallMapPackage(300);
+
+    Transfers() { room.map = "Dune"; }
+
+    void answerDownload(Msg request, Msg chunk, const maps::PackagePtr& package) {
+        const maps::Request wanted = maps::readRequest(take(request).value()).value();
+        for (maps::Sender sender{wanted.id, wanted.serial, 0, package}; sender.package; settle())
+            sender.pump(server, chunk);
+    }
+
+    // Opens a room on a map of the demo, as its host.
+    void host() {
+        session.folders.dataFolder = test::demoInstallation();
+        room.hostId = ownId;
+        room.map = "sevenweirs";
+        connect();
+        welcome();
+        session.createGame({.name = "caf\xC3\xA9\t1", .map = room.map, .options = room.options});
+        seat(0);
+        publishRoom();
+    }
+};
+
+TEST_F(Transfers, AMemberDownloadsOnceAndThenHasItCached) {
+    enterRoom();
+    say(Msg::MapOffer, maps::offer(roomId, "another map", *dune));
+    EXPECT_FALSE(take(Msg::MapRequest));
+    for (int i = 0; i < 2; ++i) say(Msg::MapOffer, maps::offer(roomId, room.map, *dune));
+    answerDownload(Msg::MapRequest, Msg::MapChunk, dune);
+    EXPECT_EQ(take(Msg::MapAccepted), payloadOf(roomId, dune->digest));
+    EXPECT_EQ(session.map.status, "MAP VERIFIED");
+
+    enterRoom();
+    say(Msg::MapOffer, maps::offer(roomId, room.map, *dune));
+    EXPECT_TRUE(take(Msg::MapAccepted) && !take(Msg::MapRequest));
+}
+
+TEST_F(Transfers, AWatchersStartAndItsNewsWaitForBothPackages) {
+    const auto hulls = mods::build(test::demoInstallation(), {"Thicker Hulls"});
+    cache.write("ModCache", "a file where the folder should be");
+    room.options.gameMods = 1;
+    connect();
+    welcome();
+    session.lobby.spectate(roomId, "");
+    say(Msg::ModOffer, maps::offer(roomId, "mods", *hulls));
+    say(Msg::MapOffer, maps::offer(roomId, room.map, *dune));
+    startGame(watcherSeat);
+    say(Msg::Paused);
+    answerDownload(Msg::MapRequest, Msg::MapChunk, dune);
+    EXPECT_EQ(session.state(), SessionState::Lobby);
+    answerDownload(Msg::ModRequest, Msg::ModChunk, hulls);
+    EXPECT_TRUE(session.state() == SessionState::Starting && session.lobby.spectator && session.game.paused);
+    EXPECT_TRUE(session.lobby.chatLines.at(0).text.starts_with("GAME MODS VERIFIED; SAVE FAILED: "));
+    const ReplayHeader header = clientReplayHeader(session, 0);
+    EXPECT_TRUE(header.mapKey == dune->digest && header.modKey == hulls->digest);
+}
+
+TEST_F(Transfers, OtherBytesThanTheOfferedOnesAreRefused) {
+    enterRoom();
+    const auto forged = std::make_shared<maps::Package>(*dune);
+    forged->bytes.back() ^= 1;
+    say(Msg::MapOffer, maps::offer(roomId, room.map, *dune));
+    answerDownload(Msg::MapRequest, Msg::MapChunk, forged);
+    EXPECT_EQ(take(Msg::MapRefused), payloadOf(roomId, "MAP ERROR: map checksum mismatch"));
+    EXPECT_TRUE(std::filesystem::is_empty(cache.path));
+}
+
+TEST_F(Transfers, OnePollLoadsOnePackage) {
+    enterRoom();
+    for (int i = 0; i < 3; ++i)
+        server.send(Msg::MapOffer, maps::offer(roomId, room.map, *test::smallMapPackage(i + 1)));
+    server.flushWrite();
+    while (!session.map.isDownloading()) session.poll(now);
+    EXPECT_TRUE(session.line.conn.hasFrame());
+}
+
+TEST_F(Transfers, AHostUploadsAndStartsWhenAllAreReady) {
+    host();
+    const Bytes creation = take(Msg::CreateGame).value();
+    EXPECT_EQ(Reader(creation).str(), "caf1");
+    const maps::Offer offer = maps::readOffer(take(Msg::MapOffer).value()).value();
+    say(Msg::MapRequest, maps::request({roomId, offer.digest, 4}));
+    maps::Receiver receiver;
+    receiver.begin(roomId, 4, offer.size, offer.digest);
+    for (; receiver.data.size() < offer.size; settle())
+        while (const auto chunk = take(Msg::MapChunk)) {
+            Reader reader(*chunk);
+            receiver.append(reader);
+        }
+    EXPECT_EQ(maps::digestOf(receiver.data), offer.digest);
+
+    session.lobby.startGame();
+    settle();
+    EXPECT_FALSE(take(Msg::StartGame));
+    room.mapReady = true;
+    publishRoom();
+    EXPECT_TRUE(take(Msg::StartGame) && !take(Msg::MapOffer));
+    say(Msg::MapRefused, payloadOf(roomId, "not everyone is ready"));
+    EXPECT_TRUE(session.lobby.startRefusal == "not everyone is ready" && session.lobby.roomEditable());
+}
+
+TEST_F(Transfers, AHostTriesABusyServerThreeMoreTimes) {
+    host();
+    for (const std::uint64_t pauseMs : {2000, 4000, 8000}) {
+        EXPECT_TRUE(take(Msg::MapOffer));
+        say(Msg::MapRefused, payloadOf(roomId, "retry later"));
+        wait(pauseMs - 1);
+        EXPECT_FALSE(take(Msg::MapOffer));
+        wait(1);
+    }
+    say(Msg::MapRefused, payloadOf(roomId, "retry later"));
+    EXPECT_EQ(session.error(), "MAP ERROR: retry later");
+}
+
+TEST_F(Transfers, AMapChangeIsAnsweredOrTimesOut) {
+    room.mapRequest = 7;
+    host();
+    EXPECT_FALSE(session.map.setRoomMap("Nowhere", 2, false, 0));
+    EXPECT_EQ(session.lobby.refusalText, "map not installed: Nowhere");
+    EXPECT_TRUE(session.map.setRoomMap(room.map, 2, false, 0) && session.map.mapChangePending() == 0);
+    EXPECT_TRUE(session.map.setRoomMap("~gen1~a", 2, true, 1) &&
+                !session.map.setRoomMap("~gen1~b", 2, false, 0));
+    wait(5000);
+    EXPECT_EQ(take(Msg::SetRoomMap), payloadOf(8U, "~gen1~a", U8{2}, U8{1}, U8{1}));
+    EXPECT_EQ(session.map.mapChangeResult.status, MapChangeResult::TimedOut);
+
+    EXPECT_TRUE(session.map.setRoomMap(room.map = "~gen1~b", 2, false, 0));
+    room.mapRequest = 9;
+    publishRoom();
+    EXPECT_EQ(session.map.mapChangeResult.status, MapChangeResult::Accepted);
+    EXPECT_TRUE(session.map.status == "MAP READY" && !session.map.package);
+}
+
+TEST_F(Transfers, NewGameModsAreOfferedAndTheMapAfterThem) {
+    room.options.gameMods = 1;
+    host();
+    EXPECT_TRUE(take(Msg::ModOffer) && take(Msg::MapOffer));
+    session.mods.setGameModPacks({"Thicker Hulls", "not installed", "Thicker Hulls"});
+    wait(499);
+    EXPECT_FALSE(take(Msg::ModOffer));
+    wait(1);
+    EXPECT_TRUE(take(Msg::ModOffer) && take(Msg::MapOffer));
+    std::vector<std::string> leftOut;
+    EXPECT_EQ(session.mods.modVfs({}, false, leftOut).read("units/tarlit.fbi"),
+              session.mods.package->files->at("units/tarlit.fbi"));
+}
+
+}  // namespace
+}  // namespace vh::net
