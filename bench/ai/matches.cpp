@@ -1,0 +1,209 @@
+// Plays computer players against each other and against nobody, on the demo's maps and without a server.
+//
+//     bench_ai_matches [table]          how often each line-up ends as it should
+//     bench_ai_matches speed            the processor time of eight brains with large armies, and of ten on
+//     the largest map bench_ai_matches soak FIRST LAST  the matches with these numbers, of all levels and
+//     maps, watched for stalls
+
+#include "bench/ai/stall_watch.h"
+#include "server/ai/brain.h"
+#include "sim/economy/metal.h"
+#include "sim/planes/nav_classes.h"
+#include "sim/planes/terrain.h"
+#include "tests/support/ai/ai_match.h"
+#include "tests/support/data_set.h"
+
+#include <cstdio>
+
+namespace vh::bench {
+namespace {
+
+using enum net::AiLevel;
+using test::AiMatch;
+using test::idle;
+using test::Lineup;
+using test::minutes;
+
+// What became of a match. Times are ticks, 0 for never.
+struct Story {
+    int winner = -1;
+    std::uint32_t end = 0, firstFactory = 0, firstStrike = 0;
+    bool longGunFired = false, missileFired = false, allHaveShipyards = true;
+};
+
+Story play(const test::GameFiles& files, const Lineup& lineup, std::uint32_t length,
+           StallWatch::Counts& stalls) {
+    AiMatch match(files, lineup);
+    StallWatch watch(lineup.map + " seed " + std::to_string(lineup.seed), stalls);
+    Story story;
+    match.playUntil(length, [&] {
+        const std::uint32_t now = match.world.clock.tick;
+        watch.look(match.world);
+        if (story.firstFactory == 0 && now % 30 == 0 && match.countOf(0, "fac") > 0) story.firstFactory = now;
+        for (const ai::Controller& controller : match.controllers)
+            if (story.firstStrike == 0 && match.isStriking(controller)) story.firstStrike = now;
+        for (const sim::Projectile& shot : match.world.combat.projectiles) {
+            story.longGunFired |= shot.weapon && shot.weapon->key == "longgun";
+            story.missileFired |= shot.weapon && shot.weapon->key == "comet";
+        }
+    });
+    for (const ai::Controller& controller : match.controllers)
+        story.allHaveShipyards &= match.countOf(controller.player(), "yrd") > 0;
+    story.winner = match.world.roster.winningTeam;
+    story.end = match.world.clock.tick;
+    return story;
+}
+
+void printStalls(const StallWatch::Counts& stalls) {
+    for (std::size_t kind = 0; kind < stalls.size(); ++kind)
+        std::printf("%s: %d\n", StallWatch::names[kind], stalls[kind]);
+}
+
+class Table {
+  public:
+    explicit Table(const test::GameFiles& game) : files(game) {}
+
+    void print() {
+        const auto firstWins = [](const Story& s) { return s.winner == 0; };
+        std::puts("| Match | Bar | Result | Minutes |\n|---|---|---|---|");
+        for (const char* map : {"sevenweirs", "kilnfloor", "broadlevels", "alderbrook"}) {
+            playTen({map, {Normal, idle}}, 20);
+            row("NORMAL beats an idle player, " + std::string(map), 9, firstWins);
+        }
+        row("the same: a factory by 2:30, a strike by 10:00", 9, [](const Story& s) {
+            return s.firstFactory - 1 < minutes(5) / 2 && s.firstStrike - 1 < minutes(10);
+        });
+        playTen({"plainfield", {Normal, idle}}, 15);
+        row("NORMAL against an idle player is decided, plainfield", 9,
+            [](const Story& s) { return s.winner >= 0; });
+        playTen({"alderbrook", {Easy, Hard}}, 60);
+        std::vector<Story> swapped = stories;
+        for (Story& story : swapped) story.winner = story.winner == 1 ? 0 : -1;
+        playTen({"alderbrook", {Hard, Easy}}, 60);
+        stories.insert(stories.end(), swapped.begin(), swapped.end());
+        row("HARD beats EASY, alderbrook, both seatings", 14, firstWins);
+        playTen({"alderbrook", {RetailMedium, idle}}, 30);
+        row("RETAIL MEDIUM beats an idle player, alderbrook", 6, firstWins);
+        playTen({"sevenweirs", {Defensive, Defensive}}, 20);
+        row("two DEFENSIVE own shipyards and never strike, sevenweirs", 9,
+            [](const Story& s) { return s.allHaveShipyards && s.firstStrike == 0; });
+        playTen({"broadlevels", {Absurd, AbsurdlyDefensive}}, 30);
+        row("ABSURD against ABSURDLY DEFENSIVE, broadlevels: a long gun fires", 8,
+            [](const Story& s) { return s.longGunFired; });
+        row("the same: a missile is fired", 1, [](const Story& s) { return s.missileFired; });
+        printStalls(stalls);
+    }
+
+  private:
+    void playTen(Lineup lineup, std::uint32_t length) {
+        stories.clear();
+        for (lineup.seed = 1; lineup.seed <= 10; ++lineup.seed)
+            stories.push_back(play(files, lineup, minutes(length), stalls));
+    }
+
+    void row(const std::string& what, int bar, bool (*holds)(const Story&)) {
+        const auto count = std::ranges::count_if(stories, holds);
+        const auto [shortest, longest] = std::ranges::minmax(stories, {}, &Story::end);
+        std::printf("| %s | %d | %td of %zu%s | %u to %u |\n", what.c_str(), bar, count, stories.size(),
+                    count < bar ? " (missed)" : "", shortest.end / minutes(1), longest.end / minutes(1));
+        std::fflush(stdout);
+    }
+
+    const test::GameFiles& files;
+    std::vector<Story> stories;
+    StallWatch::Counts stalls{};
+};
+
+void timeBrains(const char* what, AiMatch& match, std::uint32_t length) {
+    double sum = 0, worst = 0;
+    std::uint32_t worstTick = 0;
+    std::size_t commands = 0;
+    std::ptrdiff_t mostUnits = 0;
+    match.playUntil(length, [&] {
+        sum += match.thinkingMs;
+        commands += match.commands.size();
+        if (match.thinkingMs > worst) worst = match.thinkingMs, worstTick = match.world.clock.tick;
+        if (match.world.clock.tick % 300 == 0)
+            mostUnits =
+                std::max(mostUnits, std::ranges::count_if(match.world.roster.units, &sim::Unit::alive));
+    });
+    std::printf("%s: %u ticks, up to %td units, %zu commands: %.3f ms a tick, %.1f ms at worst (tick %u)\n",
+                what, match.world.clock.tick, mostUnits, commands, sum / match.world.clock.tick, worst,
+                worstTick);
+}
+
+// No map of the demo is that large. This one is level and dry but for a lake in the middle, with ore every 48
+// cells.
+void moveToLargestMap(AiMatch& match) {
+    constexpr std::int32_t side = sim::maxMapCells;
+    sim::World& world = match.world;
+    const std::vector<sim::Player> players = world.roster.players;
+    const sim::UnitType* const commander = world.roster.units.front().type;
+    world.resetForMatch();
+    std::vector<std::uint8_t> heights(side * side, 60);
+    sim::eachCell({900, 900, 248, 248}, side, side, [&](std::size_t cell) { heights[cell] = 10; });
+    setTerrain(world.terrain, heights, side, side, 50);
+    buildNavClasses(world.terrain, match.files.types.types());
+    world.economy.defaultMetal = 3;
+    for (std::int32_t z = 10; z < side - 10; z += 48)
+        for (std::int32_t x = 10; x < side - 10; x += 48)
+            stampFeatureMetal(world.economy, {x, z, 3, 3}, 200, side, side);
+    world.roster.players = players;
+    std::vector<const sim::UnitType*> types;
+    for (const auto& [name, type] : match.files.types.types()) types.push_back(&type);
+    prebuildComponents(world.terrain, types);
+    const auto survey = ai::surveyMap(world, match.files.types);
+    for (ai::Controller& controller : match.controllers) {
+        const int seat = controller.player();
+        sim::units::spawn(world, commander, static_cast<float>(3000 + seat % 5 * 6500),
+                          seat < 5 ? 13000.0f : 20000.0f, 0.0f, seat, true);
+        controller.setSurvey(survey);
+    }
+}
+
+void speed(const test::GameFiles& files) {
+    AiMatch eight(files, {"broadlevels", {8, AbsurdlyDefensive}});
+    timeBrains("eight ABSURDLY DEFENSIVE, broadlevels", eight, minutes(30));
+    AiMatch ten(files, {"broadlevels", {10, Absurd}});
+    moveToLargestMap(ten);
+    timeBrains("ten ABSURD, 2048 x 2048 cells", ten, minutes(12));
+}
+
+void soak(const test::GameFiles& files, std::uint32_t first, std::uint32_t last) {
+    constexpr std::pair<const char*, std::size_t> maps[] = {
+        {"alderbrook", 2}, {"sevenweirs", 4}, {"kilnfloor", 4}, {"plainfield", 2}, {"broadlevels", 3}};
+    constexpr net::AiLevel levels[] = {Normal, Hard,       RetailMedium,      Absurd, Defensive,
+                                       Easy,   RetailHard, AbsurdlyDefensive, Passive};
+    StallWatch::Counts stalls{};
+    for (std::uint32_t number = first; number <= last; ++number) {
+        const auto& [map, seats] = maps[number % std::size(maps)];
+        Lineup lineup{.map = map, .seats = {}, .seed = number};
+        for (std::size_t seat = 0; seat < seats; ++seat)
+            lineup.seats.push_back(levels[(number + seat) % std::size(levels)]);
+        const Story story = play(files, lineup, minutes(20), stalls);
+        std::printf("match %u, %s: %u minutes, winner %d\n", number, map, story.end / minutes(1),
+                    story.winner);
+        std::fflush(stdout);
+    }
+    printStalls(stalls);
+}
+
+}  // namespace
+}  // namespace vh::bench
+
+int main(int argc, char** argv) {
+    using namespace vh;
+    const std::string_view mode = argc > 1 ? argv[1] : "table";
+    const test::GameFiles files(test::demoInstallation());
+    if (mode == "table") {
+        bench::Table(files).print();
+    } else if (mode == "speed") {
+        bench::speed(files);
+    } else if (mode == "soak" && argc == 4) {
+        bench::soak(files, static_cast<std::uint32_t>(std::stoul(argv[2])),
+                    static_cast<std::uint32_t>(std::stoul(argv[3])));
+    } else {
+        std::fputs("usage: bench_ai_matches [table | speed | soak FIRST LAST]\n", stderr);
+        return 2;
+    }
+}

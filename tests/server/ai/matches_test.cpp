@@ -1,0 +1,109 @@
+// One seed of each line-up; bench_ai_matches plays ten.
+
+#include "net/wire/bundle.h"
+#include "server/ai/brain.h"
+#include "server/ai/profile_script.h"
+#include "sim/commands/commands.h"
+#include "tests/support/ai/ai_match.h"
+#include "tests/support/data_set.h"
+
+#include <gtest/gtest.h>
+
+namespace vh::ai {
+namespace {
+
+using enum net::AiLevel;
+using test::AiMatch;
+using test::idle;
+using test::minutes;
+
+class AiMatches : public testing::Test {
+  protected:
+    test::GameFiles files{test::demoInstallation()};
+};
+
+TEST_F(AiMatches, AreWonByTheStrongerSeat) {
+    const std::pair<test::Lineup, std::uint32_t> cases[] = {
+        {{"alderbrook", {Normal, idle}}, 20},       {{"sevenweirs", {Normal, idle}}, 20},
+        {{"kilnfloor", {Normal, idle}}, 20},        {{"broadlevels", {Normal, idle}}, 20},
+        {{"alderbrook", {RetailMedium, idle}}, 30}, {{"alderbrook", {Hard, Easy}}, 60}};
+    for (const auto& [lineup, length] : cases) {
+        AiMatch match(files, lineup);
+        match.playUntil(minutes(length));
+        EXPECT_EQ(match.world.roster.winningTeam, 0)
+            << lineup.map << ", level " << static_cast<int>(*lineup.seats[0]);
+    }
+}
+
+TEST_F(AiMatches, GoOnWhenTheSecondDepositIsTooFarForTheCommander) {
+    AiMatch match(files, {"plainfield", {Normal, idle}});
+    match.playUntil(minutes(15));
+    EXPECT_GE(match.world.roster.winningTeam, 0);
+}
+
+TEST_F(AiMatches, OfDefendersBringShipyardsAndNoStrike) {
+    AiMatch match(files, {"sevenweirs", {Defensive, Defensive}});
+    match.playUntil(minutes(15), [&] {
+        ASSERT_FALSE(match.isStriking(match.controllers[0]) || match.isStriking(match.controllers[1]));
+    });
+    EXPECT_GT(match.countOf(0, "yrd"), 0);
+    EXPECT_GT(match.countOf(1, "yrd"), 0);
+}
+
+TEST_F(AiMatches, ComeOutTheSameFromTheCommandsAlone) {
+    const test::Lineup lineup{"sevenweirs", {Absurd, Defensive, RetailHard, Hard}};
+    AiMatch played(files, lineup), replayed(files, lineup);
+    while (played.world.clock.tick < minutes(9)) {
+        played.step();
+        net::Writer writer;
+        putBundle(writer, played.world.clock.tick, played.commands, {});
+        net::Reader reader(writer.payload);
+        net::Bundle bundle;
+        std::uint32_t tick = 0;
+        constexpr bool strict = true;
+        ASSERT_TRUE(getBundle(reader, tick, bundle, strict));
+        for (const net::Command& command : bundle.commands)
+            applyCommand(replayed.world, files.types, command);
+        replayed.world.tick();
+        if (tick % 30 != 0) continue;
+        ASSERT_EQ(played.world.stateHash(), replayed.world.stateHash()) << tick;
+    }
+}
+
+TEST_F(AiMatches, CanBeTakenOverWithoutACommander) {
+    test::Lineup lineup{"alderbrook", {Defensive, idle}};
+    lineup.options.commanderContinues = 1;
+    AiMatch match(files, lineup);
+    match.playUntil(8900);
+    match.controllers.clear();
+    for (sim::Unit& unit : match.world.roster.units) {
+        applyCommand(match.world, files.types, {.type = net::Cmd::Stop, .unit = unit.id, .order = {}});
+        if (unit.owner == 0 && unit.type->commander) unit.health = {};
+    }
+    match.playUntil(9000);
+    match.controllers.emplace_back(0, files.types, 7, Normal);
+    std::map<net::Cmd, int> given;
+    match.playUntil(9060, [&] {
+        for (const net::Command& command : match.commands) ++given[command.type];
+    });
+    EXPECT_GT(given[net::Cmd::Build], 0);
+    EXPECT_GT(given[net::Cmd::Train], 0);
+}
+
+TEST_F(AiMatches, SurviveHostileNumbers) {
+    for (const char* name : {"tartnk", "scrtnk", "tarrad", "scrrad"}) {
+        auto& type = const_cast<sim::UnitType&>(*files.types.find(name));
+        type.buildCostMetal = type.buildCostEnergy = 1e38f;
+        type.energyUse = -1e38f;
+    }
+    AiMatch match(files, {"alderbrook", {Hard, RetailHard}});
+    for (Controller& controller : match.controllers)
+        controller.setClassicProfile(
+            {"", "weight all 1e999\nlimit all 99999999999\nweight mobile nan\nlimit wood -99999999999"});
+    match.playUntil(minutes(4));
+    EXPECT_GT(match.countOf(0, "fac"), 0);
+    EXPECT_EQ(match.countOf(0, "wnd"), 0);
+}
+
+}  // namespace
+}  // namespace vh::ai

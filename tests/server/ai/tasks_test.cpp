@@ -1,0 +1,284 @@
+// Single tasks of a brain, in small scenes.
+
+#include "server/ai/air_task.h"
+#include "server/ai/build_choice.h"
+#include "server/ai/builder_task.h"
+#include "server/ai/defence.h"
+#include "server/ai/detours.h"
+#include "server/ai/economy_task.h"
+#include "server/ai/flood.h"
+#include "server/ai/marching.h"
+#include "server/ai/site_search.h"
+#include "server/ai/squads.h"
+#include "server/ai/stocktaking.h"
+#include "server/ai/strikes.h"
+#include "server/ai/yards.h"
+#include "sim/commands/commands.h"
+#include "sim/planes/blocking.h"
+#include "sim/units/units.h"
+#include "tests/support/ai/ai_match.h"
+#include "tests/support/data_set.h"
+
+#include <gtest/gtest.h>
+
+namespace vh::ai {
+namespace {
+
+using net::AiLevel;
+using net::Cmd;
+using Commands = std::vector<net::Command>;
+
+// Player 0 has a brain whose tasks the test runs one by one. The commanders are units 1 and 2, and hold their
+// fire.
+struct Scene {
+    Scene(const std::string& map, AiLevel level)
+        : match(files, {map, {test::idle, test::idle}, 2}), brain(0, 1, files.types, temperOf(level)) {
+        brain.survey = surveyMap(world, files.types);
+        for (sim::Unit& commander : world.roster.units) commander.standing.fireOrder = sim::fire_order::holds;
+        match.playUntil(90);
+    }
+
+    UnitId add(const std::string& name, Point at, int owner = 0) {
+        const UnitType& type = *files.types.find(name);
+        if (!isMobile(type)) blockFoot(world, type, at.x, at.z, true);
+        return sim::units::spawn(world, &type, at.x, at.z, 0.0f, owner, true);
+    }
+    UnitType& change(const std::string& name) { return const_cast<UnitType&>(*files.types.find(name)); }
+    Point at(UnitId id) const { return positionOf(*world.unit(id)); }
+    void wait(Tick ticks) { match.playUntil(world.clock.tick + ticks); }
+    void earn(float metal, float energy) {
+        sim::PlayerEconomy& funds = world.roster.players[0].economy;
+        funds.metal = funds.metalStorage = 5000;
+        funds.energy = funds.energyStorage = 50000;
+        funds.metalIncome = metal;
+        funds.energyIncome = energy;
+    }
+
+    // Runs a task on fresh counts, and applies what it says.
+    Commands run(const std::function<void(Turn&)>& task) {
+        Commands given;
+        const Emit emit = [&](const net::Command& command) { given.push_back(command); };
+        Turn turn(world, brain, world.clock.tick + 1, emit);
+        assignSquads(turn);
+        countBase(turn);
+        appraiseTypes(turn);
+        task(turn);
+        for (const net::Command& command : given) applyCommand(world, files.types, command);
+        return given;
+    }
+    std::string choiceOf(const std::string& builder) {
+        const KnownType* chosen = nullptr;
+        run([&](Turn& turn) { chosen = choose(turn, *brain.types.find(builder)); });
+        return chosen ? chosen->type->name : "";
+    }
+
+    test::GameFiles files{test::demoInstallation()};
+    test::AiMatch match;
+    sim::World& world = match.world;
+    Brain brain;
+};
+
+auto countOf(const Commands& commands, Cmd type) {
+    return std::ranges::count(commands, type, &net::Command::type);
+}
+
+TEST(AiChoice, ClimbsFromExtractorsToTheGreatWeapons) {
+    Scene scene("broadlevels", AiLevel::Hard);
+    scene.earn(20, 900);
+    const std::pair<const char*, const char*> rungs[] = {
+        {"tarcmd", "tarmex"}, {"tarcmd", "tarmex"}, {"tarcmd", "tarsol"}, {"tarcmd", "tarfac"},
+        {"tarfac", "tarwri"}, {"tareng", "tarfac"}, {"tareng", "tarfac"}, {"tareng", "tarfac"},
+        {"tarcmd", "taryrd"}, {"tarwri", "tarant"}, {"tarwri", "tarnuk"}, {"tarwri", "targun"}};
+    float x = 600;
+    for (const auto& [builder, expected] : rungs) {
+        ASSERT_EQ(scene.choiceOf(builder), expected) << x;
+        scene.add(expected, {x += 160, 1200});
+    }
+    scene.add("scrnuk", {4000, 4000}, 1);
+    EXPECT_EQ(scene.choiceOf("tarwri"), "tarant") << "a second one once the enemy has a silo";
+}
+
+TEST(AiChoice, KnowsSeaplaneYardsCostlyGunsAndDownloads) {
+    Scene scene("broadlevels", AiLevel::Hard);
+    scene.change("tarair").minWaterDepth = 10;
+    std::erase(scene.change("tarcmd").buildOptions, "tarair");
+    scene.change("tarnuk").weapons = scene.change("targun").weapons;
+    scene.change("tarnuk").buildCostMetal = 10000;
+    scene.change("tarant").downloadable = true;
+    Brain brain(0, 1, scene.files.types, temperOf(AiLevel::Hard));
+    for (KnownType& known : brain.types) scene.brain.types.of(*known.type).facts = known.facts;
+    scene.brain.temper.campaign = true;
+    scene.earn(60, 1500);
+    EXPECT_EQ(scene.choiceOf("tarfac"), "tareng")
+        << "it can build a seaplane yard, and so goes before the wright";
+    float x = 600;
+    for (const char* name :
+         {"tarmex", "tarmex", "tarsol", "tarfac", "tarfac", "tarfac", "targun", "targun", "targun"})
+        scene.add(name, {x += 160, 1200});
+    EXPECT_EQ(scene.choiceOf("tarwri"), "tarnuk");
+    for (int more = 0; more < 6; ++more) scene.add("tarfac", {x += 160, 1200});
+    EXPECT_EQ(scene.choiceOf("tareng"), "tarair");
+}
+
+TEST(AiEconomy, SwitchesMakersAndStocksSilos) {
+    Scene scene("broadlevels", AiLevel::Hard);
+    const UnitId maker = scene.add("tarmak", {1200, 1200}), silo = scene.add("tarnuk", {1400, 1200}),
+                 shield = scene.add("tarant", {1600, 1200});
+    for (int second = 0; second < 10; ++second) {
+        scene.earn(20, 900);
+        scene.run(taskEconomy);
+    }
+    EXPECT_TRUE(scene.world.unit(maker)->activated);
+    EXPECT_EQ(scene.world.unit(silo)->weapons.stockJobs[0].queued, 1);
+    EXPECT_EQ(scene.world.unit(shield)->weapons.stockJobs[0].queued, 2);
+    scene.world.roster.players[0].economy.energy = 10000;
+    scene.run(taskEconomy);
+    EXPECT_FALSE(scene.world.unit(maker)->activated);
+}
+
+TEST(AiSites, LeaveTheOnlyGapInAFactorysWallOpen) {
+    Scene scene("plainfield", AiLevel::Normal);
+    const UnitId factory = scene.add("tarfac", {656, 176}), builder = scene.add("tareng", {656, 520});
+    // A wall about the factory and its lane, with a gap of four cells in the south.
+    for (const sim::CellRect wall :
+         {sim::CellRect{32, 4, 18, 1}, {32, 4, 1, 26}, {49, 4, 1, 26}, {32, 29, 7, 1}, {43, 29, 7, 1}})
+        blockCells(scene.world, wall, true);
+    int found = 0;
+    for (int search = 0; search < 200; ++search)
+        scene.run([&](Turn& turn) {
+            scene.brain.base.centre = Point{656, 480};
+            scene.brain.builders.landLattice = drawLattice(scene.brain.dice, 10);
+            const std::optional<Point> site =
+                SiteSearch(turn, *scene.world.unit(builder), *scene.brain.types.find("tarsol"), 0).findSite();
+            found += site.has_value();
+            EXPECT_FALSE(site && axisDistance(*site, {656, 472}) < 32) << site->x << ", " << site->z;
+        });
+    EXPECT_GT(found, 150);
+
+    const UnitId tank = builder + 1;
+    scene.run([&](Turn& turn) { turn.train(factory, "tartnk"); });
+    scene.wait(900);
+    scene.run([&](Turn& turn) { turn.move(tank, {850, 560}); });
+    scene.wait(900);
+    EXPECT_LT(distance(scene.at(tank), {850, 560}), 32);
+}
+
+TEST(AiBuilders, TellBeingShutInFromBeingCutOff) {
+    Scene scene("broadlevels", AiLevel::Normal);
+    scene.add("tarfac", {1200, 1200});
+    const UnitId builder = scene.add("tareng", {2400, 2400});
+    const auto reachWithin = [&](std::int32_t cells) {
+        const std::int32_t low = 150 - cells, high = 150 + cells, side = 2 * cells + 1;
+        for (const sim::CellRect wall : {sim::CellRect{low, low, side, 1},
+                                         {low, high, side, 1},
+                                         {low, low, 1, side},
+                                         {high, low, 1, side}})
+            blockCells(scene.world, wall, true);
+        Reach reach{};
+        scene.run([&](Turn& turn) { reach = builderReach(turn, *scene.world.unit(builder)); });
+        return reach;
+    };
+    EXPECT_EQ(reachWithin(26), Reach::CutOff);
+    EXPECT_EQ(reachWithin(8), Reach::ShutIn);
+}
+
+TEST(AiBuilders, AvoidASiteWhereNothingBeganAndStopWhoNeverArrives) {
+    Scene scene("alderbrook", AiLevel::Normal);
+    const Commands first = scene.run(taskBuilders);
+    scene.run([](Turn& turn) { turn.stop(1); });
+    const Commands second = scene.run(taskBuilders);
+    ASSERT_EQ(countOf(first, Cmd::Build) + countOf(second, Cmd::Build), 2);
+    EXPECT_GE(distance({first[0].x, first[0].z}, {second[0].x, second[0].z}), 96);
+
+    scene.world.unit(1)->paralysisTicks = 5000;
+    scene.wait(2700);
+    EXPECT_TRUE(scene.run(taskBuilders).empty());
+    scene.wait(1);
+    EXPECT_EQ(countOf(scene.run(taskBuilders), Cmd::Stop), 1);
+}
+
+TEST(AiYards, AreClearedOfIdleUnitsOnce) {
+    Scene scene("plainfield", AiLevel::Normal);
+    scene.add("tarfac", {656, 176});
+    const UnitId tank = scene.add("tartnk", {656, 176});
+    const Commands given = scene.run(clearYards);
+    ASSERT_EQ(given.size(), 1U);
+    EXPECT_EQ(given[0].flags, net::queueFront);
+    EXPECT_GT(given[0].z, 176 + 48 + 16) << "the door is in the south";
+    scene.run([&](Turn& turn) { turn.stop(tank); });
+    EXPECT_TRUE(scene.run(clearYards).empty());
+}
+
+TEST(AiDefence, SendsThreeAgainstAnIntruderAndCallsThemBack) {
+    Scene scene("broadlevels", AiLevel::Defensive);
+    scene.add("tarsol", {1200, 1200});
+    for (float x : {1300, 1350, 1400, 1450}) scene.add("tartnk", {x, 1200});
+    scene.add("screng", {1200, 2000}, 1);
+    EXPECT_TRUE(scene.run(taskDefend).empty()) << "it is 800 from the base";
+    const UnitId intruder = scene.add("screng", {1200, 1960}, 1);
+    EXPECT_EQ(countOf(scene.run(taskDefend), Cmd::Attack), 3);
+    EXPECT_TRUE(scene.run(taskDefend).empty());
+    scene.world.unit(intruder)->health = {};
+    scene.wait(1);
+    EXPECT_EQ(countOf(scene.run(taskDefend), Cmd::Move), 3);
+}
+
+TEST(AiStrikes, BeginWithSixAndKeepTheirTargetsOnTheMarch) {
+    Scene scene("broadlevels", AiLevel::Normal);
+    const auto strike = [&](Turn& turn) { taskStrike(turn, scene.brain.squads.land); };
+    for (float x : {1200, 1240, 1280, 1320, 1160}) scene.add("tartnk", {x, 1200});
+    const UnitId near = scene.add("scrsol", {1200, 2400}, 1);
+    scene.add("scrftr", {1200, 1800}, 1);
+    scene.world.roster.units.back().flightState = sim::flight_state::airborne;
+    EXPECT_EQ(countOf(scene.run(strike), Cmd::Attack), 0);
+    scene.add("tartnk", {1240, 1240});
+    const Commands launch = scene.run(strike);
+    EXPECT_EQ(std::ranges::count(launch, near, &net::Command::param), 6);
+    scene.wait(60);
+    scene.world.unit(near + 1)->health = {};
+    scene.wait(1);
+    EXPECT_TRUE(scene.run(strike).empty()) << "the legs of a route hide no target";
+    scene.world.unit(near)->health = {};
+    scene.wait(1);
+    EXPECT_EQ(countOf(scene.run([&](Turn& turn) { retarget(turn, scene.brain.squads.land); }), Cmd::Attack),
+              6);
+}
+
+TEST(AiAir, RaidsTheEdgeOfTheMapWithFive) {
+    Scene scene("broadlevels", AiLevel::Normal);
+    for (float x : {1200, 1240, 1280, 1320}) scene.add("tarftr", {x, 1200});
+    for (const net::Command& command : scene.run(taskAir))
+        EXPECT_LE(axisDistance({command.x, command.z}, *scene.brain.base.centre), 384);
+    scene.add("tarbmr", {1400, 1200});
+    const Commands raid = scene.run(taskAir);
+    ASSERT_EQ(countOf(raid, Cmd::Patrol), 5);
+    EXPECT_EQ(axisDistance({raid[0].x, raid[0].z}, {3071.5f, 3071.5f}), 3071.5f);
+}
+
+TEST(AiDetours, LeadAStuckTankRoundTheWaterUndisturbed) {
+    Scene scene("sevenweirs", AiLevel::Normal);
+    // From the islet in the north to the one in the middle, the way leads back over the home island.
+    const Point goal{1790, 1750};
+    const UnitId tank = scene.add("tartnk", {2100, 680});
+    scene.run([&](Turn& turn) { turn.move(tank, goal); });
+    scene.world.unit(tank)->paralysisTicks = 600;
+    EXPECT_TRUE(scene.run(taskDetours).empty());
+    scene.wait(600);
+    const Commands route = scene.run(taskDetours);
+    ASSERT_GE(route.size(), 2U);
+    EXPECT_EQ((Point{route.back().x, route.back().z}), goal);
+    scene.wait(60);
+    scene.brain.army.marchTick.clear();  // or that alone would protect it
+    EXPECT_TRUE(scene
+                    .run([&](Turn& turn) {
+                        taskDetours(turn);
+                        taskStrike(turn, scene.brain.squads.land);
+                        taskFollow(turn, scene.brain.squads.land);
+                    })
+                    .empty());
+    scene.wait(4000);
+    EXPECT_LT(distance(scene.at(tank), goal), 48);
+}
+
+}  // namespace
+}  // namespace vh::ai
