@@ -16,9 +16,9 @@ namespace vh::bench {
 // Finds units that have something to do and get nowhere with it. Each is reported once.
 class StallWatch {
   public:
-    enum Stall { BlockedFactory, UnfinishedBuilding, EndlessOrder, Kinds };
+    enum Stall { BlockedFactory, UnfinishedBuilding, EndlessOrder, Jam, Kinds };
     static constexpr const char* names[] = {"blocked factory", "builder that never finishes",
-                                            "order that never ends"};
+                                            "order that never ends", "unit jammed in a crowd"};
     using Counts = std::array<int, Kinds>;
 
     StallWatch(std::string matchName, Counts& totals) : match(std::move(matchName)), counts(totals) {}
@@ -51,7 +51,7 @@ class StallWatch {
         if (!unit.factory.productionQueue.empty() && sim::units::mayOwnAnother(world, unit.owner))
             return BlockedFactory;
         const sim::Order* const order = currentOrder(unit);
-        if (!order) return std::nullopt;
+        if (!order || order->patrol) return std::nullopt;
         return order->buildType ? UnfinishedBuilding : EndlessOrder;
     }
 
@@ -71,7 +71,21 @@ class StallWatch {
                unit.work.repairTarget != 0 || std::ranges::max(unit.weapons.reloadLeft) > 0;
     }
 
+    // Bodies do not make way for each other, so in a crowd an order may wait for as long as the neighbours
+    // stay.
+    static bool standsInCrowd(const sim::World& world, const sim::Unit& unit) {
+        constexpr std::int64_t near = 72;
+        return std::ranges::any_of(world.roster.units, [&](const sim::Unit& other) {
+            return &other != &unit && other.alive() && other.type->maxVelocity > sim::Fixed() &&
+                   distanceSq(unit.x, unit.z, other.x, other.z) < near * near;
+        });
+    }
+
     void report(const sim::World& world, const sim::Unit& unit, Stall stall) {
+        if (stall == EndlessOrder && standsInCrowd(world, unit)) {
+            ++counts[Jam];
+            return;
+        }
         ++counts[stall];
         std::printf("  %s, tick %u: %s: %s %d at %d,%d", match.c_str(), world.clock.tick, names[stall],
                     unit.type->name.c_str(), unit.id, unit.x.floorInt(), unit.z.floorInt());

@@ -114,16 +114,23 @@ struct Detours {
     std::vector<Field> fields;
 };
 
-// The tick at which each task runs next. All of them run in the first.
+// The tick at which each task runs next. All of them run in the brain's first.
 struct Schedule {
     Tick economy = 0, landStrike = 0, landFollow = 0, builders = 0, seaStrike = 0, seaFollow = 0, air = 0;
     std::int32_t untilReview = 30;
+    // Brains that are made together begin a few ticks apart, so that their dear ticks do not fall together.
+    std::int32_t untilFirst = 0;
     bool begun = false;
 };
 
 struct Brain {
     Brain(int seat, std::uint32_t seed, const sim::TypeRegistry& unitTypes, Temper itsTemper)
-        : player(seat), temper(itsTemper), dice(seed, seat), registry(unitTypes), types(unitTypes) {}
+        : player(seat),
+          temper(itsTemper),
+          dice(seed, seat),
+          registry(unitTypes),
+          types(unitTypes),
+          schedule{.untilFirst = 3 * seat} {}
 
     int player;
     Temper temper;

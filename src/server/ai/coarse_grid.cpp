@@ -7,17 +7,16 @@
 namespace vh::ai {
 namespace {
 
-bool hasRoom(const sim::NavGrid& grid, sim::Cell first, std::int32_t size) {
-    if (!grid.contains(first) || !grid.contains({first.x + size - 1, first.z + size - 1})) return false;
-    for (std::int32_t z = first.z; z < first.z + size; ++z)
-        for (std::int32_t x = first.x; x < first.x + size; ++x)
-            if (!grid.passable(grid.indexOf({x, z}))) return false;
-    return true;
-}
-
 constexpr Square neighbours[] = {{1, 0}, {-1, 0}, {0, 1}, {0, -1}, {1, 1}, {1, -1}, {-1, 1}, {-1, -1}};
 
 }  // namespace
+
+bool isPassable(const sim::NavGrid& grid, const sim::CellRect& cells) {
+    for (std::int32_t z = cells.z; z < cells.z + cells.height; ++z)
+        for (std::int32_t x = cells.x; x < cells.x + cells.width; ++x)
+            if (!grid.contains({x, z}) || !grid.passable(grid.indexOf({x, z}))) return false;
+    return true;
+}
 
 CoarseGrid::CoarseGrid(const sim::NavGrid& grid, std::int32_t bodySize)
     : width(grid.width / Square::cells), height(grid.height / Square::cells) {
@@ -26,10 +25,8 @@ CoarseGrid::CoarseGrid(const sim::NavGrid& grid, std::int32_t bodySize)
     for (std::int32_t z = 0; z < height; ++z)
         for (std::int32_t x = 0; x < width; ++x)
             open.push_back(std::ranges::any_of(middles, [&](sim::Cell middle) {
-                return hasRoom(grid,
-                               {x * Square::cells + middle.x - bodySize / 2,
-                                z * Square::cells + middle.z - bodySize / 2},
-                               bodySize);
+                return isPassable(grid, {x * Square::cells + middle.x - bodySize / 2,
+                                         z * Square::cells + middle.z - bodySize / 2, bodySize, bodySize});
             }));
 }
 

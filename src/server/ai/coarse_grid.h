@@ -13,6 +13,9 @@ class NavGrid;
 // Ways round lakes and cliffs, found on squares of 4 x 4 cells. What stands on the ground does not count.
 namespace vh::ai {
 
+// True when the ground alone lets a body stand on all these cells.
+bool isPassable(const sim::NavGrid& grid, const sim::CellRect& cells);
+
 // A square of a coarse grid.
 struct Square {
     static constexpr std::int32_t cells = 4, size = cells * cellSize;

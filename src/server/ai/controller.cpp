@@ -90,6 +90,10 @@ void Controller::setClassicProfile(const ClassicProfileScript& script) {
 void Controller::setSurvey(std::shared_ptr<const MapSurvey> survey) { mind->survey = std::move(survey); }
 
 void Controller::tick(const sim::World& world, std::uint32_t tick, const Emit& emit) {
+    if (mind->schedule.untilFirst > 0) {
+        --mind->schedule.untilFirst;
+        return;
+    }
     Turn turn(world, *mind, tick, emit);
     think(turn);
 }

@@ -194,8 +194,7 @@ Reach builderReach(Turn& turn, const Unit& builder) {
     if (!turn.temper.smart || !base || type.canFly || builder.carrierId != 0) return Reach::ReachesBase;
     const sim::NavGrid& grid = navFor(turn.world.terrain, &type);
     const Point at = positionOf(builder);
-    const bool baseIsAshore =
-        isWaterBound(type) && !(grid.contains(cellAt(*base)) && grid.passable(grid.indexOf(cellAt(*base))));
+    const bool baseIsAshore = isWaterBound(type) && !isPassable(grid, cellsAround(*base, 1, 1));
     if (!baseIsAshore && pathExists(turn.world.terrain, &type, base->x, base->z, at.x, at.z))
         return Reach::ReachesBase;
     return flood(turn, {.walker = type, .at = at}).found ? Reach::CutOff : Reach::ShutIn;

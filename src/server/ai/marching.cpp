@@ -42,12 +42,9 @@ std::optional<Point> smartGoal(Turn& turn, const Unit& unit, Point to) {
 }
 
 bool canStandAndReach(const sim::Terrain& terrain, const Unit& unit, Point place) {
-    const sim::NavGrid& grid = navFor(terrain, unit.type);
-    const sim::CellRect body = cellsAround(place, bodySize(*unit.type), bodySize(*unit.type));
-    for (std::int32_t z = body.z; z < body.z + body.height; ++z)
-        for (std::int32_t x = body.x; x < body.x + body.width; ++x)
-            if (!grid.contains({x, z}) || !grid.passable(grid.indexOf({x, z}))) return false;
-    return pathExists(terrain, unit.type, place.x, place.z, unit.x.toFloat(), unit.z.toFloat());
+    const std::int32_t size = bodySize(*unit.type);
+    return isPassable(navFor(terrain, unit.type), cellsAround(place, size, size)) &&
+           pathExists(terrain, unit.type, place.x, place.z, unit.x.toFloat(), unit.z.toFloat());
 }
 
 }  // namespace

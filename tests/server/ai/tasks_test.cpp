@@ -136,6 +136,18 @@ TEST(AiEconomy, SwitchesMakersAndStocksSilos) {
     EXPECT_FALSE(scene.world.unit(maker)->activated);
 }
 
+TEST(AiEconomy, GivesUpASubmarineForWhichTheYardIsTooShallow) {
+    Scene scene("sevenweirs", AiLevel::Normal);
+    const UnitId yard = scene.add("taryrd", {1456, 944});
+    scene.run([&](Turn& turn) { turn.train(yard, "tarsub"); });
+    for (int second = 0; second < 60; ++second) {
+        scene.earn(20, 900);
+        scene.run(taskEconomy);
+        scene.wait(30);
+    }
+    EXPECT_GT(scene.match.countOf(0, "shp"), 0);
+}
+
 TEST(AiSites, LeaveTheOnlyGapInAFactorysWallOpen) {
     Scene scene("plainfield", AiLevel::Normal);
     const UnitId factory = scene.add("tarfac", {656, 176}), builder = scene.add("tareng", {656, 520});
