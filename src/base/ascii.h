@@ -15,6 +15,8 @@ inline std::string lowered(std::string_view text) {
     return result;
 }
 
+constexpr bool isPrintable(char c) { return c >= ' ' && c <= '~'; }
+
 inline bool sameName(std::string_view a, std::string_view b) {
     if (a.size() != b.size()) return false;
     for (std::size_t i = 0; i < a.size(); ++i)

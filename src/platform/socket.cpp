@@ -248,14 +248,26 @@ Socket datagramSender() {
     return sender;
 }
 
-Socket datagramReceiver(const SocketAddress& address, PortUse use) {
+Socket datagramReceiver(const SocketAddress& address, PortUse use, std::string* error) {
+    const auto failure = [&] {
+        if (error) *error = sockErrStr(sockets::lastFault());
+        return Socket();
+    };
     Socket receiver = sockets::open(AF_INET, SOCK_DGRAM);
-    if (!receiver) return {};
+    if (!receiver) return failure();
     if (use == PortUse::Shared) sockets::setOption(receiver, SOL_SOCKET, SO_REUSEADDR, 1);
 #ifdef SO_EXCLUSIVEADDRUSE
     if (use == PortUse::Exclusive) sockets::claimPort(receiver);
 #endif
-    return bindTo(receiver, address) ? std::move(receiver) : Socket();
+    return bindTo(receiver, address) ? std::move(receiver) : failure();
+}
+
+Socket datagramLink(const SocketAddress& address, std::string& error) {
+    Socket link = sockets::open(AF_INET, SOCK_DGRAM);
+    if (link && ::connect(native(link), viewed(address), static_cast<socklen_t>(address.size)) == 0)
+        return link;
+    error = sockErrStr(sockets::lastFault());
+    return {};
 }
 
 }  // namespace vh::platform

@@ -11,16 +11,6 @@ constexpr std::size_t smallestCommand = 35;
 constexpr std::size_t eventSize = 2;
 constexpr std::uint32_t mostTrained = 10;
 
-bool isSound(const Command& command) {
-    if (command.type > lastCmd || command.player >= seatCount) return false;
-    if (!std::ranges::all_of(std::array{command.x, command.z, command.x2, command.z2},
-                             [](float value) { return std::isfinite(value); }))
-        return false;
-    if (command.type == Cmd::Train || command.type == Cmd::Dequeue)
-        return static_cast<std::uint32_t>(command.param) <= mostTrained;
-    return command.type != Cmd::Selection || (command.order && validOrder(*command.order));
-}
-
 bool isSound(const Event& event) {
     const bool isKnown = event.kind == EventKind::OutOfGame || event.kind == EventKind::Left ||
                          event.kind == EventKind::AiTookOver;
@@ -34,6 +24,16 @@ bool getCount(Reader& reader, std::size_t recordSize, std::uint32_t& count) {
 }
 
 }  // namespace
+
+bool isSound(const Command& command) {
+    if (command.type > lastCmd || command.player >= seatCount) return false;
+    if (!std::ranges::all_of(std::array{command.x, command.z, command.x2, command.z2},
+                             [](float value) { return std::isfinite(value); }))
+        return false;
+    if (command.type == Cmd::Train || command.type == Cmd::Dequeue)
+        return static_cast<std::uint32_t>(command.param) <= mostTrained;
+    return command.type != Cmd::Selection || (command.order && validOrder(*command.order));
+}
 
 void putBundle(Writer& writer, std::uint32_t tick, const std::vector<Command>& commands,
                const std::vector<Event>& events) {

@@ -27,6 +27,9 @@ struct Bundle {
     std::vector<Event> events;
 };
 
+// Whether a command may stand in a bundle that is read strictly.
+bool isSound(const Command& command);
+
 void putBundle(Writer& writer, std::uint32_t tick, const std::vector<Command>& commands,
                const std::vector<Event>& events);
 

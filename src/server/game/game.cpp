@@ -1,0 +1,58 @@
+#include "server/game/game.h"
+
+#include "server/limits/log.h"
+
+namespace vh::srv {
+
+namespace {
+
+std::optional<TickResult> resultOf(Task<TickResult> task, std::uint32_t gameId) {
+    try {
+        return task.take();
+    } catch (const std::exception& fault) {
+        logLine("game %u simulation failed: %s", gameId, fault.what());
+    } catch (...) {
+        logLine("game %u simulation failed: unknown simulation failure", gameId);
+    }
+    return {};
+}
+
+}  // namespace
+
+Game::Game(std::shared_ptr<Referee> built, std::unique_ptr<Worker> thread, Micros dropWait)
+    : referee(std::move(built)),
+      worker(std::move(thread)),
+      dataHash(referee->dataHash()),
+      mapDigest(referee->mapDigest()),
+      standing(referee->standing()),
+      waits(dropWait) {}
+
+void submitTick(Game& game, TickInput input) {
+    input.tick = game.tick();
+    input.events = std::exchange(game.events, {});
+    game.inFlight.emplace(*game.worker, [referee = game.referee, owned = std::move(input)]() mutable {
+        return referee->play(std::move(owned));
+    });
+}
+
+bool collectTick(Game& game, std::uint32_t gameId, Time now) {
+    if (!game.inFlight || !game.inFlight->ready()) return false;
+    const std::optional<TickResult> result = resultOf(*std::exchange(game.inFlight, std::nullopt), gameId);
+    if (!result) failSimulation(game);
+    else if (result->overBudget)
+        game.breakdown = {"game replay memory limit reached", "game stopped", "replay memory limit"};
+    if (game.breakdown) return false;
+
+    if (result->stateHash) game.judge.noteReferee(game.tick(), *result->stateHash);
+    if (result->posDigest) game.checks.push_back({game.tick(), *result->stateHash, *result->posDigest});
+    game.standing = result->standing;
+    game.log.append(result->bundle);
+    game.pacer.advance(game.tick(), now);
+    return true;
+}
+
+void failSimulation(Game& game) {
+    game.breakdown = {"game simulation failed", "game stopped", "simulation failure"};
+}
+
+}  // namespace vh::srv

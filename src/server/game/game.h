@@ -1,0 +1,77 @@
+#pragma once
+
+#include "net/replays/recording.h"
+#include "server/game/benchmark_ramp.h"
+#include "server/game/hash_judge.h"
+#include "server/game/pacer.h"
+#include "server/game/seat_waits.h"
+#include "server/game/tick_log.h"
+#include "server/limits/runner.h"
+#include "server/referee/referee.h"
+
+namespace vh::srv {
+
+constexpr int noSeat = -1;
+
+// Why a game cannot go on.
+struct Breakdown {
+    std::string text;         // for the players
+    const char* closeReason;  // for the log lines of their connections
+    const char* endReason;    // for the log line of the game
+};
+
+// A game that has started. It knows seats and ticks; who is connected to it is the room's business.
+struct Game {
+    Game(std::shared_ptr<Referee> built, std::unique_ptr<Worker> thread, Micros dropWait);
+
+    // The next tick to close, which is also the number of ticks that have been played.
+    std::uint32_t tick() const { return log.ticks(); }
+    bool isOver() const { return overReason != nullptr; }
+    bool standsStill() const { return paused || isOver() || waits.anyAwaited(); }
+
+    // While a tick is in flight only the worker touches the referee.
+    std::shared_ptr<Referee> referee;
+    std::unique_ptr<Worker> worker;
+    std::optional<Task<TickResult>> inFlight;
+
+    // These stay as they were at the start.
+    std::uint64_t dataHash, mapDigest;
+    std::array<net::SlotInfo, net::seatCount> startSeats;
+    Time startedAt;
+
+    // What the next tick takes.
+    std::vector<net::Event> events;
+    std::array<std::uint32_t, net::seatCount> lastOrder = {};
+    int firstSeat = 0;  // Seats take turns at being first to use a tick's room for selection orders.
+    BenchmarkRamp ramp;
+
+    // What the ticks have left.
+    TickLog log;
+    std::vector<net::ReplayCheck> checks;
+    HashJudge judge;
+    Standing standing;
+
+    Pacer pacer;
+    bool paused = false;
+    SeatWaits waits;
+    std::array<ResumeToken, net::seatCount> tokens;
+    std::array<ResumeToken, net::seatCount> lostTokens;  // of the seats that an AI took over
+    int hostSeat = noSeat;  // Its player has the host's powers, or gets them back on returning.
+
+    std::optional<Breakdown> breakdown;
+    const char* overReason = nullptr;
+    // An ended game stays for as long as its late watchers make progress on its log.
+    std::optional<std::uint64_t> drained;
+    Time drainedAt;
+};
+
+// Hands the next tick to the game's worker. No tick may be in flight.
+void submitTick(Game& game, TickInput input);
+
+// Takes the result of the tick in flight, if it is there. Returns true when the log has grown by that tick;
+// a tick that failed or did not fit the log leaves a breakdown instead.
+bool collectTick(Game& game, std::uint32_t gameId, Time now);
+
+void failSimulation(Game& game);
+
+}  // namespace vh::srv

@@ -1,0 +1,68 @@
+#pragma once
+
+#include "server/limits/time.h"
+
+#include <cstdint>
+#include <map>
+#include <string>
+#include <string_view>
+
+// The counters that keep one client from using up what all of them share.
+namespace vh::srv {
+
+// Counts what is used in one second. The second begins with the first charge after the last one has ended.
+class RateWindow {
+  public:
+    std::uint64_t used(Time now) const { return now < end ? count : 0; }
+    bool hasRoom(Time now, std::uint64_t limit, std::uint64_t cost) const {
+        return used(now) + cost <= limit;
+    }
+    void charge(Time now, std::uint64_t cost);
+
+    // Charges `cost` only if it fits under `limit`, and says whether it did.
+    bool take(Time now, std::uint64_t limit, std::uint64_t cost = 1);
+
+  private:
+    Time end = Time::min();
+    std::uint64_t count = 0;
+};
+
+// One RateWindow for each address or account. A key whose second is over tells nothing and is forgotten, so
+// only 4096 keys that are all busy within one second can keep a new one out.
+class KeyedBudget {
+  public:
+    bool hasRoom(const std::string& key, Time now, std::uint64_t limit, std::uint64_t cost);
+    bool take(const std::string& key, Time now, std::uint64_t limit, std::uint64_t cost = 1);
+
+  private:
+    std::map<std::string, RateWindow> windows;
+    Time nextSweep = Time::min();
+};
+
+// Lets a repeated event through once in five seconds.
+class Damper {
+  public:
+    bool isOpen(Time now) const { return now >= opensAt; }
+    void close(Time now) { opensAt = now + 5s; }
+
+  private:
+    Time opensAt = Time::min();
+};
+
+// Bounds the log lines that clients can cause at will: four a second for the whole server.
+class LogLimiter {
+  public:
+    bool allows(Time now) { return lines.take(now, 4); }
+    // The same for a line that also has a damper of its own.
+    bool allows(Time now, Damper& own);
+
+  private:
+    RateWindow lines;
+};
+
+bool isLoopback(std::string_view address);
+
+// What an address counts as in budgets. One subscriber has a whole /64 network of IPv6 addresses.
+std::string networkOf(const std::string& address);
+
+}  // namespace vh::srv

@@ -1,0 +1,46 @@
+#include "server/packages/memory_account.h"
+
+#include "net/packages/package.h"
+#include "server/limits/log.h"
+
+#include <algorithm>
+
+namespace vh::srv {
+
+bool sameParty(const Peer& a, const Peer& b) {
+    if (a.id == b.id) return true;
+    if (networkOf(a.address) == networkOf(b.address) && !isLoopback(a.address)) return true;
+    return !a.account.empty() && userKey(a.account) == userKey(b.account);
+}
+
+void MemoryAccount::add(const Peer* holder, std::uint64_t bytes) {
+    if (bytes > 0) holdings.push_back({holder, packageWeight(bytes)});
+}
+
+std::uint64_t MemoryAccount::used() const {
+    std::uint64_t sum = 0;
+    for (const Holding& holding : holdings) sum += holding.weight;
+    return sum;
+}
+
+void MemoryAccount::admit(const Peer& peer, PackageKind kind, std::uint64_t size, std::uint64_t replacing,
+                          const Options& options) const {
+    const auto afterwards = [&](std::uint64_t held) {
+        return held + packageWeight(size) - std::min(held, packageWeight(replacing));
+    };
+    const char* const noun = packageTerms[kind].noun;
+    if (size > net::maps::maxPackageBytes || afterwards(used()) > options.limits.mapMemory)
+        throw std::runtime_error(formatted("server %s memory budget reached", noun));
+    if (options.isAmongFriends()) return;
+
+    std::uint64_t ofParty = 0;
+    for (const Holding& holding : holdings)
+        if (holding.holder && sameParty(*holding.holder, peer)) ofParty += holding.weight;
+    if (afterwards(ofParty) > options.limits.mapMemory / 2)
+        throw std::runtime_error(
+            formatted("your share of the server %s memory budget is used up (one address or account may hold "
+                      "half; a package may be a quarter of it at most)",
+                      noun));
+}
+
+}  // namespace vh::srv

@@ -1,0 +1,36 @@
+#pragma once
+
+#include "server/limits/options.h"
+#include "server/packages/package_kind.h"
+#include "server/peers/peer.h"
+
+#include <vector>
+
+namespace vh::srv {
+
+// Players behind one public address are one party, and so are the connections of one account.
+bool sameParty(const Peer& a, const Peer& b);
+
+// Adds up the packages that are arriving, being checked or in use. Each counts twice: as bytes and as files.
+class MemoryAccount {
+  public:
+    // `holder` is null when the connection that brought the package is gone.
+    void add(const Peer* holder, std::uint64_t bytes);
+    std::uint64_t used() const;
+
+    // Throws the refusal unless this peer may bring `size` bytes in place of `replacing` that are counted
+    // now.
+    void admit(const Peer& peer, PackageKind kind, std::uint64_t size, std::uint64_t replacing,
+               const Options& options) const;
+
+  private:
+    struct Holding {
+        const Peer* holder;
+        std::uint64_t weight;
+    };
+    std::vector<Holding> holdings;
+};
+
+constexpr std::uint64_t packageWeight(std::uint64_t bytes) { return 2 * bytes; }
+
+}  // namespace vh::srv

@@ -1,0 +1,118 @@
+#include "server/packages/uploads.h"
+
+#include "base/stop_token.h"
+#include "data/archives/virtual_path.h"
+#include "net/packages/cache.h"
+#include "net/packages/map_package.h"
+#include "net/packages/mod_package.h"
+#include "server/limits/log.h"
+
+namespace vh::srv {
+
+struct Validation::State {
+    PeerId uploader;
+    Upload upload;
+    std::shared_ptr<std::atomic<bool>> cancelled;
+    Task<PackagePtr> task;
+    bool ended = false;
+};
+
+namespace {
+
+constexpr std::size_t mostAtOnce = 3, mostOfOneParty = 2;
+
+// The job. It owns all that it touches.
+struct Check {
+    Upload upload;
+    std::filesystem::path cache;
+    std::uint64_t quota;
+    StopToken stop;
+
+    bool isMap() const { return upload.kind == PackageKind::Map; }
+
+    void requireWanted() const {
+        if (isStopped(stop)) throw std::runtime_error("map validation cancelled");
+    }
+
+    PackagePtr lookUp() const {
+        return isMap() ? net::maps::loadCache(cache, upload.digest, upload.size, upload.size, stop)
+                       : net::mods::loadCache(cache, upload.digest, upload.size, upload.size);
+    }
+
+    PackagePtr decode() {
+        if (upload.bytes->size() != upload.size) throw std::runtime_error("uploaded package size mismatch");
+        return isMap() ? net::maps::decode(std::move(*upload.bytes), upload.digest, stop)
+                       : net::mods::decode(std::move(*upload.bytes), upload.digest);
+    }
+
+    void store(const net::maps::Package& package) const try {
+        if (isMap()) net::maps::saveCache(cache, package, quota);
+        else net::mods::saveCache(cache, package, quota);
+    } catch (const std::exception& fault) {
+        logLine("%s package %s verified but not cached: %s", packageTerms[upload.kind].adjective,
+                package.digest.c_str(), fault.what());
+    }
+
+    PackagePtr operator()() {
+        requireWanted();
+        const PackagePtr package = upload.bytes ? decode() : lookUp();
+        requireWanted();
+        if (upload.bytes) store(*package);
+        return package;
+    }
+};
+
+}  // namespace
+
+Validation& Validation::operator=(Validation&& other) noexcept {
+    const Validation replaced(std::exchange(state, std::move(other.state)));
+    return *this;
+}
+
+Validation::~Validation() {
+    if (state) *state->cancelled = true;
+}
+
+const Upload& Validation::upload() const { return state->upload; }
+
+bool Validation::hasEnded() const { return state->ended; }
+
+PackagePtr Validation::take() { return state->task.take(); }
+
+Uploads::Uploads(const Options& serverOptions, Runner& runner)
+    : options(serverOptions), worker(runner.hire()) {}
+
+void Uploads::requireCapacity(const Peers& peers, const Peer& uploader) const {
+    std::size_t wanted = 0, ofParty = 0;
+    for (const auto& check : running) {
+        if (*check->cancelled) continue;
+        ++wanted;
+        const Peer* const other = peers.find(check->uploader);
+        if (other && sameParty(*other, uploader)) ++ofParty;
+    }
+    if (wanted >= mostAtOnce || (ofParty >= mostOfOneParty && !options.isAmongFriends()))
+        throw std::runtime_error("map validation capacity reached; retry later");
+    if (running.size() >= mostAtOnce) throw std::runtime_error("map validation queue full; retry later");
+}
+
+Validation Uploads::validate(const Peers& peers, const Peer& uploader, Upload upload) {
+    requireCapacity(peers, uploader);
+    const Upload summary{upload.kind, upload.digest, upload.size, {}};
+    const auto cancelled = std::make_shared<std::atomic<bool>>(false);
+    const Task<PackagePtr> task(
+        *worker, Check{std::move(upload), u8path(options.mapCacheDir), options.limits.mapStorage, cancelled});
+    running.push_back(
+        std::make_shared<Validation::State>(Validation::State{uploader.id, summary, cancelled, task}));
+    return Validation(running.back());
+}
+
+void Uploads::collect() {
+    for (const auto& check : running) check->ended = check->task.ready();
+    std::erase_if(running, [](const auto& check) { return check->ended; });
+}
+
+void Uploads::countInto(MemoryAccount& account, const Peers& peers) const {
+    for (const auto& check : running) account.add(peers.find(check->uploader), check->upload.size);
+}
+
+}  // namespace vh::srv

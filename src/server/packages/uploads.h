@@ -1,0 +1,61 @@
+#pragma once
+
+#include "net/packages/package.h"
+#include "server/limits/runner.h"
+#include "server/packages/memory_account.h"
+#include "server/peers/peers.h"
+
+namespace vh::srv {
+
+using net::maps::PackagePtr;
+
+// What a host has offered or sent.
+struct Upload {
+    PackageKind kind = PackageKind::Map;
+    std::string digest;
+    std::uint32_t size = 0;
+    std::optional<Bytes> bytes;  // Without them the package is only looked for in the server's cache.
+};
+
+// One package that is being checked. Whoever wants the result holds this, and letting go of it cancels the
+// check: so a member that leaves, or a room that gets another map, can never receive a stale package.
+class Validation {
+  public:
+    Validation(Validation&&) = default;
+    Validation& operator=(Validation&& other) noexcept;
+    ~Validation();
+
+    const Upload& upload() const;  // without its bytes
+    bool hasEnded() const;
+    // Null when the cache does not hold the package. Throws what is wrong with it.
+    PackagePtr take();
+
+  private:
+    friend class Uploads;
+    struct State;
+    std::shared_ptr<State> state;
+
+    explicit Validation(std::shared_ptr<State> shared) : state(std::move(shared)) {}
+};
+
+// Checks packages, one at a time and off the network thread, and keeps the good ones in the cache.
+class Uploads {
+  public:
+    Uploads(const Options& serverOptions, Runner& runner);
+
+    // Throws the refusal when too many checks are under way.
+    Validation validate(const Peers& peers, const Peer& uploader, Upload upload);
+
+    // Notes which checks have ended. Their memory no longer counts from here on.
+    void collect();
+    void countInto(MemoryAccount& account, const Peers& peers) const;
+
+  private:
+    const Options& options;
+    std::unique_ptr<Worker> worker;
+    std::vector<std::shared_ptr<Validation::State>> running;  // Cancelled ones stay until their jobs end.
+
+    void requireCapacity(const Peers& peers, const Peer& uploader) const;
+};
+
+}  // namespace vh::srv

@@ -1,0 +1,67 @@
+#include "server/peers/hello.h"
+
+#include "base/ascii.h"
+#include "server/limits/log.h"
+
+#include <cinttypes>
+
+namespace vh::srv {
+
+namespace {
+
+std::string guestName(std::string name, PeerId id) {
+    constexpr std::size_t longest = 32;
+    std::erase_if(name, [](char c) { return !isPrintable(c); });
+    name.erase(0, name.find_first_not_of(' '));
+    name = name.substr(0, longest);
+    name.erase(name.find_last_not_of(' ') + 1);
+    return name.empty() ? "player" + std::to_string(id) : name;
+}
+
+void refuseData(Peer& peer, std::uint64_t ours, std::uint64_t theirs) {
+    rejectAndClose(peer,
+                   formatted("retail game data mismatch (server %016" PRIx64 ", you %016" PRIx64
+                             ") -- your base game files differ",
+                             ours, theirs),
+                   "datahash");
+    logLine("client %u rejected: data hash %016" PRIx64 " != %016" PRIx64, peer.id, theirs, ours);
+}
+
+}  // namespace
+
+void handshake(Peer& peer, const net::Frame& frame, const Options& options, std::uint64_t dataHash) {
+    if (frame.type != net::Msg::Hello) return rejectAndClose(peer, "expected Hello", "no hello");
+    net::Reader reader(frame.payload);
+    const std::uint32_t protocol = reader.u32();
+    reader.str();  // reserved
+    const std::uint64_t theirHash = reader.u64();
+    const std::string name = reader.str();
+
+    if (!isReadWhole(reader)) return rejectAndClose(peer, "malformed hello", "bad hello");
+    if (protocol != net::protocolNumber)
+        return rejectAndClose(
+            peer,
+            formatted("protocol version mismatch (server %u, client %u) -- update your build",
+                      net::protocolNumber, protocol),
+            "version");
+    if (theirHash != dataHash) return refuseData(peer, dataHash, theirHash);
+
+    if (options.requireAuth) {
+        peer.state = PeerState::SigningIn;
+        return peer.send(net::Msg::SignInRequired);
+    }
+    peer.name = guestName(name, peer.id);
+    welcome(peer, options);
+}
+
+void welcome(Peer& peer, const Options& options) {
+    peer.state = PeerState::Lobby;
+    net::Writer message;
+    message.u32(peer.id);
+    message.str(peer.name);
+    message.u8(options.lan);
+    peer.send(net::Msg::Welcome, message);
+    logLine("client %u '%s' joined lobby", peer.id, peer.name.c_str());
+}
+
+}  // namespace vh::srv

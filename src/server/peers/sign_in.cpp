@@ -1,0 +1,259 @@
+#include "server/peers/sign_in.h"
+
+#include "server/limits/log.h"
+#include "server/peers/hello.h"
+
+#include <algorithm>
+#include <ctime>
+
+namespace vh::srv {
+
+namespace {
+
+using Awaits = Challenge::Awaits;
+using net::Msg;
+
+enum class AuthStatus : std::uint8_t {
+    SignedIn,
+    Created,
+    Refused,
+    BadName,
+    Throttled,
+    NameTaken,
+    Unavailable
+};
+
+constexpr std::uint64_t messagesPerAddress = 64, messagesPerServer = 256;
+// Registrations and sign-ins are counted together, and registrations stop first.
+constexpr std::uint64_t writesForRegistering = 8, writesForSigningIn = 16;
+constexpr std::size_t saltSize = 16, keySize = std::tuple_size_v<crypto::Hash>;
+
+// Bytes that leave no copy behind.
+struct Wiped {
+    Bytes bytes;
+    ~Wiped() { crypto::wipe(bytes); }
+};
+
+Bytes signedMessage(const Challenge& challenge) {
+    return auth::authMessage(challenge.name, challenge.clientNonce, challenge.serverNonce, challenge.salt,
+                             challenge.iterations);
+}
+
+// One step of one peer's sign-in.
+struct Exchange {
+    Accounts& accounts;
+    Peer& peer;
+    const Options& options;
+    Time now;
+
+    void begin(net::Reader reader);
+    void checkProof(net::Reader reader);
+    void registerAccount(net::Reader reader);
+    void finishRegistration(const std::string& error);
+    void useToken(net::Reader reader, Msg type);
+
+    bool awaits(Awaits what) const { return peer.challenge && peer.challenge->awaits == what; }
+    void violation(const char* text) { rejectAndClose(peer, text, "bad auth"); }
+    void answer(AuthStatus status, const std::string& text, ByteView signature = {}, ByteView token = {});
+    bool isLockedOut(const std::string& key);
+    bool mayTry(const std::string& name);
+    void countFailure(const Account* account);
+    void signedIn(const Account& account, ByteView signature, std::optional<SessionTokens::Chain> chain);
+    Wiped nextToken(const Account& account, std::optional<SessionTokens::Chain> chain);
+};
+
+void Exchange::answer(AuthStatus status, const std::string& text, ByteView signature, ByteView token) {
+    net::Writer message;
+    message.u8(static_cast<std::uint8_t>(status));
+    message.bytes(signature);
+    message.str(text);
+    if (!token.empty()) message.bytes(token);
+    peer.send(Msg::AuthResult, message);
+    crypto::wipe(message.payload);
+}
+
+// Looks at this key and at the peer's address, and tells the peer if it has to wait.
+bool Exchange::isLockedOut(const std::string& key) {
+    const Micros wait =
+        std::max(accounts.throttle.lockedFor(key, now), accounts.throttle.lockedFor(addressKey(peer), now));
+    if (wait == Micros()) return false;
+    answer(AuthStatus::Throttled,
+           formatted("too many failed sign-ins -- try again in %llds", secondsBegun(wait)));
+    logLine("client %u (%s) login throttled (%lldms left)", peer.id, peer.address.c_str(), wholeMillis(wait));
+    return true;
+}
+
+bool Exchange::mayTry(const std::string& name) {
+    if (isLockedOut(userKey(name))) return false;
+    std::string why;
+    if (auth::validUsername(name, &why)) return true;
+    countFailure(nullptr);
+    answer(AuthStatus::BadName, why);
+    return false;
+}
+
+void Exchange::countFailure(const Account* account) {
+    accounts.throttle.fail(addressKey(peer), now, LoginThrottle::kAddress);
+    if (account) accounts.throttle.fail(userKey(account->name), now, LoginThrottle::kAccount);
+}
+
+// A token is as good as the password, so it travels only encrypted.
+Wiped Exchange::nextToken(const Account& account, std::optional<SessionTokens::Chain> chain) try {
+    return {peer.conn.isTls() ? accounts.tokens.issue(account, now, chain) : Bytes()};
+} catch (const std::runtime_error& fault) {
+    logLine("vhserver: %s", fault.what());
+    return {};
+}
+
+void Exchange::signedIn(const Account& account, ByteView signature,
+                        std::optional<SessionTokens::Chain> chain) {
+    accounts.throttle.succeed(userKey(account.name));
+    if (!accounts.writes.take(now, writesForSigningIn))
+        return rejectAndClose(peer, "login persistence rate exceeded; retry later", "login write budget");
+    accounts.store.noteLogin(account.name, std::time(nullptr));
+    peer.name = peer.account = account.name;
+    answer(AuthStatus::SignedIn, "signed in", signature, nextToken(account, chain).bytes);
+    logLine("client %u (%s) signed in as '%s'", peer.id, peer.address.c_str(), peer.name.c_str());
+    welcome(peer, options);
+}
+
+void Exchange::begin(net::Reader reader) {
+    if (peer.challenge) return rejectAndClose(peer, "duplicate login", "dup auth");
+    Challenge challenge;
+    challenge.name = reader.str();
+    challenge.clientNonce = reader.bytes(auth::nonceSize);
+    if (!isReadWhole(reader)) return violation("malformed login");
+    if (!mayTry(challenge.name)) return;
+
+    const Account* const account = accounts.store.find(challenge.name);
+    challenge.awaits = account ? Awaits::Proof : Awaits::Registration;
+    challenge.iterations = account ? account->credential.iterations : defaultIterations;
+    try {
+        challenge.serverNonce = crypto::randomVec(auth::nonceSize);
+        challenge.salt = account ? account->credential.salt : crypto::randomVec(saltSize);
+    } catch (const std::runtime_error& fault) {
+        logLine("vhserver: %s", fault.what());
+        return answer(AuthStatus::Unavailable, "the server cannot sign you in");
+    }
+    net::Writer message;
+    message.u8(account == nullptr);
+    message.bytes(challenge.salt);
+    message.u32(challenge.iterations);
+    message.bytes(challenge.serverNonce);
+    peer.send(Msg::AuthChallenge, message);
+    peer.challenge = std::move(challenge);
+}
+
+void Exchange::checkProof(net::Reader reader) {
+    if (!awaits(Awaits::Proof)) return violation("unexpected login proof");
+    const Bytes proof = reader.bytes(keySize);
+    if (!isReadWhole(reader)) return violation("malformed login proof");
+    const Challenge challenge = *std::exchange(peer.challenge, std::nullopt);
+    if (isLockedOut(userKey(challenge.name))) return;
+    const Account* const account = accounts.store.find(challenge.name);
+    if (!account) return answer(AuthStatus::Refused, "that account no longer exists");
+
+    const Bytes message = signedMessage(challenge);
+    if (auth::verifyClientProof(account->credential, message, proof))
+        return signedIn(*account, auth::serverSignature(account->credential.serverKey, message), {});
+    countFailure(account);
+    answer(AuthStatus::Refused, "that password is not right");
+    logLine("client %u (%s) failed sign-in for '%s'", peer.id, peer.address.c_str(), account->name.c_str());
+}
+
+void Exchange::registerAccount(net::Reader reader) {
+    if (!awaits(Awaits::Registration)) return violation("unexpected registration");
+    const Wiped storedKey{reader.bytes(keySize)};
+    const Wiped serverKey{reader.bytes(keySize)};
+    if (!isReadWhole(reader)) return violation("malformed registration");
+    Challenge challenge = *std::exchange(peer.challenge, std::nullopt);
+    if (isLockedOut(addressKey(peer))) return;
+    countFailure(nullptr);  // Every attempt counts, so that one address cannot fill the file.
+
+    if (!options.openRegistration || accounts.store.size() >= options.limits.accounts ||
+        !accounts.writes.take(now, writesForRegistering))
+        return answer(AuthStatus::Unavailable, "registration unavailable; retry later");
+    if (accounts.store.find(challenge.name)) {
+        logLine("vhserver: registration of '%s' failed: that name is already taken", challenge.name.c_str());
+        return answer(AuthStatus::NameTaken, "that name was just taken -- pick another");
+    }
+    auth::Credential credential{challenge.iterations, challenge.salt, {}, {}};
+    std::ranges::copy(storedKey.bytes, credential.storedKey.begin());
+    std::ranges::copy(serverKey.bytes, credential.serverKey.begin());
+    accounts.store.create(challenge.name, std::move(credential), std::time(nullptr));
+    challenge.awaits = Awaits::Disk;
+    peer.challenge = std::move(challenge);
+}
+
+void Exchange::finishRegistration(const std::string& error) {
+    const Challenge challenge = *std::exchange(peer.challenge, std::nullopt);
+    if (!error.empty()) return answer(AuthStatus::Unavailable, error);
+    const Account& account = *accounts.store.find(challenge.name);
+    accounts.throttle.succeed(userKey(account.name));
+    peer.name = peer.account = account.name;
+    answer(AuthStatus::Created, "new account created",
+           auth::serverSignature(account.credential.serverKey, signedMessage(challenge)),
+           nextToken(account, {}).bytes);
+    logLine("client %u (%s) created account '%s' (%zu total)", peer.id, peer.address.c_str(),
+            peer.name.c_str(), accounts.store.size());
+    welcome(peer, options);
+}
+
+void Exchange::useToken(net::Reader reader, Msg type) {
+    if (peer.challenge) return rejectAndClose(peer, "duplicate login", "dup auth");
+    const std::string name = reader.str();
+    const Wiped token{reader.bytes(SessionTokens::tokenSize)};
+    if (!isReadWhole(reader)) return violation("malformed login");
+    if (!peer.conn.isTls()) return violation("sign-in tokens need an encrypted connection");
+    if (!mayTry(name)) return;
+
+    const Account* const account = accounts.store.find(name);
+    if (account && type == Msg::TokenSignIn) {
+        if (const auto chain = accounts.tokens.spend(*account, token.bytes, now))
+            return signedIn(*account, {}, chain);
+    } else if (account && accounts.tokens.revoke(*account, token.bytes)) {
+        accounts.throttle.succeed(userKey(name));
+        answer(AuthStatus::SignedIn, "signed out");
+        return peer.close("signed out");
+    }
+    countFailure(account);
+    answer(AuthStatus::Refused, "sign in with your password");
+    logLine("client %u (%s) failed token sign-in for '%s'", peer.id, peer.address.c_str(), name.c_str());
+}
+
+}  // namespace
+
+void signIn(Accounts& accounts, Peer& peer, const net::Frame& frame, const Options& options, Time now) {
+    if (!accounts.messagesByAddress.take(addressKey(peer), now, messagesPerAddress) ||
+        !accounts.messages.take(now, messagesPerServer))
+        return rejectAndClose(peer, "login request rate exceeded; retry later", "login rate");
+
+    Exchange exchange{accounts, peer, options, now};
+    const net::Reader reader(frame.payload);
+    switch (frame.type) {
+        case Msg::AuthBegin:
+            return exchange.begin(reader);
+        case Msg::AuthProof:
+            return exchange.checkProof(reader);
+        case Msg::Register:
+            return exchange.registerAccount(reader);
+        case Msg::TokenSignIn:
+        case Msg::RevokeToken:
+            return exchange.useToken(reader, frame.type);
+        default:
+            return rejectAndClose(peer, "expected a login", "no login");
+    }
+}
+
+void finishRegistrations(Accounts& accounts, Peers& peers, const Options& options, Time now) {
+    for (const auto& [name, error] : accounts.store.finishWrites()) {
+        if (!error.empty()) logLine("vhserver: registration of '%s' failed: %s", name.c_str(), error.c_str());
+        for (auto& [id, peer] : peers.all) {
+            Exchange exchange{accounts, peer, options, now};
+            if (exchange.awaits(Awaits::Disk) && peer.challenge->name == name)
+                exchange.finishRegistration(error);
+        }
+    }
+}
+
+}  // namespace vh::srv

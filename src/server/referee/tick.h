@@ -1,0 +1,50 @@
+#pragma once
+
+#include "base/bytes.h"
+#include "net/wire/bundle.h"
+
+#include <bitset>
+#include <cstdint>
+#include <optional>
+#include <vector>
+
+// What passes between the network thread and a game's worker, once in each direction for every tick.
+namespace vh::srv {
+
+// What a bundle counts against the replay memory of its game.
+inline std::uint64_t logWeight(ByteView bundle) { return bundle.size() + 48; }
+
+struct ThreadShare {
+    unsigned threads = 1;
+    bool pinned = false;    // The server pins threads, even if no processor is left for this game.
+    std::vector<int> cpus;  // The first is that of the worker itself.
+};
+
+struct TickInput {
+    std::uint32_t tick = 0;
+    std::vector<net::Command> commands;
+    std::vector<net::Event> events;
+    std::uint64_t replayBudget = UINT64_MAX;  // The log may still take this weight.
+    ThreadShare share;
+    bool wantHash = false;    // Players will report hashes.
+    bool keepReplay = false;  // The replay needs checks.
+};
+
+// How a game stands.
+struct Standing {
+    static constexpr std::uint8_t noWinner = 255;
+
+    std::bitset<net::seatCount> defeated;
+    bool decided = false;
+    std::uint8_t winner = noWinner;  // a team
+};
+
+struct TickResult {
+    bool overBudget = false;  // The bundle did not fit the log. Nothing was applied and nothing else is set.
+    Bytes bundle;
+    std::optional<std::uint64_t> stateHash;
+    std::optional<std::uint64_t> posDigest;  // Only at the ticks that a replay checks.
+    Standing standing;
+};
+
+}  // namespace vh::srv

@@ -1,0 +1,233 @@
+#include "server/rooms/lobby.h"
+
+#include "base/ascii.h"
+#include "server/limits/log.h"
+#include "server/rooms/membership.h"
+#include "server/rooms/publish.h"
+#include "server/rooms/rules.h"
+#include "server/rooms/waits.h"
+
+#include <algorithm>
+
+namespace vh::srv {
+
+namespace {
+
+using net::SeatKind;
+
+struct NewGame {
+    std::string name, password, map, mission;
+    net::GameOptions rules;
+    int seats = 0;
+    bool watchOnly = false, unlisted = false;
+    bool wellFormed = false;
+};
+
+NewGame readNewGame(ByteView payload) {
+    constexpr std::size_t longestMission = 256;
+    net::Reader reader(payload);
+    NewGame asked;
+    for (std::string* const text : {&asked.name, &asked.password, &asked.map, &asked.mission})
+        *text = reader.str();
+    net::get(reader, asked.rules);
+    asked.seats = reader.u8();
+    asked.watchOnly = reader.u8() != 0;
+    asked.unlisted = reader.u8() != 0;
+    asked.wellFormed = isReadWhole(reader) && asked.mission.size() <= longestMission;
+    return asked;
+}
+
+std::string defaultName(std::string creator) {
+    std::erase_if(creator, [](char c) { return !isPrintable(c); });
+    return ((creator.empty() ? "Player" : creator) + "'s Game").substr(0, longestRoomName);
+}
+
+Room& openRoom(Rooms& rooms, const NewGame& asked, const Peer& creator, Time now) {
+    const std::uint32_t seed =
+        rooms.options.seed ? *rooms.options.seed : static_cast<std::uint32_t>(randToken());
+    Room& room = rooms.all[++rooms.lastId];
+    room.id = rooms.lastId;
+    room.name = asked.name.empty() ? defaultName(creator.name) : asked.name;
+    room.password = asked.password;
+    room.map = asked.map;
+    room.mission = asked.mission;
+    room.options = rulesForNewRoom(asked.rules, asked.map, asked.mission, rooms.options);
+    room.unlisted = asked.unlisted;
+    room.createdAt = now;
+    room.seed = seed;
+    room.host = creator.id;
+    if (asked.seats >= 2 && asked.seats <= net::seatCount) room.capacity = asked.seats;
+    for (std::uint8_t i = 0; i < net::seatCount; ++i) {
+        room.seats[i].colour = room.seats[i].team = i;
+        room.seats[i].kind = i < room.capacity ? SeatKind::Open : SeatKind::Closed;
+    }
+    return room;
+}
+
+void joinAt(Room& room, Peer& peer, int seat) {
+    if (seat != noSeat) occupy(room.seats[seat], peer);
+    sendPlace(room, enter(room, peer, seat));
+    publish(room);
+}
+
+bool opensWith(const Room& room, const std::string& password) {
+    return room.password.empty() || room.password == password;
+}
+
+int seatOfToken(const Room& room, std::uint64_t token) {
+    for (int seat = 0; seat < net::seatCount; ++seat)
+        if (room.seats[seat].kind == SeatKind::Human && room.game->tokens[seat].matches(token)) return seat;
+    return noSeat;
+}
+
+const char* whyNoSeat(const Game& game, std::uint64_t token) {
+    const auto isLost = [&](const ResumeToken& lost) { return lost.matches(token); };
+    return std::ranges::any_of(game.lostTokens, isLost) ? "the wait ran out: an AI took over your seat"
+                                                        : "invalid or expired resume token";
+}
+
+// A returning player still has its World and the room's packages.
+Member& reseat(Room& room, Peer& peer, int seat, std::uint32_t fromTick) {
+    if (Member* const former = room.seated(seat)) unseat(room, *former, "replaced by a reconnect");
+    Member& member = enter(room, peer, seat);
+    for (const PackageKind kind : packageKinds)
+        member.transfers[kind].offered = member.transfers[kind].verified = true;
+    member.progress.loaded = true;
+    member.progress.simulated = member.progress.received = std::max(fromTick, 1U) - 1;
+    if (fromTick < room.game->tick()) member.nextLogTick = fromTick;
+    return member;
+}
+
+void grantSeat(Game& game, Member& member, std::uint64_t usedToken, std::uint32_t fromTick) {
+    const std::uint64_t token = randToken();
+    game.tokens[member.seat].renew(token, usedToken);
+    net::Writer message;
+    message.u8(member.seatOnWire());
+    message.u64(token);
+    message.u32(fromTick);
+    message.u32(game.tick());
+    member.peer.send(net::Msg::ResumeGrant, message);
+}
+
+void welcomeBack(Room& room, Member& member, Time now) {
+    const Game& game = *room.game;
+    if (member.seat == game.hostSeat) {
+        room.host = member.peer.id;
+        publish(room);
+    } else {
+        sendRoomState(room, member);
+    }
+    if (game.paused) member.peer.send(net::Msg::Paused, pauseMessage());
+    if (game.waits[member.seat].isAwaited()) endWait(room, member.seat, now);
+    else sendWaiting(room, member, now);
+    broadcastSeatEvent(room, member.seat, SeatEvent::Back, 0, &member);
+}
+
+}  // namespace
+
+void listGames(const LobbyRequest& request) {
+    net::Writer message;
+    message.u32(0);
+    std::uint32_t count = 0;
+    for (const auto& [id, room] : request.rooms.all) {
+        if (room.unlisted || room.isOver()) continue;
+        ++count;
+        message.u32(id);
+        message.str(room.name);
+        message.str(room.map);
+        message.u8(static_cast<std::uint8_t>(room.occupiedSeats()));
+        message.u8(static_cast<std::uint8_t>(room.capacity));
+        message.u8(room.hasStarted());
+        message.u8(!room.password.empty());
+        message.u32(static_cast<std::uint32_t>(wholeSeconds(request.now - room.createdAt)));
+        message.u8(room.options.allowSpectators);
+    }
+    setU32(message.payload, 0, count);
+    request.from.send(net::Msg::GameList, message);
+}
+
+void createGame(const LobbyRequest& request) {
+    Rooms& rooms = request.rooms;
+    Peer& peer = request.from;
+    if (rooms.all.size() >= rooms.options.limits.games) {
+        logLine("client %u: create refused -- server game capacity reached", peer.id);
+        return refuseJoin(peer, "server game capacity reached");
+    }
+    const NewGame asked = readNewGame(request.payload);
+    if (!hasKnownPathfinding(asked.rules)) return sendReject(peer, "invalid pathfinding mode");
+    if (!asked.wellFormed) return;
+    for (const std::string& fault :
+         {asked.name.empty() ? "" : faultOfName(asked.name), faultOfPassword(asked.password)})
+        if (!fault.empty()) return refuseJoin(peer, fault);
+    if (!rooms.options.isPrivate() && (isLoadTest(asked.rules) || !asked.mission.empty()))
+        return sendReject(peer,
+                          "public servers do not accept benchmark, stress or campaign mission requests");
+
+    Room& room = openRoom(rooms, asked, peer, request.now);
+    joinAt(room, peer, asked.watchOnly ? noSeat : 0);
+    logLine("client %u created game %u '%s' on '%s' (%s)", peer.id, room.id, room.name.c_str(),
+            (room.mission.empty() ? room.map : room.mission).c_str(), describeRules(room.options).c_str());
+}
+
+void joinGame(const LobbyRequest& request) {
+    Peer& peer = request.from;
+    net::Reader reader(request.payload);
+    Room* const room = request.rooms.find(reader.u32());
+    const std::string password = reader.str();
+    if (!reader.ok) return;
+    if (!room) return refuseJoin(peer, "no such game");
+    if (room->hasStarted()) return refuseJoin(peer, "game already started");
+    if (!opensWith(*room, password)) return refuseJoin(peer, "wrong password");
+    const auto open = std::ranges::find(room->seats, SeatKind::Open, &net::SlotInfo::kind);
+    if (open == room->seats.end()) return refuseJoin(peer, "game is full");
+
+    const auto seat = static_cast<int>(open - room->seats.begin());
+    joinAt(*room, peer, seat);
+    logLine("client %u joined game %u at slot %d", peer.id, room->id, seat);
+}
+
+void spectate(const LobbyRequest& request) {
+    Peer& peer = request.from;
+    net::Reader reader(request.payload);
+    Room* const room = request.rooms.find(reader.u32());
+    const std::string password = reader.str();
+    if (!reader.ok) return;
+    if (!room || !room->game || room->isOver()) return refuseJoin(peer, "game not found or ended");
+    if (!room->options.allowSpectators) {
+        logLine("game %u: client %u refused as a spectator (spectators off)", room->id, peer.id);
+        return refuseJoin(peer, "spectators are not allowed in this game");
+    }
+    if (!opensWith(*room, password)) return refuseJoin(peer, "wrong password");
+
+    Member& member = enter(*room, peer, noSeat);
+    member.progress.loaded = true;
+    member.nextLogTick = 0;
+    offerPackage(*room, member, PackageKind::Map);
+    offerPackage(*room, member, PackageKind::Mods);
+    sendGameStarting(*room, member, 0);
+    if (room->game->waits.anyAwaited()) sendWaiting(*room, member, request.now);
+    logLine("game %u: client %u SPECTATING (replaying %u ticks)", room->id, peer.id, room->game->tick());
+}
+
+void resumeSeat(const LobbyRequest& request) {
+    Peer& peer = request.from;
+    net::Reader reader(request.payload);
+    Room* const room = request.rooms.find(reader.u32());
+    const std::uint64_t token = reader.u64();
+    const std::uint32_t fromTick = reader.u32();
+    if (!isReadWhole(reader)) return;
+    if (!room || !room->game) return refuseJoin(peer, "game not found or ended");
+    Game& game = *room->game;
+    const int seat = seatOfToken(*room, token);
+    if (seat == noSeat) return refuseJoin(peer, whyNoSeat(game, token));
+    if (fromTick > game.tick()) return refuseJoin(peer, "the game has no such tick");
+
+    const bool wasAwaited = game.waits[seat].isAwaited();
+    Member& member = reseat(*room, peer, seat, fromTick);
+    grantSeat(game, member, token, fromTick);
+    welcomeBack(*room, member, request.now);
+    logLine("game %u: client %u RESEATED slot %d from tick %u (%u ticks to send)%s", room->id, peer.id, seat,
+            fromTick, game.tick() - fromTick, wasAwaited ? ", wait over" : "");
+}
+
+}  // namespace vh::srv

@@ -1,0 +1,159 @@
+#include "server/rooms/membership.h"
+
+#include "server/limits/log.h"
+#include "server/rooms/publish.h"
+#include "server/rooms/waits.h"
+
+namespace vh::srv {
+
+namespace {
+
+// The server of a LAN game runs on the host's machine and ends with the host's part in it.
+void closeForEverybody(Room& room) {
+    for (Member& member : room.members)
+        rejectAndClose(member.peer, "the host closed the game", "host closed the game");
+    logLine("game %u closed by its host (%zu others)", room.id, room.members.size());
+}
+
+// False when the room cannot go on.
+bool passHostInLobby(Room& room, const Options& options, bool hostWatched) {
+    for (int seat = 0; seat < net::seatCount; ++seat) {
+        const Member* const heir = room.seated(seat);
+        if (!heir) continue;
+        if (options.lan) break;
+        room.host = heir->peer.id;
+        return true;
+    }
+    if (hostWatched && room.members.empty()) logLine("game %u dissolved (nobody left in it)", room.id);
+    else if (options.lan) closeForEverybody(room);
+    else logLine("game %u dissolved", room.id);
+    return false;
+}
+
+// A player who is there comes before one who is still awaited.
+int heirOfRunningGame(Room& room) {
+    int awaited = noSeat;
+    for (int seat = 0; seat < net::seatCount; ++seat) {
+        if (!room.isInPlay(seat)) continue;
+        const Member* const member = room.seated(seat);
+        if (member && !member->peer.hasFailed()) return seat;
+        if (!member && awaited == noSeat && room.game->waits[seat].isAwaited()) awaited = seat;
+    }
+    return awaited;
+}
+
+void giveUpSeat(Room& room, int seat, Time now) {
+    if (!room.game) return vacate(room.seats[seat]);
+    room.seats[seat].kind = net::SeatKind::Closed;
+    room.game->events.push_back({net::EventKind::Left, static_cast<std::uint8_t>(seat)});
+    room.game->waits[seat].endHold(now);
+    endWait(room, seat, now);
+}
+
+void awaitReturn(Room& room, Member& member, Time now) {
+    const int seat = member.seat;
+    const Time silentSince = room.game->tick() > 0 && member.progress.loaded ? member.peer.lastHeard : now;
+    if (room.isHost(member)) room.host = 0;
+    release(room, member);
+    beginWait(room, seat, "disconnected", silentSince, now);
+    broadcastSeatEvent(room, seat, SeatEvent::Disconnected);
+}
+
+void drop(Peer& peer, Rooms& rooms, Time now) {
+    const std::string reason = peer.closeReason.empty() ? peer.conn.error : peer.closeReason;
+    if (Room* const room = rooms.find(peer.room)) {
+        Member& member = *room->member(peer.id);
+        if (room->isInPlay(member.seat)) awaitReturn(*room, member, now);
+        else leaveRoom(rooms, *room, member, reason, now);
+    }
+    peer.conn.flushWrite();  // The last message usually says why.
+    logLine("client %u dropped (%s)", peer.id, reason.c_str());
+}
+
+}  // namespace
+
+Member& enter(Room& room, Peer& peer, int seat) {
+    Member& member = room.members.emplace_back(peer, seat);
+    peer.state = PeerState::InRoom;
+    peer.room = room.id;
+    return member;
+}
+
+void release(Room& room, Member& member) {
+    Peer& peer = member.peer;
+    peer.state = PeerState::Lobby;
+    peer.room = 0;
+    peer.usage.droppedCommands = 0;
+    room.members.remove_if([&](const Member& one) { return &one.peer == &peer; });
+}
+
+void releaseAll(Room& room) {
+    while (!room.members.empty()) release(room, room.members.front());
+}
+
+void unseat(Room& room, Member& member, const char* reason) {
+    Peer& peer = member.peer;
+    release(room, member);
+    net::Writer message;
+    message.str(reason);
+    peer.send(net::Msg::Bye, message);
+    peer.close(reason);
+}
+
+void occupy(net::SlotInfo& seat, const Peer& peer) {
+    seat.kind = net::SeatKind::Human;
+    seat.name = peer.name;
+    seat.ready = 0;
+}
+
+void vacate(net::SlotInfo& seat) {
+    seat.kind = net::SeatKind::Open;
+    seat.name.clear();
+    seat.ready = 0;
+}
+
+void leaveRoom(Rooms& rooms, Room& room, Member& member, const std::string& reason, Time now) {
+    const PeerId id = member.peer.id;
+    const int seat = member.seat;
+    const bool wasHost = room.isHost(member), watched = member.isWatcher();
+    release(room, member);
+    if (watched) logLine("client %u stopped spectating game %u (%s)", id, room.id, reason.c_str());
+    else giveUpSeat(room, seat, now);
+
+    if (wasHost && room.game) passHost(room, rooms.options, now);
+    if (wasHost && !room.game && !passHostInLobby(room, rooms.options, watched)) {
+        releaseAll(room);
+        rooms.all.erase(RoomId{room.id});
+        return;
+    }
+    if (wasHost || !watched) publish(room);
+    if (!watched) logLine("client %u left game %u (%s)", id, room.id, reason.c_str());
+}
+
+void leaveGame(const Request& request) {
+    leaveRoom(request.rooms, request.room, request.from, "left", request.now);
+}
+
+void passHost(Room& room, const Options& options, Time now) {
+    Game& game = *room.game;
+    game.hostSeat = options.lan ? noSeat : heirOfRunningGame(room);
+    const Member* const heir = game.hostSeat == noSeat ? nullptr : room.seated(game.hostSeat);
+    room.host = heir ? heir->peer.id : 0;
+    if (options.lan) return closeForEverybody(room);
+
+    endPause(room, now);
+    if (game.hostSeat == noSeat) return logLine("game %u: nobody is left to hold the host's powers", room.id);
+    logLine("game %u: the host's powers pass to slot %d (client %u%s)", room.id, game.hostSeat, room.host,
+            heir ? "" : ": away, until it reconnects");
+}
+
+void dropFailed(Peers& peers, Rooms& rooms, Time now) {
+    for (auto entry = peers.all.begin(); entry != peers.all.end();) {
+        Peer& peer = entry->second;
+        const bool goes = peer.hasFailed() && !peer.onHold;
+        if (goes) drop(peer, rooms, now);
+        entry = goes ? peers.all.erase(entry) : std::next(entry);
+    }
+}
+
+}  // namespace vh::srv

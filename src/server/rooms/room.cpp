@@ -1,0 +1,48 @@
+#include "server/rooms/room.h"
+
+#include "net/link/crypto.h"
+
+#include <algorithm>
+
+namespace vh::srv {
+
+bool Room::hasWatchers() const { return std::ranges::any_of(members, &Member::isWatcher); }
+
+int Room::count(net::SeatKind kind) const {
+    return static_cast<int>(std::ranges::count(seats, kind, &net::SlotInfo::kind));
+}
+
+Member* Room::seated(int seat) {
+    const auto found = std::ranges::find(members, seat, &Member::seat);
+    return found == members.end() ? nullptr : &*found;
+}
+
+Member* Room::member(PeerId peer) {
+    const auto found = std::ranges::find_if(members, [&](const Member& one) { return one.peer.id == peer; });
+    return found == members.end() ? nullptr : &*found;
+}
+
+bool Room::isInPlay(int seat) const {
+    return game && seat != noSeat && seats[seat].kind == net::SeatKind::Human &&
+           !game->standing.defeated[seat];
+}
+
+Rooms::Rooms(const Options& serverOptions, std::shared_ptr<const DataSet> installation, Runner& jobs)
+    : options(serverOptions), data(std::move(installation)), aiNames(readAiNames(*data)), runner(jobs) {}
+
+Room* Rooms::find(RoomId id) {
+    const auto found = all.find(id);
+    return found == all.end() ? nullptr : &found->second;
+}
+
+std::size_t Rooms::running() const {
+    return static_cast<std::size_t>(
+        std::ranges::count_if(all, [](const auto& entry) { return entry.second.isRunning(); }));
+}
+
+std::uint64_t randToken() {
+    const Bytes random = crypto::randomVec(sizeof(std::uint64_t));
+    return std::max<std::uint64_t>(net::Reader(random).u64(), 1);
+}
+
+}  // namespace vh::srv

@@ -1,0 +1,135 @@
+#include "server/rooms/seats.h"
+
+#include "data/archives/sides.h"
+#include "net/wire/seat_plan.h"
+#include "server/limits/log.h"
+#include "server/rooms/membership.h"
+#include "server/rooms/publish.h"
+
+#include <algorithm>
+
+namespace vh::srv {
+
+namespace {
+
+using net::SeatKind;
+
+// A name that no other computer player of the room has, as long as there is one.
+std::string drawAiName(const Room& room, const std::vector<std::string>& names) {
+    std::vector<std::string> free = names;
+    for (const net::SlotInfo& seat : room.seats)
+        if (seat.kind == SeatKind::Ai) std::erase(free, seat.name);
+    if (free.empty()) free = names;
+    return free.empty() ? "" : free[randToken() % free.size()];
+}
+
+void setKind(const Request& request, int index, SeatKind kind) {
+    Room& room = request.room;
+    net::SlotInfo& seat = room.seats[index];
+    if (kind == seat.kind || kind > SeatKind::Closed || index >= room.capacity) return;
+    seat.name = kind == SeatKind::Ai ? drawAiName(room, request.rooms.aiNames) : "";
+    seat.kind = kind;
+}
+
+void noteChangedPlayers(Room& room) {
+    const int unreadied = revise(room, net::playersChanged);
+    logLine("game %u: host changed the players (rev %u, %d unreadied)", room.id, room.revision, unreadied);
+}
+
+bool isFree(const Room& room, int seat) {
+    return seat < room.capacity && room.seats[seat].kind == SeatKind::Open;
+}
+
+void move(Room& room, Member& member, int to) {
+    const int from = std::exchange(member.seat, to);
+    if (from == noSeat) return occupy(room.seats[to], member.peer);
+    if (to != noSeat) std::swap(room.seats[from], room.seats[to]);
+    vacate(room.seats[from]);
+}
+
+}  // namespace
+
+void setSeat(const Request& request) {
+    Room& room = request.room;
+    net::Reader reader(request.payload);
+    const int index = reader.u8();
+    const auto kind = static_cast<SeatKind>(reader.u8());
+    const std::uint8_t side = reader.u8(), colour = reader.u8(), team = reader.u8();
+    const bool ready = reader.u8() != 0;
+    const auto level = static_cast<net::AiLevel>(reader.u8());
+    const std::uint32_t revision = reader.u32();
+    const bool byHost = room.isHost(request.from), own = index == request.from.seat;
+    if (!reader.ok || index >= net::seatCount || !(byHost || own)) return;
+
+    net::SlotInfo& seat = room.seats[index];
+    net::SlotInfo before = seat;
+    if (byHost) {
+        // People come by joining and go by leaving.
+        if ((kind == SeatKind::Human) != (seat.kind == SeatKind::Human)) return;
+        setKind(request, index, kind);
+    }
+    seat.side = static_cast<std::uint8_t>(side % sides::count());
+    seat.colour = colour % net::seatCount;
+    seat.team = team % net::seatCount;
+    seat.aiLevel = level <= net::AiLevel::RetailHard ? level : net::AiLevel::Normal;
+    if (own) seat.ready = ready && (byHost || revision == room.revision);
+    else if (seat.kind != SeatKind::Human) seat.ready = ready && seat.kind == SeatKind::Ai;
+
+    before.ready = seat.ready;
+    if (byHost && seat != before) noteChangedPlayers(room);
+    publish(room);
+}
+
+void moveSeat(const Request& request) {
+    Room& room = request.room;
+    Member& member = request.from;
+    if (request.payload.size() != 1 || !room.mission.empty()) return;
+    const int from = member.seat, to = request.payload[0] == watcherOnWire ? noSeat : request.payload[0];
+    const bool byHost = room.isHost(member);
+    // Before the start only the host may watch.
+    if (from == to || (to != noSeat && !isFree(room, to)) || (!byHost && (from == noSeat || to == noSeat)))
+        return;
+
+    move(room, member, to);
+    const int unreadied = byHost ? revise(room, net::playersChanged) : 0;
+    sendPlace(room, member);
+    publish(room);
+    const PeerId id = member.peer.id;
+    if (to == noSeat)
+        logLine("client %u now watches game %u (rev %u, %d unreadied)", id, room.id, room.revision,
+                unreadied);
+    else if (from == noSeat)
+        logLine("client %u takes slot %d in game %u (rev %u, %d unreadied)", id, to, room.id, room.revision,
+                unreadied);
+    else logLine("client %u moved from slot %d to slot %d in game %u", id, from, to, room.id);
+}
+
+void kick(const Request& request) {
+    Room& room = request.room;
+    Member* const member = request.payload.empty() ? nullptr : room.seated(request.payload[0]);
+    if (!room.isHost(request.from) || !member || member == &request.from) return;
+    Peer& peer = member->peer;
+    leaveRoom(request.rooms, room, *member, "kicked", request.now);
+    peer.send(net::Msg::Bye);
+    noteChangedPlayers(room);
+    publish(room);
+}
+
+Reseating applyCapacity(Room& room, int capacity) {
+    const net::SeatPlan plan = net::planCapacity(room.seats, capacity);
+    Reseating result{static_cast<int>(plan.removals.size()), {}, capacity != room.capacity};
+    for (const int seat : plan.removals) vacate(room.seats[seat]);
+    for (const auto [from, to] : plan.moves) {
+        result.moved.push_back(room.seated(from));
+        move(room, *result.moved.back(), to);
+        room.seats[to].ready = 0;
+    }
+    for (int seat = std::min(capacity, room.capacity); seat < net::seatCount; ++seat) {
+        vacate(room.seats[seat]);
+        if (seat >= capacity) room.seats[seat].kind = SeatKind::Closed;
+    }
+    room.capacity = capacity;
+    return result;
+}
+
+}  // namespace vh::srv

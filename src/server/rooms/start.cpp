@@ -1,0 +1,127 @@
+#include "server/rooms/start.h"
+
+#include "server/game/thread_share.h"
+#include "server/limits/log.h"
+#include "server/rooms/publish.h"
+#include "server/rooms/waits.h"
+
+#include <bitset>
+
+namespace vh::srv {
+
+namespace {
+
+void refuseStart(const Room& room, Peer& host, const std::string& reason) {
+    host.send(net::Msg::MapRefused, refusal(room, reason));
+    logLine("game %u: start refused -- %s", room.id, reason.c_str());
+}
+
+// The host's screen shows what is wrong with the seats, so a start that fails here needs no answer.
+bool seatsAreReady(const Room& room) {
+    if (room.mission.empty() && room.occupiedSeats() < 2) return false;
+    std::bitset<net::seatCount> colours;
+    for (const net::SlotInfo& seat : room.seats) {
+        if (seat.kind != net::SeatKind::Human && seat.kind != net::SeatKind::Ai) continue;
+        if ((seat.kind == net::SeatKind::Human && !seat.ready) || colours[seat.colour]) return false;
+        colours[seat.colour] = true;
+    }
+    return true;
+}
+
+MatchPlan planOf(const Rooms& rooms, const Room& room) {
+    const auto filesOf = [](const PackagePtr& package) { return package ? package->files : nullptr; };
+    return {.gameId = room.id,
+            .installation = rooms.data,
+            .modFiles = filesOf(room.packages.mods),
+            .mapFiles = filesOf(room.packages.map),
+            .map = room.map,
+            .mapPath = room.packages.map ? room.packages.map->name : "",
+            .mission = room.mission,
+            .options = room.options,
+            .seats = room.seats,
+            .seed = room.seed,
+            .share = threadShare(rooms.options.sim, rooms.running() + 1, 0)};
+}
+
+// Null when the start has failed; the host has then been told.
+std::shared_ptr<Referee> refereeOf(Start& start, const Room& room, Peer& host) {
+    constexpr std::size_t longestText = 191;
+    try {
+        return start.referee.take();
+    } catch (const NotInData& missing) {
+        sendReject(host,
+                   formatted("the server has no %s '%s' in its game data, so it cannot referee this game",
+                             missing.kind, missing.what())
+                       .substr(0, longestText));
+        logLine("game %u: refusing to start -- %s '%s' not in server data", room.id, missing.kind,
+                missing.what());
+    } catch (const StartRefused& fault) {
+        refuseStart(room, host, fault.what());
+    } catch (const std::exception& fault) {
+        refuseStart(room, host, std::string("the server could not start the game: ") + fault.what());
+    }
+    return nullptr;
+}
+
+void announce(Room& room) try {
+    for (Member& member : room.members) {
+        const std::uint64_t token = member.isWatcher() ? 0 : randToken();
+        if (!member.isWatcher()) room.game->tokens[member.seat].renew(token);
+        member.progress.loaded = member.isWatcher();
+        sendGameStarting(room, member, token);
+    }
+    logLine("game %u starting with %d players", room.id, room.occupiedSeats());
+} catch (const std::exception& fault) {
+    logLine("game %u: start failed while announcing it -- %s", room.id, fault.what());
+    failSimulation(*room.game);
+}
+
+void finishStart(Room& room, const Options& options, Time now) {
+    Start start = *std::exchange(room.start, std::nullopt);
+    for (Member& member : room.members) {
+        member.peer.onHold = false;
+        member.peer.lastHeard += now - start.since;  // Nobody listened meanwhile, so it was no silence.
+    }
+    const Member& host = *room.member(room.host);
+    std::shared_ptr<Referee> referee = refereeOf(start, room, host.peer);
+    if (!referee) return;
+
+    room.game =
+        std::make_unique<Game>(std::move(referee), std::move(start.worker), options.timeouts.dropWait);
+    room.game->startSeats = room.seats;
+    room.game->startedAt = now;
+    room.game->hostSeat = host.seat;
+    restartPace(room, now);
+    announce(room);
+}
+
+}  // namespace
+
+void requestStart(const Request& request) {
+    Rooms& rooms = request.rooms;
+    Room& room = request.room;
+    Peer& host = request.from.peer;
+    if (!room.isHost(request.from)) return;
+    if (rooms.running() >= rooms.options.limits.runningGames)
+        return refuseStart(room, host, "server running-game capacity reached; retry later");
+    if (!mapsReady(room))
+        return host.send(net::Msg::MapRefused,
+                         refusal(room, "waiting for every player and the server to verify the map"));
+    if (!seatsAreReady(room)) return;
+
+    std::unique_ptr<Worker> worker = rooms.runner.hire();
+    const Task<std::shared_ptr<Referee>> referee(
+        *worker, [plan = planOf(rooms, room)] { return std::make_shared<Referee>(plan); });
+    room.start = Start{std::move(worker), referee, request.now};
+    for (Member& member : room.members) {
+        member.peer.onHold = true;
+        member.peer.lastPing = request.now;
+    }
+}
+
+void finishStarts(Rooms& rooms, Time now) {
+    for (auto& [id, room] : rooms.all)
+        if (room.start && room.start->referee.ready()) finishStart(room, rooms.options, now);
+}
+
+}  // namespace vh::srv

@@ -1,0 +1,136 @@
+#include "server/rooms/ticks.h"
+
+#include "server/game/thread_share.h"
+#include "server/limits/log.h"
+#include "server/rooms/publish.h"
+#include "server/rooms/waits.h"
+
+#include <algorithm>
+
+namespace vh::srv {
+
+namespace {
+
+// A game that cannot close its tick looks again this much later.
+constexpr Millis retryWhileLoading = 100ms, retryWhileLagging = 5ms;
+
+// A game is played for its players, or for those who watch its computer players.
+bool hasAudience(const Room& room) {
+    return std::ranges::any_of(room.members, [&](const Member& member) {
+        return !member.isWatcher() || room.count(net::SeatKind::Ai) > 0;
+    });
+}
+
+bool isTicking(const Room& room) {
+    const Game& game = *room.game;
+    return !game.standsStill() && !game.inFlight && !game.breakdown && hasAudience(room);
+}
+
+// The players set the pace. Watchers do only when no player is left.
+bool isHeldBack(const Room& room) {
+    const auto isPlayer = [&](const Member& member) {
+        return room.isInPlay(member.seat) && member.progress.loaded;
+    };
+    const bool hasPlayers = std::ranges::any_of(room.members, isPlayer);
+    return std::ranges::any_of(room.members, [&](const Member& member) {
+        return (hasPlayers ? isPlayer(member) : member.isWatcher()) &&
+               member.progress.holdsBack(room.game->tick());
+    });
+}
+
+bool isLoading(const Room& room) {
+    return room.game->tick() == 0 &&
+           std::ranges::any_of(room.members, [](const Member& member) { return !member.progress.loaded; });
+}
+
+std::vector<net::Command> gatherCommands(Room& room, SharedBudgets& budgets, Time now) {
+    Game& game = *room.game;
+    std::vector<net::Command> commands;
+    std::size_t orderBytes = 0;
+    for (int i = 0; i < net::seatCount; ++i)
+        if (Member* const member = room.seated((game.firstSeat + i) % net::seatCount))
+            member->inbox.take(commands, orderBytes, [&](std::uint64_t work) {
+                return budgets.takeInput(member->peer, 0, work, now);
+            });
+    game.firstSeat = (game.firstSeat + 1) % net::seatCount;
+    for (const net::Command& command : commands)
+        if (command.order) game.lastOrder[command.player] = command.order->number;
+
+    if (room.options.benchmark)
+        if (const auto wave = game.ramp.step(room.options.benchmark, now)) commands.push_back(*wave);
+    return commands;
+}
+
+// False when the tick has to wait. While a player holds the game, the hold is counted at every turn.
+bool mayCloseTick(Room& room, const Options& options, Time now) {
+    Game& game = *room.game;
+    if (game.standsStill()) game.waits.suspendHolds();
+    if (!isTicking(room) || (now < game.pacer.due() && !game.waits.anyHolding())) return false;
+    chargeHolds(room, options, now);
+    if (!isHeldBack(room) && !isLoading(room)) return now >= game.pacer.due();
+    game.pacer.restart(now + (isLoading(room) ? retryWhileLoading : retryWhileLagging), game.tick(),
+                       room.options.speed);
+    return false;
+}
+
+void closeTick(Room& room, ThreadShare share, const Options& options, SharedBudgets& budgets, Time now) try {
+    const std::uint64_t logLimit = options.limits.replayMemory;
+    TickInput input;
+    input.commands = gatherCommands(room, budgets, now);
+    input.replayBudget = logLimit - std::min(logLimit, room.game->log.weight());
+    input.share = std::move(share);
+    input.wantHash = room.count(net::SeatKind::Human) > 0;
+    input.keepReplay = !options.replayDir.empty();
+    submitTick(*room.game, std::move(input));
+} catch (const std::exception& fault) {
+    logLine("game %u tick submission failed: %s", room.id, fault.what());
+    failSimulation(*room.game);
+}
+
+}  // namespace
+
+void closeDueTicks(Rooms& rooms, SharedBudgets& budgets, Time now) {
+    const Options& options = rooms.options;
+    const std::size_t running = rooms.running();
+    if (std::exchange(rooms.sharedAmong, running) != running && running > 0)
+        logLine("%s", describeShares(options.sim, running).c_str());
+
+    std::size_t index = 0;
+    for (auto& [id, room] : rooms.all) {
+        if (room.game && mayCloseTick(room, options, now))
+            closeTick(room, threadShare(options.sim, running, index), options, budgets, now);
+        index += room.isRunning();
+    }
+}
+
+Time nextTickDeadline(const Room& room) { return isTicking(room) ? room.game->pacer.due() : never; }
+
+void finishTicks(Rooms& rooms, Time now) {
+    for (auto& [id, room] : rooms.all) {
+        if (!room.game || !collectTick(*room.game, id, now)) continue;
+        const ByteView bundle = room.game->log[room.game->tick() - 1];
+        for (Member& member : room.members)
+            if (!member.nextLogTick) member.peer.conn.send(net::Msg::TickBundle, bundle);
+    }
+}
+
+// A client can begin its recording only once it has both packages, and must not miss a tick of it.
+bool awaitsLog(const Room& room, const Member& member) {
+    return member.nextLogTick && holdsPackages(room, member);
+}
+
+void feedLateJoiners(Rooms& rooms) {
+    constexpr std::size_t mostQueued = 256 * kib;
+    for (auto& [id, room] : rooms.all) {
+        for (Member& member : room.members) {
+            if (!awaitsLog(room, member)) continue;
+            const TickLog& log = room.game->log;
+            std::uint32_t& next = *member.nextLogTick;
+            while (next < log.ticks() && member.peer.conn.unsent() < mostQueued)
+                member.peer.conn.send(net::Msg::TickBundle, log[next++]);
+            if (next == log.ticks()) member.nextLogTick.reset();
+        }
+    }
+}
+
+}  // namespace vh::srv

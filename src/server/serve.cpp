@@ -1,0 +1,127 @@
+#include "server/serve.h"
+
+#include "data/archives/virtual_path.h"
+#include "net/packages/cache.h"
+#include "net/packages/storage.h"
+#include "platform/quit.h"
+#include "server/command_line.h"
+#include "server/limits/log.h"
+#include "server/limits/thread_runner.h"
+#include "server/loop.h"
+#include "server/rooms/endings.h"
+#include "server/rooms/ticks.h"
+
+#include <cinttypes>
+#include <cstdlib>
+#include <thread>
+
+namespace vh::srv {
+
+namespace {
+
+Time readClock() { return std::chrono::time_point_cast<Micros>(std::chrono::steady_clock::now()); }
+
+// Workers and signal handlers ring it, so it lives as long as the process.
+const platform::Waker& waker() {
+    static const platform::Waker* const one = new platform::Waker;
+    return *one;
+}
+
+std::shared_ptr<const DataSet> loadData(const std::string& folder) {
+    const std::string hint =
+        "\n  --data must be a Varnholt install (the folder holding varnho1.hpi,\n"
+        "  the other root archives and Maps/): the referee sim and the AI players read it.";
+    if (std::error_code ignored; !std::filesystem::is_directory(u8path(folder), ignored))
+        throw UsageError("--data " + folder + " is not a folder." + hint);
+    const std::shared_ptr<const DataSet> data = loadInstallation(u8path(folder));
+    if (const std::string missing = whatIsMissing(*data); !missing.empty())
+        throw UsageError("no game data in " + folder + ": " + missing + "." + hint);
+    logLine("vhserver: loaded game data from %s (referee sim + AI), retail gameplay hash %016" PRIx64,
+            folder.c_str(), data->hash);
+    return data;
+}
+
+void openDoors(House& house) {
+    const Options& options = house.options;
+    if (options.acme) throw UsageError("this build cannot order certificates; use --tls-cert and --tls-key.");
+    if (!options.tlsCert.empty())
+        house.listener.tls = net::TlsContext::server(options.tlsCert, options.tlsKey);
+    std::string error;
+    house.listener.socket = platform::listenOn(
+        options.port, error, options.local ? platform::Reach::ThisMachine : platform::Reach::Anywhere);
+    if (!house.listener.socket)
+        throw std::runtime_error(formatted("%s on port %u", error.c_str(), options.port));
+    house.status.open(options.port);
+}
+
+void logStart(const House& house) {
+    const Options& options = house.options;
+    logLine("vhserver %s listening on %s port %u (protocol v%u)", version,
+            options.local ? "loopback" : "all interfaces", options.port, net::protocolNumber);
+    logLine("vhserver: build %s", buildName);
+    logLine("vhserver: transport %s", house.listener.tls ? "TLS (plaintext rejected)" : "UNENCRYPTED TCP");
+    if (house.accounts)
+        logLine("vhserver: accounts required -- %zu in %s", house.accounts->store.size(),
+                options.accountsFile.c_str());
+    else
+        logLine("vhserver: NO ACCOUNTS REQUIRED (--no-auth)%s",
+                options.local ? "" : " -- anyone who can reach this port can play");
+}
+
+// Returns the exit code.
+int run(House& house) try {
+    Watch watch;
+    while (!platform::quitRequested()) {
+        const Time now = readClock();
+        const Ready ready = watch.wait(house, waker(), now, nextDeadline(house, now) - now);
+        turn(house, ready, readClock());
+    }
+    return EXIT_SUCCESS;
+} catch (const std::exception& fault) {
+    logLine("vhserver: %s", fault.what());
+    return EXIT_FAILURE;
+}
+
+// The one way out. A tick that never ends costs its own result and nothing else. False when a job still runs.
+bool windDown(House& house, ThreadRunner& runner) {
+    runner.awaitIdle(1s);
+    finishTicks(house.rooms, readClock());
+    abandonGames(house.rooms, house.replays);
+    while (house.replays.isWriting() || (house.accounts && house.accounts->store.isWriting())) {
+        if (house.accounts) house.accounts->store.finishWrites();
+        std::this_thread::sleep_for(1ms);
+    }
+    return runner.awaitIdle(100ms);
+}
+
+}  // namespace
+
+int serve(const Options& options) {
+    const std::shared_ptr<const DataSet> data = loadData(options.dataDir);
+    net::maps::sweepCaches(u8path(options.mapCacheDir));
+    if (!options.replayDir.empty()) removeStaleTemporaries(u8path(options.replayDir));
+
+    ThreadRunner runner([&rung = waker()] { rung.wake(); });
+    House house(options, data, runner);
+    openDoors(house);
+    // Without replays a signal finds nothing that is worth saving.
+    if (!options.replayDir.empty()) platform::catchQuitSignals([] { waker().wake(); });
+    std::atomic<bool> orphaned = false;
+    std::optional<platform::ParentWatch> parent;
+    if (options.parentPid)
+        parent.emplace(*options.parentPid, [&] {
+            orphaned = true;
+            platform::requestQuit();
+            waker().wake();
+        });
+    logStart(house);
+
+    const int exitCode = run(house);
+    const bool idle = windDown(house, runner);
+    if (exitCode == EXIT_SUCCESS)
+        logLine("vhserver: stopped %s", orphaned ? "with its parent process" : "by signal");
+    if (!idle) std::_Exit(exitCode);  // Destructors would wait for the stuck worker.
+    return exitCode;
+}
+
+}  // namespace vh::srv
