@@ -61,7 +61,10 @@ class Picker {
     // Indices into the frame's `liveUnits`, valid until the next call.
     std::span<const std::uint32_t> unitsBetween(const Moment& m, WorldPoint first, WorldPoint last) const;
     std::span<const std::uint32_t> bodyCandidates(const Moment& m, WorldPoint at) const;
-    Rect boxOf(const Moment& m, const UnitR& unit, bool isDot) const;
+    std::span<const std::uint32_t> unitsDrawnNear(const Moment& m, const Rect& box, float reach) const;
+    Rect bodyBox(const sim::UnitType& type) const;
+    float pickBounds(const Moment& m) const;
+    const UnitR* unitOrBlipAt(const Moment& m, ViewPoint at) const;
     const UnitR* corpseAt(const Moment& m, WorldPoint at, Wanted wanted) const;
     const FeatureInst* featureAt(const Moment& m, ViewPoint at, Wanted wanted) const;
 
@@ -74,6 +77,10 @@ class Picker {
     const std::vector<std::int32_t>& hiddenDotIds;
     mutable std::vector<std::uint64_t> gridMarks;
     mutable std::vector<std::uint32_t> found;
+    // How far from its point the box of any unit so far reaches, and the frame for which that was checked.
+    mutable float bounds = 0;
+    mutable std::uint32_t boundsStamp = 0;
+    mutable std::vector<bool> measuredTypes;
 };
 
 }  // namespace vh::client

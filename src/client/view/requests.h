@@ -13,6 +13,7 @@ struct Requests {
     bool quit = false;           // End the program.
     bool applySettings = false;  // The settings have changed.
     bool poster = false;         // Draw the whole map into a picture file.
+    bool gameMenu = false;       // Open the in-game menu.
     bool modalShown = false;  // A screen ran a loop of its own: the time since the last frame does not count.
 };
 

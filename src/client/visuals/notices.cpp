@@ -31,13 +31,15 @@ void updateSelfDestructNotice(const Frame& frame, SelfDestructWatch& watch, Mess
     else watch.grace -= dt;
     if (counting ? !showing : watch.seen || watch.grace <= 0) return watch.units.clear();
 
-    if (counting)
-        messages.notice =
-            std::string(kCountdown) + std::to_string(std::max(toInt32(std::ceil(left)), 1)) + "...";
+    if (counting) messages.notice = selfDestructNotice(left);
     if (showing) messages.noticeSeconds = std::max(messages.noticeSeconds, kLeastShownSeconds);
 }
 
 }  // namespace
+
+std::string selfDestructNotice(float seconds) {
+    return std::string(kCountdown) + std::to_string(std::max(toInt32(std::ceil(seconds)), 1)) + "...";
+}
 
 void ageNotices(const Frame& frame, Control& control, Messages& messages, float dt) {
     if (messages.noticeSeconds > 0) messages.noticeSeconds -= dt;

@@ -1,5 +1,7 @@
 #pragma once
 
+#include <string>
+
 namespace vh::client {
 
 struct Control;
@@ -10,5 +12,7 @@ struct Messages;
 // self-destruction that the player has ordered up to date, until it is over or another notice takes its
 // place.
 void ageNotices(const Frame& frame, Control& control, Messages& messages, float dt);
+
+std::string selfDestructNotice(float secondsLeft);
 
 }  // namespace vh::client

@@ -1,0 +1,22 @@
+#pragma once
+
+#include "client/hud/hud_links.h"
+
+#include <string>
+
+namespace vh::client {
+
+// Times, speed, unit count and the load of the machine, at the foot of the column.
+class StatsPanel {
+  public:
+    explicit StatsPanel(const HudLinks& hudLinks) : links(hudLinks) {}
+
+    void draw(const Moment& m);
+
+  private:
+    std::string unitsText(const Moment& m) const;
+
+    const HudLinks& links;
+};
+
+}  // namespace vh::client
