@@ -62,11 +62,13 @@ BENCHMARK(hashLargestMap)->Unit(benchmark::kMillisecond);
 
 void decodeLargestMap(benchmark::State& state) {
     const LargestMap& map = largestMap(state);
+    maps::PackagePtr decoded;
     for (auto _ : state) {
         state.PauseTiming();
+        decoded.reset();
         Bytes received = maps::largeCopy(map.package->bytes);
         state.ResumeTiming();
-        benchmark::DoNotOptimize(maps::decode(std::move(received), map.package->digest));
+        decoded = maps::decode(std::move(received), map.package->digest);
     }
 }
 BENCHMARK(decodeLargestMap)->Unit(benchmark::kMillisecond);

@@ -155,6 +155,11 @@ Map Map::load(ByteView bytes, std::string_view name) {
     return map;
 }
 
+Map Map::loadWithoutGraphics(ByteView bytes, std::string_view name) {
+    ByteView graphics;
+    return readMap(bytes, name, graphics);
+}
+
 Map Map::load(Bytes&& bytes, std::string_view name) {
     ByteView graphics;
     Map map = readMap(bytes, name, graphics);

@@ -35,6 +35,8 @@ struct Map {
     static Map load(ByteView bytes, std::string_view name);
     static Map load(Bytes&& bytes, std::string_view name);  // without a copy of the graphics
     static Map load(const std::filesystem::path& file);
+    // Checks the whole file as `load` does, but leaves `tileGfx` empty.
+    static Map loadWithoutGraphics(ByteView bytes, std::string_view name);
     static Map loadSct(ByteView bytes, std::string_view name);  // a terrain section of the map generator
     Bytes save() const;
 };

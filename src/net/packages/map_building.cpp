@@ -17,7 +17,8 @@ constexpr std::string_view playtestMark = "\n[VHPlaytest]\n{\nauthoredscenario=1
 
 hpi::FileMap gather(const hpi::Vfs& data, const std::string& mapPath) {
     hpi::FileMap files;
-    const tnt::Map map = tnt::Map::load(files[mapPath] = data.read(mapPath), mapPath);
+    files[mapPath] = data.read(mapPath);
+    const tnt::Map map = tnt::Map::loadWithoutGraphics(files[mapPath], mapPath);
     if (map.tileCount == 0) throw std::runtime_error("map has no tile graphics: " + mapPath);
     for (const std::string& path : companionPaths(mapPath))
         if (auto content = data.tryRead(path)) files[path] = std::move(*content);

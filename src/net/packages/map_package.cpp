@@ -54,7 +54,7 @@ tnt::Map loadTerrain(ByteView terrain, const std::string& mapPath) {
         return cells >= 2 && cells <= longestSide && cells % 2 == 0;
     };
     require(terrain.size() >= 12 && isSide(4) && isSide(8), "invalid map dimensions");
-    tnt::Map map = tnt::Map::load(terrain, mapPath);
+    tnt::Map map = tnt::Map::loadWithoutGraphics(terrain, mapPath);
     require(map.tileCount != 0, "map has no tile graphics");
     return map;
 }
