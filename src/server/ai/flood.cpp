@@ -102,7 +102,8 @@ class Flood {
     }
 
     void markOpenCells() {
-        eachCellOf(clearance.rect, [&](Cell cell) { clearance[cell] = grid.open(cell); });
+        eachCellOf(clearance.rect,
+                   [&](Cell cell) { clearance[cell] = grid.open(cell) && !isOffLimits(turn.world, cell); });
         for (const CellRect& site : plannedCells(turn, query)) clearance.set(site, 0);
         if (!query.factory) return;
         const std::string& yard = query.factory->yardMap;
@@ -177,6 +178,11 @@ bool roomBeyond(Turn& turn, const FloodQuery& query, Cell exit) {
 }
 
 }  // namespace
+
+bool isOffLimits(const sim::World& world, Cell cell) {
+    const auto& cells = world.terrain.mapFeatureCells;
+    return !cells.empty() && cells[world.terrain.landNav.indexOf(cell)].code == sim::cell_code::unplaceable;
+}
 
 FloodResult flood(Turn& turn, const FloodQuery& query) {
     const sim::NavGrid& grid = navFor(turn.world.terrain, &query.walker);

@@ -1,5 +1,6 @@
 #include "server/ai/open_spots.h"
 
+#include "server/ai/flood.h"
 #include "server/ai/site_plan.h"
 #include "sim/planes/nav_classes.h"
 #include "sim/world/world.h"
@@ -30,7 +31,7 @@ std::optional<Point> search(Turn& turn, const sim::NavGrid& grid, std::int32_t s
     const std::int32_t room = std::min(size + 4, 15);
     const auto half = static_cast<float>(room * cellSize / 2);
     const auto isReached = [&](Cell cell) {
-        return grid.fits(cell, room) && regions.componentAt(cell) == region;
+        return grid.fits(cell, room) && regions.componentAt(cell) == region && !isOffLimits(turn.world, cell);
     };
     const auto isFree = [&](Cell cell) {
         return !SiteBox::around(centreOf(cell), half).overlapsAny(sitePlanOf(turn).keepOut);

@@ -175,6 +175,19 @@ TEST(AiSites, LeaveTheOnlyGapInAFactorysWallOpen) {
     EXPECT_LT(distance(scene.at(tank), {850, 560}), 32);
 }
 
+TEST(AiSites, KnowThatNobodyLeavesAFactoryOverTheRimOfTheMap) {
+    Scene scene("alderbrook", AiLevel::Normal);
+    scene.run([&](Turn& turn) {
+        const auto letsOutAt = [&](Point site) {
+            return leadsOut(turn, {.walker = *scene.files.types.find("tartnk"),
+                                   .at = site,
+                                   .factory = scene.files.types.find("tarfac")});
+        };
+        EXPECT_TRUE(letsOutAt({1536, 1700}));
+        EXPECT_FALSE(letsOutAt({1536, 1888}));
+    });
+}
+
 TEST(AiBuilders, TellBeingShutInFromBeingCutOff) {
     Scene scene("broadlevels", AiLevel::Normal);
     scene.add("tarfac", {1200, 1200});
