@@ -119,7 +119,8 @@ bool holdsAnotherGame(const fs::path& folder) {
 
 std::span<const Group> groups() {
     static constexpr Group table[] = {{"text", addTexts}, {"units", addUnits},       {"art", addArt},
-                                      {"maps", addMaps},  {"campaign", addCampaign}, {"music", addTunes}};
+                                      {"maps", addMaps},  {"campaign", addCampaign}, {"music", addTunes},
+                                      {"screens", addScreens}};
     return table;
 }
 

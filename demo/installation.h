@@ -21,6 +21,7 @@ void addUnits(Files& files);     // everything of addUnitTexts, then models, scr
 void addArt(Files& files);       // palettes, textures, animations
 void addMaps(Files& files);      // maps with their scenario files, terrain sections
 void addCampaign(Files& files);  // missions with their maps and briefings
+void addScreens(Files& files);   // the front end: screens, backdrops, buttons, fonts, cursors
 
 // The part of addUnits that is text: unit files, weapons, build menus and the features that units leave
 // behind. These name what the rest of addUnits draws: the wreck objects3d/<unit>_dead.3do with its picture,

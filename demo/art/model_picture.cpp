@@ -34,6 +34,10 @@ class Eye {
 
     Seen see(Point p) const {
         if (look.shadow) return {look.scale * (p.x + p.y / 4), -look.scale * (p.z + p.y / 4), 0};
+        if (look.elevation != 0) {
+            const double up = sine(look.elevation), level = cosine(look.elevation);
+            return {look.scale * p.x, -look.scale * (up * p.z + level * p.y), level * p.z - up * p.y};
+        }
         if (look.portrait)  // 32 degrees above the ground
             return {look.scale * p.x, -look.scale * (0.53 * p.z + 0.85 * p.y), 0.85 * p.z - 0.53 * p.y};
         return {look.scale * p.x, -look.scale * (p.z + p.y / 2), p.z - 2 * p.y};

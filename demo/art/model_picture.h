@@ -36,7 +36,9 @@ struct Look {
     // The game has no depth buffer: it lays whole triangles over each other, the nearest last.
     bool layered = true;
     bool portrait = false;  // seen from the side more than from above, as in unit pictures
-    bool shadow = false;    // only the dark shape on the ground
+    double elevation = 0;   // if not 0, seen from so many degrees above the ground
+
+    bool shadow = false;  // only the dark shape on the ground
 };
 
 Picture drawModel(const Piece& model, const Look& look);

@@ -47,7 +47,8 @@ TdfSection scenario(const Mission& mission) {
     const std::string& file = mission.plan.file;
     TdfSection header = scenarioOf(mission.plan);
     header.addAll(mission.goals);
-    for (std::string_view key : {"useonlyunits", "brief", "narration"}) header.add(key, file);
+    for (std::string_view key : {"useonlyunits", "brief", "narration", "glamour", "glamoursound"})
+        header.add(key, file);
     header.add("maxunits", 200);
     const std::size_t others = header.sections.size();
     for (auto& [key, value] : header.values)

@@ -9,7 +9,17 @@
 
 namespace vh::demo {
 
-enum class GadgetKind : std::uint8_t { Screen, Button, List, TextField, ScrollBar, Label, Surface, Font };
+enum class GadgetKind : std::uint8_t {
+    Screen,
+    Button,
+    List,
+    TextField,
+    ScrollBar,
+    Label,
+    Surface,
+    Font,
+    Picture = 12
+};
 
 struct Gadget {
     GadgetKind kind;

@@ -50,7 +50,7 @@ Bytes writeLights() {
     });
 }
 
-Bytes writePcx(const Canvas& picture, int padding) {
+Bytes writePcx(const Canvas& picture, int padding, const std::array<Rgb, 256>& colors) {
     constexpr int longestRun = 63;
     const int lineBytes = picture.width + padding + (picture.width + padding) % 2;
     Writer file;
@@ -75,7 +75,7 @@ Bytes writePcx(const Canvas& picture, int padding) {
         }
     }
     file.u8(12);
-    for (const Rgb& color : palette()) file.u8(color.r), file.u8(color.g), file.u8(color.b);
+    for (const Rgb& color : colors) file.u8(color.r), file.u8(color.g), file.u8(color.b);
     return file.bytes;
 }
 

@@ -2,6 +2,7 @@
 
 #include "base/bytes.h"
 #include "demo/art/canvas.h"
+#include "demo/art/palette.h"
 
 namespace vh::demo {
 
@@ -11,6 +12,6 @@ Bytes writeShades();  // 32 rows of 256: row 20 keeps every colour, lower rows a
 Bytes writeLights();  // 32 rows of 256, from the colour itself to white
 
 // `padding` adds columns that no reader may show, as drawing programs of the time did.
-Bytes writePcx(const Canvas& picture, int padding = 0);
+Bytes writePcx(const Canvas& picture, int padding = 0, const std::array<Rgb, 256>& colors = palette());
 
 }  // namespace vh::demo

@@ -55,6 +55,11 @@ void Surface::savePng(const std::filesystem::path& file) {
     png::write(file, surface->w, surface->h, rgba);
 }
 
+void Surface::show(const std::string& name) {
+    if (const char* folder = std::getenv("VH_TEST_PICTURES"))
+        savePng(std::filesystem::path(folder) / (name + ".png"));
+}
+
 SDL_Event keyDown(SDL_Keycode key, Uint16 mods) {
     SDL_Event event{};
     event.type = SDL_KEYDOWN;

@@ -29,6 +29,8 @@ class Surface {
     int countOther(SDL_Color colour, const Rect& area);
     int count(SDL_Color colour) { return count(colour, Rect(0, 0, surface->w, surface->h)); }
     void savePng(const std::filesystem::path& file);
+    // Saves the picture for a person to look at, if the variable VH_TEST_PICTURES names a folder.
+    void show(const std::string& name);
 };
 
 constexpr SDL_Color kBlack{0, 0, 0, 255};
