@@ -167,6 +167,8 @@ void MpClient::onJoinResult(Reader& reader) {
         return lobby.onSeated(seat, revision);
     }
     if (lobby.joinPending || isResuming) lobby.onRefused(std::move(text));
+    // The package of a room that was never opened must not pass for that of the next room we join.
+    if (room().gameId == 0 && state() == State::Lobby) map.reset();
     if (!isResuming) return;
     resume.step = Resume::NotTried;
     resume.closedByServer = true;

@@ -109,6 +109,18 @@ TEST_F(Transfers, AHostUploadsAndStartsWhenAllAreReady) {
     EXPECT_TRUE(session.lobby.startRefusal == "not everyone is ready" && session.lobby.roomEditable());
 }
 
+TEST_F(Transfers, ARefusedRoomLeavesNoPackageBehind) {
+    session.folders.dataFolder = test::demoInstallation();
+    connect();
+    welcome();
+    session.createGame({.name = "Room", .map = "sevenweirs"});
+    say(Msg::JoinResult, payloadOf(U8{0}, U8{0}, ""));
+    EXPECT_EQ(session.lobby.joinText, "the server refused the request");
+    room.map = "~gen1~plain";
+    play();
+    EXPECT_EQ(clientReplayHeader(session, 0).mapKey, "");
+}
+
 TEST_F(Transfers, AHostTriesABusyServerThreeMoreTimes) {
     host();
     for (const std::uint64_t pauseMs : {2000, 4000, 8000}) {
