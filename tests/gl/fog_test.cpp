@@ -4,7 +4,7 @@
 #include "client/view/camera.h"
 #include "data/archives/installation.h"
 #include "tests/support/data_set.h"
-#include "tests/support/ui/gl_window.h"
+#include "tests/support/game/gl_window.h"
 #include "ui/gfx/shapes.h"
 
 #include <gtest/gtest.h>

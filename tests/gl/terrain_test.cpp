@@ -1,5 +1,5 @@
 #include "tests/support/client/noise_map.h"
-#include "tests/support/ui/gl_window.h"
+#include "tests/support/game/gl_window.h"
 
 #include <gtest/gtest.h>
 

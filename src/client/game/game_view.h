@@ -9,6 +9,7 @@
 #include "client/view/moment.h"
 #include "client/view/requests.h"
 #include "client/work/thread_pool.h"
+#include "ui/gfx/events.h"
 #include "ui/text/cursor_set.h"
 
 #include <memory>
@@ -61,6 +62,7 @@ struct GameView {
     PixelSize window;  // As of the last prepare().
     Camera camera;
     Pointer pointer;
+    Held held;  // The keys and buttons that are down in this frame.
     Messages messages;
     Requests requests;
     Outbox outbox;

@@ -23,6 +23,9 @@ void prepare(GameView& v, PixelSize window);
 // Lets `dt` seconds pass: the camera moves, the match steps, the picture catches up with it.
 void advance(GameView& v, float dt);
 
+// Draws the next tile of a poster that is being made, and leaves the window black.
+void posterStep(GameView& v);
+
 void draw(GameView& v);
 
 // ---- When it is asked for

@@ -1,7 +1,10 @@
 #pragma once
 
 #include "client/art/game_art.h"
+#include "client/game/poster.h"
 #include "client/orders/order_issuer.h"
+#include "client/overlays/overlays.h"
+#include "client/scene/scene.h"
 #include "client/view/control.h"
 #include "client/visuals/features.h"
 #include "client/visuals/unit_visuals.h"
@@ -23,7 +26,10 @@ struct Stage {
     Features features;
     Effects effects;
     UnitVisuals visuals;
+    Scene scene;
     OrderIssuer orders;
+    Overlays overlays;
+    Poster poster;
 };
 
 }  // namespace vh::client

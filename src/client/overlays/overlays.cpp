@@ -1,19 +1,17 @@
 #include "client/overlays/overlays.h"
 
 #include "client/orders/order_issuer.h"
-#include "client/picking/picker.h"
 #include "client/scene/scene.h"
 
 namespace vh::client {
 
 Overlays::Overlays(Gpu& gpu, GameArt& art, const CursorSet& cursors, const Control& inHand,
                    const Pointer& mouse, const Features& features, const Effects& effects,
-                   const UnitVisuals& visuals, Scene& world, OrderIssuer& issuer, const Picker& finder)
+                   const UnitVisuals& visuals, Scene& world, OrderIssuer& issuer)
     : control(inHand),
       pointer(mouse),
       scene(world),
       placement(issuer.placement),
-      picker(finder),
       markers(gpu, art, control, effects, visuals),
       unitBadges(gpu, art, control, visuals),
       trails(gpu, cursors, control, features),
@@ -27,9 +25,9 @@ void Overlays::dots(const Moment& m) {
     markers.drawHiddenDots(m, scene.hiddenDotIds());
 }
 
-void Overlays::blips(const Moment& m) {
+void Overlays::blips(const Moment& m, const UnitR* pointed) {
     const bool pointsAtWorld = m.layout.inView(pointer.pointerRaw, m.camera);
-    markers.drawRadarBlips(m, pointsAtWorld ? picker.pointerUnit(m) : nullptr);
+    markers.drawRadarBlips(m, pointsAtWorld ? pointed : nullptr);
 }
 
 void Overlays::outlines(const Moment& m) {

@@ -11,7 +11,6 @@
 namespace vh::client {
 
 class OrderIssuer;
-class Picker;
 class Scene;
 
 // What the interface draws into the world: marks on units, ranges, orders and previews. One picture calls the
@@ -20,14 +19,14 @@ class Overlays {
   public:
     Overlays(Gpu& gpu, GameArt& art, const CursorSet& cursors, const Control& control, const Pointer& pointer,
              const Features& features, const Effects& effects, const UnitVisuals& visuals, Scene& scene,
-             OrderIssuer& orders, const Picker& picker);
+             OrderIssuer& orders);
 
     // Between the ground and the air.
     void dots(const Moment& m);
     void queuedGhosts(const Moment& m) { previews.drawQueuedGhosts(m); }
 
-    // Over the fog.
-    void blips(const Moment& m);
+    // Over the fog. `pointed` is the unit under the pointer, or null.
+    void blips(const Moment& m, const UnitR* pointed);
     void outlines(const Moment& m);
     // Trails, ranges and destinations: with Shift those of the selection. While the player types, it shows no
     // ranges.
@@ -44,7 +43,6 @@ class Overlays {
     const Pointer& pointer;
     const Scene& scene;
     Placement& placement;
-    const Picker& picker;
     std::vector<Ghost> ghosts;
     UnitMarkers markers;
     UnitBadges unitBadges;

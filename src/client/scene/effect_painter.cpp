@@ -73,9 +73,9 @@ void EffectPainter::draw(const Moment& m, const DetachedPiece* piece) {
         const float away = std::max(0.0F, piece->pos[1].toFloat() - ground) / 4 * m.camera.zoom;
         ModelPlacement shadow = placement;
         shadow.place.origin = {at.x + away, at.y + away};
-        art.painter.drawShadow(art.meshOf(piece->object), shadow);
+        art.painter.drawShadow(piece->mesh, shadow);
     }
-    art.drawModel(art.meshOf(piece->object), placement);
+    art.drawModel(piece->mesh, placement);
 }
 
 void EffectPainter::draw(const Moment& m, const LightFlash* flash) {

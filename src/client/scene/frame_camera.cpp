@@ -1,6 +1,6 @@
 #include "client/scene/frame_camera.h"
 
-#include "client/view/view_prefs.h"
+#include "client/view/moment.h"
 #include "client/visuals/effects.h"
 
 #include <algorithm>
@@ -20,6 +20,18 @@ Camera shaken(Camera camera, const Effects& effects) {
     camera.x += reach * std::sin(91 * effects.fxClock);
     camera.z += reach * std::cos(73 * effects.fxClock);
     return camera;
+}
+
+Camera posterCamera(const SDL_Rect& tile) {
+    Camera camera;
+    camera.x = float(tile.x);
+    camera.z = float(tile.y);
+    camera.zoom = 1;
+    return camera;
+}
+
+Moment seenThrough(const Moment& m, const Camera& camera) {
+    return {m.frame, m.alpha, m.facts, m.ground, m.viewer, m.prefs, camera, m.layout, m.nowMs};
 }
 
 }  // namespace vh::client
