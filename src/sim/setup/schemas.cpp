@@ -3,6 +3,7 @@
 #include "base/ascii.h"
 #include "data/archives/vfs.h"
 #include "data/archives/virtual_path.h"
+#include "data/maps/start_count.h"
 #include "data/text/tdf.h"
 
 #include <algorithm>
@@ -17,14 +18,6 @@ namespace {
 
 const tdf::Node* schemaNumber(const tdf::Node& header, int number) {
     return header.child("schema " + std::to_string(number));
-}
-
-int startCount(const tdf::Node& schema) {
-    const tdf::Node* const specials = schema.child("specials");
-    if (!specials) return 0;
-    return static_cast<int>(std::ranges::count_if(specials->orderedChildren(), [](const auto& special) {
-        return lowered(special.second->valueOr("specialwhat", "")).starts_with("startpos");
-    }));
 }
 
 std::optional<int> startNumber(const tdf::Node& special) {
@@ -73,7 +66,7 @@ const tdf::Node* pickOtaSchema(const tdf::Node* header, int playerCount, int sch
     for (const char* kind : {"network 1", "network 2", "network 3", "network 4"})
         for (int number = 0; const tdf::Node* schema = schemaNumber(*header, number); ++number) {
             if (lowered(schema->valueOr("type", "")) != kind) continue;
-            const int starts = startCount(*schema);
+            const int starts = tnt::startCount(*schema);
             if (starts == 0) continue;
             // An exact match beats everything, and more places beat fewer.
             if (starts == playerCount || playerCount == 0 || (starts > best && best != playerCount)) {

@@ -115,7 +115,9 @@ Texture art::makeTexture(Gpu& gpu, ByteView source, int width, int height, int* 
 }
 
 void bleedColours(Bytes& pixels, int width) {
-    if (width <= 0) return;
+    std::size_t firstClear = 3;
+    while (firstClear < pixels.size() && pixels[firstClear] != 0) firstClear += 4;
+    if (width <= 0 || firstClear >= pixels.size()) return;  // spares a backdrop two copies of its megabytes
     const int height = static_cast<int>(pixels.size() / 4 / width);
     for (const bool secondPass : {false, true}) bleedOnce(pixels, width, height, secondPass);
 }

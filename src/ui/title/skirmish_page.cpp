@@ -1,8 +1,9 @@
 #include "base/ascii.h"
 #include "data/archives/vfs.h"
 #include "data/maps/minimap.h"
-#include "data/maps/scenario.h"
+#include "data/maps/start_count.h"
 #include "data/maps/tnt.h"
+#include "data/text/tdf.h"
 #include "net/wire/seat_plan.h"
 #include "ui/title/page.h"
 #include "ui/title/player_table.h"
@@ -43,14 +44,19 @@ std::string scenarioPathOf(const std::string& mapPath) {
     return mapPath.substr(0, mapPath.rfind('.')) + ".ota";
 }
 
-// A map that does not say is left to the server.
+// A map may have a schema for each number of players, so the largest counts. One that does not say refuses
+// nobody here.
 int seatsOn(const hpi::Vfs& data, const std::string& mapPath) {
+    int seats = 0;
     try {
-        const std::size_t starts = tnt::Scenario::parse(data.read(scenarioPathOf(mapPath))).startPositions.size();
-        return std::clamp(static_cast<int>(starts), 2, SkirmishSetup::kSlots);
-    } catch (const std::exception&) {
-        return SkirmishSetup::kSlots;
+        const tdf::Node file = tdf::parseText(data.read(scenarioPathOf(mapPath)), mapPath);
+        if (const tdf::Node* header = file.child("globalheader"))
+            for (const auto& schema : header->orderedChildren())
+                seats = std::max(seats, tnt::startCount(*schema.second));
+    } catch (const std::runtime_error&) {
+        seats = 0;
     }
+    return seats == 0 ? SkirmishSetup::kSlots : std::max(2, seats);
 }
 
 class SkirmishPage final : public GuiPage {

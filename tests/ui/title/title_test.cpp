@@ -93,6 +93,8 @@ TEST(TitleScreen, ASkirmishIsSetUpByMouseAlone) {
     EXPECT_NE(player.view().text("DESCRIPTION").find("For 8 or 10 players"), std::string::npos);
     player.look("maps");
     player.click("LOAD");
+    for (int row = 3; row < 10; ++row)
+        player.clickAt(60, 85 + 20 * row);  // only the map's largest schema seats ten
     EXPECT_EQ(player.click("START"), TitleResult::StartSkirmish);
     EXPECT_EQ(player.setup.mapName, player.view().text("MapName"));
     EXPECT_TRUE(player.setup.mapping);
