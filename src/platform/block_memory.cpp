@@ -1,5 +1,6 @@
 #include "platform/block_memory.h"
 
+#include "platform/alloc_count.h"
 #include "platform/plane_memory.h"
 
 #include <memory_resource>
@@ -30,6 +31,8 @@ Pool& pool() {
 }  // namespace
 
 void* allocateBlock(std::size_t bytes) {
+    AllocCount::note(bytes);
+    const AllocCount refill;  // What the pool takes for later blocks is not this one's cost.
     const std::lock_guard lock(pool().mutex);
     return pool().blocks.allocate(bytes);
 }

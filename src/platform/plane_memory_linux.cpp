@@ -1,3 +1,4 @@
+#include "platform/alloc_count.h"
 #include "platform/plane_memory.h"
 
 #include <cstdlib>
@@ -16,6 +17,7 @@ void* allocatePlane(std::size_t bytes) {
     const std::size_t whole = (bytes + largePage - 1) / largePage * largePage;
     void* block = std::aligned_alloc(largePage, whole);
     if (!block) throw std::bad_alloc();
+    AllocCount::note(whole);
     // Only advice: a system without large pages gives small ones.
     ::madvise(block, whole, MADV_HUGEPAGE);
     return block;

@@ -106,7 +106,7 @@ void SimDriver::applyAndTick(const net::Bundle& bundle) {
 void SimDriver::tick(const net::Bundle& bundle, const Viewpoint& viewpoint) {
     applyAndTick(bundle);
     capture->events(*world, viewpoint, snapshots);
-    outcome->look(*world, viewpoint);
+    if (!viewpoint.replaying) outcome->look(*world, viewpoint);
 }
 
 void SimDriver::captureFrame(const Viewpoint& viewpoint) {

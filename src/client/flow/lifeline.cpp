@@ -1,0 +1,69 @@
+#include "client/flow/lifeline.h"
+
+#include "net/session/mp_client.h"
+
+#include <algorithm>
+#include <cstdio>
+
+namespace vh::client {
+
+namespace {
+
+constexpr std::uint64_t attemptEveryMs = 2000;
+
+}  // namespace
+
+bool Lifeline::lanHostGone() const {
+    const std::string& error = session.error();
+    return lanGuest && (error.empty() || error == "peer closed" || error.starts_with("recv failed"));
+}
+
+// The server ends a game whose last human has gone.
+bool Lifeline::othersPlayOn() const {
+    const auto& seats = session.game.seatsAtStart;
+    for (int seat = 0; seat < std::ssize(seats); ++seat)
+        if (seat != session.room().mySeat &&
+            seats[static_cast<std::size_t>(seat)].kind == net::SeatKind::Human)
+            return true;
+    return false;
+}
+
+std::string Lifeline::failure() const {
+    if (lanHostGone()) return "the host closed the game";
+    return session.error().empty() ? "disconnected" : session.error();
+}
+
+Lifeline::State Lifeline::resumeStep(std::uint64_t nowMs) {
+    if (session.state() != net::SessionState::Closed) session.poll(nowMs);
+    if (std::exchange(session.resume.resumed, false)) {
+        deadlineMs = 0;
+        std::fprintf(stderr, "reconnected -- catching up from tick %u (log at %u)\n", session.resume.fromTick,
+                     session.resume.serverTick);
+        return State::Resumed;
+    }
+    if (session.state() != net::SessionState::Closed) return State::Resuming;
+    if (!session.canReconnect() || nowMs >= deadlineMs) {
+        deadlineMs = 0;
+        givenUp = true;
+        return State::Lost;
+    }
+    if (nowMs >= nextAttemptMs) {
+        nextAttemptMs = nowMs + attemptEveryMs;
+        session.reconnect(nowMs);
+    }
+    return State::Resuming;
+}
+
+Lifeline::State Lifeline::poll(Stake stake, std::uint64_t nowMs) {
+    if (resuming()) return resumeStep(nowMs);
+    if (session.poll(nowMs)) return State::Up;
+    if (givenUp || stake == Stake::Nothing || !session.canReconnect() || lanHostGone() || !othersPlayOn())
+        return State::Lost;
+
+    std::fprintf(stderr, "connection lost (%s) -- reconnecting\n", session.error().c_str());
+    nextAttemptMs = nowMs;
+    deadlineMs = nowMs + std::max(session.reconnectWindowMs(nowMs), attemptEveryMs);
+    return State::Resuming;
+}
+
+}  // namespace vh::client

@@ -1,0 +1,115 @@
+#include "client/flow/match_data.h"
+
+#include "data/archives/installation.h"
+#include "data/archives/play_data.h"
+#include "net/packages/cache.h"
+#include "net/packages/map_building.h"
+#include "net/packages/mod_package.h"
+#include "net/session/mp_client.h"
+#include "ui/settings/settings.h"
+
+#include <algorithm>
+#include <cinttypes>
+#include <cstdio>
+
+namespace vh::client {
+
+namespace {
+
+using net::maps::PackagePtr;
+
+std::vector<std::string> alwaysOnAndMounted(const std::filesystem::path& dataDir,
+                                            const std::vector<std::string>& leftOut) {
+    std::vector<std::string> packs = hpi::alwaysEnabledPacks(dataDir, hpi::ModKind::Cosmetic);
+    std::erase_if(packs, [&](const std::string& pack) {
+        return std::ranges::any_of(leftOut,
+                                   [&](const std::string& entry) { return entry.starts_with(pack + " ("); });
+    });
+    return packs;
+}
+
+// Whatever keeps the installation from giving a package only means that it does not have the recorded one.
+template <class Build>
+PackagePtr rebuilt(const std::string& digest, Build&& build) {
+    try {
+        if (PackagePtr package = build(); package->digest == digest) return package;
+    } catch (const std::exception&) {}
+    return nullptr;
+}
+
+hpi::FileMap recordedMods(const std::string& digest, const std::filesystem::path& dataDir) {
+    if (digest.empty()) return {};
+    const std::filesystem::path root = hpi::userMapRoot();
+    PackagePtr package = root.empty() ? nullptr : net::mods::loadCache(root, digest);
+    if (!package) package = rebuilt(digest, [&] { return net::mods::build(dataDir, {}); });
+    if (!package) throw std::runtime_error("the verified game mods for this replay are missing");
+    return *package->files;
+}
+
+PackagePtr recordedMap(const net::ReplayHeader& replay, const hpi::Vfs& vfs) {
+    const std::filesystem::path root = hpi::userMapRoot();
+    PackagePtr package = root.empty() ? nullptr : net::maps::loadCache(root, replay.mapKey);
+    if (!package) package = rebuilt(replay.mapKey, [&] { return net::maps::build(vfs, replay.map); });
+    if (!package) throw std::runtime_error("the verified map copy for this replay is missing");
+    try {
+        if (!root.empty()) net::maps::saveCache(root, *package, 0);
+    } catch (const std::exception& error) {
+        std::fprintf(stderr, "replay: verified map cache unavailable: %s\n", error.what());
+    }
+    return package;
+}
+
+void playFrom(const net::maps::Package& map, MatchData& match) {
+    match.vfs.packageOverlay = map.files;
+    match.mapPath = map.name;
+}
+
+}  // namespace
+
+MatchData mountForMatch(const net::MpClient& session, const GameData& data, const Settings& settings) {
+    const net::RoomView& room = session.room();
+    const bool cosmetics = data.modUse.cosmetic;
+    MatchData match;
+    match.vfs = session.mods.modVfs(cosmetics ? settings.cosmeticPacks : std::vector<std::string>{},
+                                    cosmetics, match.leftOut);
+    if (cosmetics) match.cosmeticModsInUse = alwaysOnAndMounted(data.dataDir, match.leftOut);
+    for (const std::string& entry : match.leftOut)
+        std::fprintf(stderr, "mods: cosmetic mod left out: %s\n", entry.c_str());
+
+    if (net::needsMapPackage(room.map, room.mission) && session.map.package &&
+        session.map.verifiedFor == room.gameId) {
+        playFrom(*session.map.package, match);
+        return match;
+    }
+    // Even an empty overlay hides the maps that only this player has.
+    match.vfs.packageOverlay = std::make_shared<hpi::FileMap>();
+    match.mapPath = hpi::findMap(match.vfs, room.map);
+    if (match.mapPath.empty()) throw std::runtime_error("selected map is missing: " + room.map);
+    return match;
+}
+
+MatchData mountForReplay(const net::ReplayHeader& replay, const std::filesystem::path& dataDir,
+                         const Settings& settings) {
+    MatchData match;
+    match.vfs = hpi::mountPlayVfs(
+        dataDir, recordedMods(replay.modKey, dataDir),
+        replay.mission.empty() ? settings.cosmeticPacks : std::vector<std::string>{}, true, &match.leftOut);
+    for (const std::string& entry : match.leftOut)
+        std::fprintf(stderr, "replay: cosmetic mod left out: %s\n", entry.c_str());
+
+    if (!replay.mapKey.empty()) {
+        playFrom(*recordedMap(replay, match.vfs), match);
+    } else {
+        match.mapPath = hpi::findMap(match.vfs, replay.map);
+        if (match.mapPath.empty())
+            throw std::runtime_error("map '" + replay.map + "' is not in this game data");
+    }
+    if (const std::uint64_t own = hpi::gameplayHash(match.vfs); own != replay.dataHash)
+        std::fprintf(stderr,
+                     "replay: WARNING -- recorded on gameplay data %016" PRIx64 ", yours is %016" PRIx64
+                     ". Playback will diverge from the recording.\n",
+                     replay.dataHash, own);
+    return match;
+}
+
+}  // namespace vh::client

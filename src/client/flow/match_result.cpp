@@ -1,0 +1,43 @@
+#include "client/flow/match_result.h"
+
+#include <algorithm>
+
+namespace vh::client {
+
+namespace {
+
+ResultStats::Player lineOf(const Moment& m, int seat) {
+    const FramePlayer& player = m.frame.player(seat);
+    return {.name = m.viewer.seats.nameOf(seat),
+            .colour = m.viewer.seats.colorIndex(seat),
+            .score = scoreFor(m.frame.tick, player.kills, m.facts.timeMultiplier, m.facts.killMultiplier),
+            .kills = player.kills,
+            .losses = player.losses,
+            .energyProduced = toInt32(player.energyProduced),
+            .metalProduced = toInt32(player.metalProduced),
+            .energyExcess = toInt32(player.energyOverflow),
+            .metalExcess = toInt32(player.metalOverflow)};
+}
+
+}  // namespace
+
+ResultStats resultStats(const Moment& m) {
+    ResultStats stats;
+    std::vector<std::string> winners;
+    for (int seat = 0; seat < std::min(m.frame.playerCount, seatCount); ++seat) {
+        if (!(m.viewer.seats.occupiedSeats.value_or(0xFFFF) >> seat & 1)) continue;
+        stats.players.push_back(lineOf(m, seat));
+        if (m.frame.player(seat).team == m.frame.winningTeam) winners.push_back(stats.players.back().name);
+    }
+    if (!m.viewer.spectator) return stats;
+
+    if (m.frame.winningTeam < 0) {
+        stats.headline = "Game Over";
+    } else {
+        stats.outcomeLine =
+            (winners.size() == 1 ? winners[0] : "Team " + std::to_string(m.frame.winningTeam + 1)) + " wins";
+    }
+    return stats;
+}
+
+}  // namespace vh::client

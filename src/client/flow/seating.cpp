@@ -1,0 +1,76 @@
+#include "client/flow/seating.h"
+
+#include "data/archives/sides.h"
+
+#include <cstdio>
+
+namespace vh::client {
+
+namespace {
+
+constexpr std::uint8_t fullVision = 2;  // Of the room's rule for the fog.
+constexpr auto normalLevel = static_cast<std::uint8_t>(net::AiLevel::Normal);
+
+bool plays(const net::SlotInfo& slot) {
+    return slot.kind == net::SeatKind::Human || slot.kind == net::SeatKind::Ai;
+}
+
+template <class Test>
+std::uint16_t seatsWhere(const std::array<net::SlotInfo, net::seatCount>& slots, Test&& test) {
+    std::uint16_t mask = 0;
+    for (int seat = 0; seat < seatCount; ++seat)
+        if (test(slots[seat])) mask |= static_cast<std::uint16_t>(1U << seat);
+    return mask;
+}
+
+Diplomacy diplomacyOf(const net::RoomView& room) {
+    Diplomacy diplomacy;
+    diplomacy.humanSeats =
+        seatsWhere(room.slots, [](const auto& slot) { return slot.kind == net::SeatKind::Human; });
+    if (!isSeat(room.mySeat)) return diplomacy;
+    const std::uint8_t team = room.slots[room.mySeat].team;
+    diplomacy.chatTargets = diplomacy.voiceTargets =
+        seatsWhere(room.slots, [team](const auto& slot) { return plays(slot) && slot.team == team; });
+    return diplomacy;
+}
+
+}  // namespace
+
+void nameSeats(Seats& seats, const std::array<net::SlotInfo, net::seatCount>& slots) {
+    seats.occupiedSeats = seatsWhere(slots, plays);
+    for (int seat = 0; seat < seatCount && (*seats.occupiedSeats >> seat) != 0; ++seat) {
+        const net::SlotInfo& slot = slots[seat];
+        const bool computer = slot.kind == net::SeatKind::Ai;
+        const auto level = static_cast<std::uint8_t>(slot.aiLevel);
+        seats.playerColorIndex[seat] = slot.colour % seatCount;
+        seats.seatIsComputer[seat] = computer;
+        seats.seatAiLevel[seat] =
+            level <= static_cast<std::uint8_t>(net::AiLevel::RetailHard) ? level : normalLevel;
+        seats.playerNames[seat] =
+            !slot.name.empty() ? slot.name : (computer ? "AI " : "Player ") + std::to_string(seat + 1);
+    }
+}
+
+void takeSeats(Viewer& viewer, const net::RoomView& room, bool spectator) {
+    viewer.localPlayer = isSeat(room.mySeat) ? room.mySeat : 0;
+    viewer.viewPlayer = -1;
+    viewer.spectator = spectator;
+    viewer.revealRadar = false;
+    viewer.revealAll = spectator || (room.mission.empty() && room.options.fog == fullVision);
+    viewer.hudSidePrefix = sides::lowerPrefix(room.slots[viewer.localPlayer].side);
+    viewer.diplomacy = diplomacyOf(room);
+    viewer.seats = {};
+    if (room.mission.empty()) nameSeats(viewer.seats, room.slots);
+}
+
+void noteEvent(const net::Event& event, std::uint32_t tick, Viewer& viewer, Messages& messages) {
+    if (event.kind != net::EventKind::AiTookOver || !isSeat(event.player)) return;
+    viewer.seats.seatIsComputer[event.player] = true;
+    viewer.seats.seatAiLevel[event.player] = normalLevel;
+    if (viewer.replayFrozen) return;
+    messages.postNotice(viewer.seats.nameOf(event.player) + " STOPPED RESPONDING: AN AI (NORMAL) TAKES OVER",
+                        6);
+    std::fprintf(stderr, "player %d: AI takeover at tick %u\n", event.player, tick);
+}
+
+}  // namespace vh::client
