@@ -24,9 +24,10 @@ class CommandSender {
     void noteAnswers(const net::Bundle& bundle, int seat);
 
     // What was on its way when the line dropped is lost, and nothing will answer it.
-    void forgetUnanswered(std::uint32_t played) { *this = CommandSender(played); }
-
-    explicit CommandSender(std::uint32_t played = 0) : creditTick(played) {}
+    void forgetUnanswered(std::uint32_t played) {
+        *this = {};
+        creditTick = played;
+    }
 
   private:
     static constexpr std::size_t commandsPerTick = 64, mostUnanswered = 512;
@@ -42,7 +43,7 @@ class CommandSender {
     void orderAnswered(std::uint32_t number);
 
     std::size_t credit = commandsPerTick, unanswered = 0;
-    std::uint32_t creditTick;
+    std::uint32_t creditTick = 0;
     std::vector<OrderInFlight> ordersInFlight;
 };
 

@@ -43,6 +43,7 @@ Due NetMatch::step(std::uint64_t nowMs) {
     const bool connected = keepLine(nowMs);
     if (match.started) {
         viewer.sessionSpeed = session.gameSpeed();
+        viewer.paused = session.game.paused;
         showSpeed();
         showChat();
         watchForTheEnd(nowMs);

@@ -44,6 +44,7 @@ class NetMatch {
     void beginRecording(std::uint64_t gameplayDigest, std::uint64_t nowMs);
     void started(std::uint64_t nowMs);
 
+    bool matchStarted() const { return match.started; }
     bool inLobbyPhase() const;
     std::uint32_t played() const { return match.played; }  // Ticks handed to the simulation.
     std::uint32_t ticksBehind() const;                     // Received, and not simulated yet.

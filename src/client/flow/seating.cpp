@@ -34,8 +34,6 @@ Diplomacy diplomacyOf(const net::RoomView& room) {
     return diplomacy;
 }
 
-}  // namespace
-
 void nameSeats(Seats& seats, const std::array<net::SlotInfo, net::seatCount>& slots) {
     seats.occupiedSeats = seatsWhere(slots, plays);
     for (int seat = 0; seat < seatCount && (*seats.occupiedSeats >> seat) != 0; ++seat) {
@@ -49,6 +47,17 @@ void nameSeats(Seats& seats, const std::array<net::SlotInfo, net::seatCount>& sl
         seats.playerNames[seat] =
             !slot.name.empty() ? slot.name : (computer ? "AI " : "Player ") + std::to_string(seat + 1);
     }
+}
+
+}  // namespace
+
+void watchReplay(Viewer& viewer, const net::ReplayHeader& replay) {
+    net::GameOptions options;
+    std::array<net::SlotInfo, net::seatCount> slots;
+    net::matchInputsFrom(replay, options, slots);
+    viewer.replaying = viewer.revealAll = true;
+    viewer.missionSpec = replay.mission;
+    if (replay.mission.empty()) nameSeats(viewer.seats, slots);
 }
 
 void takeSeats(Viewer& viewer, const net::RoomView& room, bool spectator) {

@@ -4,14 +4,15 @@
 #include "client/view/viewer.h"
 #include "net/session/room_view.h"
 #include "net/wire/bundle.h"
+#include "net/wire/replay_header.h"
 
 namespace vh::client {
 
 // A match begins in this room: who looks at it, who sits where, and whom the player's chat and voice reach.
 void takeSeats(Viewer& viewer, const net::RoomView& room, bool spectator);
 
-// The names, colours and kinds of the seats alone, which is all that a replay knows.
-void nameSeats(Seats& seats, const std::array<net::SlotInfo, net::seatCount>& slots);
+// The same for a replay, which knows the colours and kinds of the seats but no names.
+void watchReplay(Viewer& viewer, const net::ReplayHeader& replay);
 
 // Shows that an AI has taken a seat over. Other events need no word.
 void noteEvent(const net::Event& event, std::uint32_t tick, Viewer& viewer, Messages& messages);

@@ -1,16 +1,43 @@
+#include "client/flow/net_match.h"
+#include "client/flow/replay_player.h"
 #include "client/game/game_view.h"
 #include "client/game/roads.h"
 #include "client/game/stage.h"
 #include "client/view/camera_moves.h"
+#include "platform/wall_clock.h"
 
 namespace vh::client {
 
+namespace {
+
+Due stepLocalWorld(GameView& v, float dt) {
+    v.driver.applyLocal(std::exchange(v.outbox.pendingCommands, {}));
+    const float seconds = v.viewer.paused ? 0 : dt * v.viewer.speedMult();
+    v.driver.update(seconds, v.viewer.viewpoint());
+    return {.cosmetic = seconds};
+}
+
+Due stepMatch(GameView& v, float dt) {
+    if (v.replay) return v.replay->step(dt, v.stage->control);
+    if (v.net) return v.net->step(v.lent.clock.ms());
+    return stepLocalWorld(v, dt);
+}
+
+}  // namespace
+
 void advance(GameView& v, float dt) {
     cameraFrame(v.camera, v.moment(), v.pointer, v.stage->control, dt);
+    v.messages.ageChat(v.viewer.paused ? 0 : dt, v.lent.clock.ms());
 
-    v.driver.applyLocal(std::exchange(v.outbox.pendingCommands, {}));
-    if (!v.viewer.paused) v.driver.update(dt * v.viewer.speedMult(), v.viewer.viewpoint());
-    cosmeticStep(v, v.viewer.paused ? 0 : dt * v.viewer.speedMult());
+    const Due due = stepMatch(v, dt);
+    if (due.start) startMatch(v);
+    if (v.net) {
+        v.viewer.inLobby = v.net->inLobbyPhase();
+        v.sound.soundsFrom = v.net->catchUpTarget();
+    }
+    v.sound.bank.silenced = due.silenced;
+    if (due.resetDisplay) resetDisplay(v);
+    if (due.cosmetic) cosmeticStep(v, *due.cosmetic);
 
     v.stage->visuals.animFrame(v.moment(), v.stage->control.selection, dt);
 }

@@ -11,21 +11,16 @@ void cosmeticStep(GameView& v, float dt) {
     Stage& s = *v.stage;
     const Moment m = v.moment();
     const FxContext fx{m, s.art, s.effects};
-    if (m.frame.epoch != v.snapshots.epoch) return;  // The World has jumped since this frame.
-
-    // What happens on the way to the target of a jump is neither seen nor heard.
-    const bool seeking = v.viewer.replayFrozen;
-    if (seeking) v.snapshots.events.clear();
     const TickEvents& events = v.snapshots.events.takeDue(m.frame.tick);
 
     v.sound.playTick(m, s.control.selection, events);
     showHits(fx, events.hits);
     s.features.syncBurningFeatures(v.driver.door(), m.facts);
-    if (!seeking) s.visuals.nanoStep(m, s.features);
+    s.visuals.nanoStep(m, s.features);
     updateEffects(fx, dt);
 
     s.visuals.registerUnits(m);
-    if (!seeking) s.visuals.pruneRetiredAnims(m);
+    s.visuals.pruneRetiredAnims(m);
     consumeSmokeTicks(fx, events.smokeTicks);
     s.visuals.ageBirths(dt);
     s.visuals.callIns(m, s.features, events);

@@ -10,6 +10,7 @@ void draw(GameView& v) {
     v.sound.manageMusic(v.moment());
     v.sound.emoteSounds(v.moment());
 
+    if (drawLoading(v)) return;
     drawWorld(v);
 }
 

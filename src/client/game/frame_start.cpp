@@ -1,3 +1,4 @@
+#include "client/flow/net_match.h"
 #include "client/game/game_view.h"
 #include "client/game/roads.h"
 #include "client/game/stage.h"
@@ -12,6 +13,7 @@ void present(GameView& v) {
     } else {
         v.snapshots.presentNewest(v.lent.clock.ns());
     }
+    v.viewer.inLobby = v.net && v.net->inLobbyPhase();
     NetStatus& status = v.messages.status;
     if (status.statsClockStartMs == 0 && v.snapshots.frame().tick != 0)
         status.statsClockStartMs = v.lent.clock.ms();

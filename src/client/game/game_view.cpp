@@ -1,10 +1,13 @@
 #include "client/game/game_view.h"
 
+#include "client/flow/net_match.h"
+#include "client/flow/replay_player.h"
 #include "client/game/roads.h"
 #include "client/game/stage.h"
 #include "data/archives/sides.h"
 #include "platform/wall_clock.h"
 #include "sim/setup/registry_setup.h"
+#include "ui/screens/load_screen.h"
 #include "ui/settings/settings_store.h"
 
 #include <random>
@@ -27,6 +30,10 @@ GameView::GameView(const Lent& borrowed, ViewSource source)
     stage = std::make_unique<Stage>(*this);
     applySettings(*this);
     cursors.load(lent.gpu, data.vfs);
+    if (lent.session)
+        net = std::make_unique<NetMatch>(
+            NetMatch::Parts{*lent.session, driver, snapshots, viewer, messages, outbox, requests},
+            lent.settings.replayDir());
 }
 
 GameView::~GameView() { driver.stopSimThread(SimDriver::Stop::Discard); }

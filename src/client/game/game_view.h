@@ -15,14 +15,17 @@
 #include <memory>
 
 namespace vh {
+class LoadScreen;
 class SettingsStore;
-}
+}  // namespace vh
 namespace vh::net {
 class MpClient;
 }
 
 namespace vh::client {
 
+class NetMatch;
+class ReplayPlayer;
 struct Stage;
 
 // What the shell lends to a view. All of it outlives the view.
@@ -73,6 +76,11 @@ struct GameView {
     TerrainView terrain;
     GameSound sound;
     CursorSet cursors;
+
+    // A view has a session, or a replay, or neither and then a local World.
+    std::unique_ptr<NetMatch> net;
+    std::unique_ptr<ReplayPlayer> replay;
+    std::unique_ptr<LoadScreen> loadScreen;  // From the start of a networked match to its first tick.
 
     std::unique_ptr<Stage> stage;  // Null only for a moment within a match start.
 };

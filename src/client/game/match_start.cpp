@@ -1,11 +1,55 @@
+#include "client/flow/loading.h"
+#include "client/flow/match_data.h"
+#include "client/flow/net_match.h"
+#include "client/flow/replay_player.h"
+#include "client/flow/seating.h"
 #include "client/game/game_view.h"
 #include "client/game/roads.h"
 #include "client/game/stage.h"
 #include "client/view/camera_moves.h"
+#include "data/archives/gameplay_digest.h"
+#include "net/session/mp_client.h"
+#include "platform/wall_clock.h"
 #include "sim/setup/match_setup.h"
+#include "sim/setup/registry_setup.h"
+#include "sim/setup/room_match.h"
 #include "sim/world/world.h"
+#include "ui/screens/load_screen.h"
+#include "ui/settings/settings_store.h"
 
 namespace vh::client {
+
+namespace {
+
+// Nothing is left that reads the data set or points into its types.
+void strikeStage(GameView& v) {
+    v.driver.stopSimThread(SimDriver::Stop::Discard);
+    v.stage.reset();
+    v.terrain.quiesce();
+    v.sound.stopReaders();
+    v.snapshots.clear();
+    v.driver.idleWorld().resetForMatch();
+}
+
+void replaceData(GameView& v, MatchData match) {
+    v.data.vfs = std::move(match.vfs);
+    v.data.mapPath = std::move(match.mapPath);
+    v.data.cosmeticModsInUse = std::move(match.cosmeticModsInUse);
+    v.data.registry.clear();
+    sim::setupRegistry(v.data.registry, v.data.vfs);
+    v.sound.reload();
+    v.cursors.load(v.lent.gpu, v.data.vfs);
+    for (const std::string& pack : match.leftOut)
+        v.messages.addChat({.sender = "SYSTEM", .text = "COSMETIC MOD LEFT OUT: " + pack, .system = true});
+}
+
+void setUpWorld(GameView& v, sim::MatchConfig config) {
+    config.dataSet = &v.data.vfs;
+    config.mapName = v.data.mapPath;
+    sim::setupMatch(v.driver.idleWorld(), v.data.registry, config);
+}
+
+}  // namespace
 
 void showMatch(GameView& v) {
     v.driver.beginMatch(v.viewer.viewpoint());
@@ -14,11 +58,53 @@ void showMatch(GameView& v) {
     startAtCommander(v.camera, v.stage->control, v.snapshots.frame(), v.viewer.localPlayer);
 }
 
+void startMatch(GameView& v) {
+    net::MpClient& session = *v.lent.session;
+    const net::RoomView room = session.room();
+    takeSeats(v.viewer, room, session.lobby.spectator);
+    v.loadScreen = loadScreenFor(session, v.lent.gpu, v.data.vfs, v.lent.clock);
+    LoadScreen& progress = *v.loadScreen;
+    progress.setPart(LoadPart::Textures, 0);
+    v.driver.logSimThreads(SimDriver::Where::OwnThread);
+
+    MatchData match = mountForMatch(session, v.data, v.lent.settings.value);
+    strikeStage(v);
+    replaceData(v, std::move(match));
+    progress.setPart(LoadPart::Units, 50);
+
+    v.terrain.reload(v.data.mapPath);
+    v.stage = std::make_unique<Stage>(v);
+    progress.setPartQuiet(LoadPart::Textures, 100);
+    progress.setPart(LoadPart::Terrain, 100);
+
+    sim::MatchConfig config = net::matchConfigFor(room.options, room.slots, session.game.seed, false);
+    config.localSeat = room.mySeat;
+    setUpWorld(v, std::move(config));
+    progress.setPart(LoadPart::Units, 100);
+
+    showMatch(v);
+    v.stage->control.scoreTableOpen = v.viewer.spectator;
+    progress.setPartQuiet(LoadPart::Animation, 100);
+    progress.setPartQuiet(LoadPart::Models, 100);
+    progress.setPart(LoadPart::Explosions, 100);
+
+    v.net->beginRecording(hpi::gameplayHash(v.data.vfs), v.lent.clock.ms());
+    v.net->started(v.lent.clock.ms());
+    v.requests.modalShown = true;
+}
+
+void startReplay(GameView& v, net::ReplayFile replay) {
+    watchReplay(v.viewer, replay);
+    setUpWorld(v, replay.config);
+    v.driver.logSimThreads(SimDriver::Where::MainThread);
+    showMatch(v);
+    v.replay = std::make_unique<ReplayPlayer>(
+        ReplayPlayer::Parts{v.driver, v.snapshots, v.viewer, v.messages, v.lent.clock},
+        std::move(replay.bundles), std::move(replay.checks));
+}
+
 void startLocalMatch(GameView& v, sim::MatchConfig config) {
-    config.dataSet = &v.data.vfs;
-    config.mapName = v.data.mapPath;
-    v.driver.idleWorld().resetForMatch();
-    sim::setupMatch(v.driver.idleWorld(), v.data.registry, config);
+    setUpWorld(v, std::move(config));
     showMatch(v);
 }
 

@@ -2,6 +2,9 @@
 
 #include "ui/gfx/events.h"
 
+namespace vh::net {
+struct ReplayFile;
+}
 namespace vh::sim {
 struct MatchConfig;
 }
@@ -35,7 +38,17 @@ void applySettings(GameView& v);
 // Sets up a match on the view's own map that runs without a server, on the main thread.
 void startLocalMatch(GameView& v, sim::MatchConfig config);
 
+// Sets up the recorded match on the view's own data, and plays it from its first tick.
+void startReplay(GameView& v, net::ReplayFile replay);
+
 // ---- Parts of the roads above
+
+// Sets up the match that the session's room has begun. Throws when its map or its mods cannot be played; the
+// view is then good for nothing.
+void startMatch(GameView& v);
+
+// Draws the loading screen while the match waits for its players. Returns whether it did.
+bool drawLoading(GameView& v);
 
 // The World has been set up: shows it, from where the local player begins.
 void showMatch(GameView& v);

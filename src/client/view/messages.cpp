@@ -14,6 +14,18 @@ void Messages::addChat(GameChat line) {
     if (chatLines.size() > chatLinesKept) chatLines.pop_front();
 }
 
+void Messages::hear(GameChat line) {
+    const bool echo = !pendingCodeText.empty() && line.text == pendingCodeText;
+    addChat(std::move(line));
+    if (echo) flushSystemChat();
+}
+
+void Messages::ageChat(float seconds, std::uint64_t nowMs) {
+    constexpr std::uint64_t echoPatienceMs = 2000;
+    for (GameChat& line : chatLines) line.age += seconds;
+    if (!pendingCodeText.empty() && nowMs - pendingCodeSince > echoPatienceMs) flushSystemChat();
+}
+
 void Messages::systemChat(std::string text) {
     if (!pendingCodeText.empty()) return heldSystemLines.push_back(std::move(text));
     addChat({.sender = {}, .text = std::move(text), .system = true});

@@ -45,6 +45,9 @@ struct Messages {
 
     void postNotice(std::string text, float seconds);
     void addChat(GameChat line);
+    void hear(GameChat line);  // A line from the server, which may be the echo of a pending code.
+    // Once a frame. Lines grow older by the time that the game has run; an echo is not waited for for ever.
+    void ageChat(float seconds, std::uint64_t nowMs);
     void systemChat(std::string text);  // At once, or after the echo of a pending code.
     void flushSystemChat();             // The echo has come, or is given up.
 };

@@ -77,7 +77,7 @@ struct Viewer {
     std::string missionSpec;    // The campaign mission that is played; empty in every other match.
     std::string hudSidePrefix;  // Of the side whose art the interface shows, in lower case.
 
-    bool paused = false;                       // A replay or a local World stands still.
+    bool paused = false;                       // The match stands still.
     int speedStep = 0;                         // Of a local World: tenths above normal speed.
     std::optional<std::uint8_t> sessionSpeed;  // Of a networked match: tenths of normal speed.
     int replaySpeedLevel = 2;                  // Into kReplaySpeeds.

@@ -1,0 +1,34 @@
+#include "client/flow/loading.h"
+
+#include "net/session/mp_client.h"
+
+namespace vh::client {
+
+std::unique_ptr<LoadScreen> loadScreenFor(net::MpClient& session, Gpu& gpu, const hpi::Vfs& data,
+                                          const WallClock& clock) {
+    const net::RoomView& room = session.room();
+    auto screen = std::make_unique<LoadScreen>(gpu, data, clock, room.mission.empty() ? room.map : "");
+    std::array<std::string, LoadScreen::kSlots> names;
+    bool othersHuman = false;
+    for (int seat = 0; seat < net::seatCount; ++seat) {
+        const net::SlotInfo& slot = room.slots[seat];
+        if (slot.kind == net::SeatKind::Ai) {
+            names[seat] = slot.name.empty() ? "COMPUTER" : slot.name;
+            screen->setSlotPercent(seat, 100);
+        } else if (slot.kind == net::SeatKind::Human) {
+            names[seat] = slot.name.empty() ? "PLAYER" : slot.name;
+            othersHuman |= seat != room.mySeat;
+        }
+    }
+    screen->setPlayers(names, room.mySeat, othersHuman);
+    if (othersHuman)
+        screen->onProgress = [&session](int percent) { session.game.reportLoadProgress(percent); };
+    return screen;
+}
+
+void showOthersProgress(LoadScreen& screen, const net::MpClient& session) {
+    for (int seat = 0; seat < net::seatCount; ++seat)
+        screen.setSlotPercent(seat, session.game.seatLoaded[seat] ? 100 : session.game.seatProgress[seat]);
+}
+
+}  // namespace vh::client

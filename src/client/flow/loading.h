@@ -1,0 +1,21 @@
+#pragma once
+
+#include "ui/screens/load_screen.h"
+
+#include <memory>
+
+namespace vh::net {
+class MpClient;
+}
+
+namespace vh::client {
+
+// The loading screen of the match that the session's room has begun. Where other humans wait with us, it
+// lists the players and tells them how far we are.
+std::unique_ptr<LoadScreen> loadScreenFor(net::MpClient& session, Gpu& gpu, const hpi::Vfs& data,
+                                          const WallClock& clock);
+
+// Takes over how far the server says that the others are.
+void showOthersProgress(LoadScreen& screen, const net::MpClient& session);
+
+}  // namespace vh::client
