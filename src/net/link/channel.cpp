@@ -100,6 +100,9 @@ void Channel::connectTls(const TlsContext& context, const std::string& host, pla
     SSL_set_connect_state(tls);
     if (!expectHost(tls, host)) throw std::runtime_error("invalid TLS hostname");
     for (Transfer::Status step; (step = handshake()) != Transfer::Moved;) {
+        if (const long verdict = SSL_get_verify_result(tls); verdict != X509_V_OK)
+            throw std::runtime_error(std::string("TLS certificate not trusted: ") +
+                                     X509_verify_cert_error_string(verdict));
         if (step != Transfer::WouldBlock) throw std::runtime_error("TLS handshake failed");
         const auto awaited = waitsToWrite ? platform::Interest::Write : platform::Interest::Read;
         if (!platform::waitFor(own, awaited, deadline)) throw std::runtime_error("TLS handshake timed out");

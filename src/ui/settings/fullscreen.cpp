@@ -34,4 +34,9 @@ void applyFullscreen(SDL_Window* window, bool on) {
     SDL_SetWindowPosition(window, usable.x + (usable.w - width) / 2, usable.y + (usable.h - height) / 2);
 }
 
+bool& dpiIgnoredAtStartup() {
+    static bool ignored = false;
+    return ignored;
+}
+
 }  // namespace vh

@@ -13,4 +13,7 @@ bool toggleFullscreenKey(const SDL_Event& event, const ChordOverrides& overrides
 // A window that would still fill the display after leaving fullscreen is shrunk, so that the change shows.
 void applyFullscreen(SDL_Window* window, bool on);
 
+// Whether this process has told the system that it scales itself. The setting takes effect only at a start.
+bool& dpiIgnoredAtStartup();
+
 }  // namespace vh

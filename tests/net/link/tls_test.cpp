@@ -40,11 +40,13 @@ struct Tls : testing::Test {
 TEST_F(Tls, TheCertificateMustBeTrustedAndNameTheHost) {
     EXPECT_EQ(connect("localhost", authority.serverCertificate("DNS:localhost")), "");
     EXPECT_EQ(connect("127.0.0.1", authority.serverCertificate("IP:127.0.0.1")), "");
-    EXPECT_EQ(connect("127.0.0.1", authority.serverCertificate("DNS:localhost")), "TLS handshake failed");
-    EXPECT_EQ(connect("localhost", authority.serverCertificate("DNS:elsewhere")), "TLS handshake failed");
+    EXPECT_TRUE(connect("127.0.0.1", authority.serverCertificate("DNS:localhost"))
+                    .starts_with("TLS certificate not trusted"));
+    EXPECT_TRUE(connect("localhost", authority.serverCertificate("DNS:elsewhere"))
+                    .starts_with("TLS certificate not trusted"));
     const auto certificate = authority.serverCertificate("DNS:localhost");
     const test::Authority another;
-    EXPECT_EQ(connect("localhost", certificate), "TLS handshake failed");
+    EXPECT_TRUE(connect("localhost", certificate).starts_with("TLS certificate not trusted"));
     EXPECT_FALSE(client.connect("tls://127.0.0.1", web.port(), 50));
     EXPECT_EQ(client.error, "TLS handshake timed out");
 }

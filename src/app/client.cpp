@@ -1,0 +1,120 @@
+#include "app/client.h"
+
+#include "app/front_end.h"
+#include "app/launch_options.h"
+#include "app/shell.h"
+#include "app/start_failure.h"
+#include "app/test_map.h"
+#include "base/files.h"
+#include "data/archives/installation.h"
+#include "data/archives/virtual_path.h"
+#include "media/audio/music_files.h"
+#include "net/packages/cache.h"
+#include "net/replays/recovery.h"
+#include "platform/desktop.h"
+#include "platform/process.h"
+#include "platform/quit.h"
+#include "platform/wall_clock.h"
+#include "ui/settings/settings_store.h"
+
+#include <cstdio>
+
+namespace vh::app {
+
+namespace {
+
+enum class Ending { Normal, Failed, Restart };
+
+// What outlasts SDL.
+struct Run {
+    std::filesystem::path program = platform::selfExecutable();
+    SteadyClock clock;
+    SettingsStore settings{settingsPath()};
+    Identity identity;
+};
+
+void openUserFolder(const SettingsStore& settings) {
+    if (settings.replayDir().empty()) return;
+    net::recoverReplayParts(settings.replayDir());
+    net::maps::sweepCaches(settings.replayDir());
+    hpi::setUserMapRoot(settings.replayDir());
+}
+
+DataFolder chooseDataFolder(const LaunchOptions& options, SettingsStore& settings) {
+    std::error_code unreadable;
+    return resolveDataDir(options.dataDir, utf8(std::filesystem::current_path(unreadable)), settings,
+                          {platform::pickDirectory, showErrorBox});
+}
+
+Ending playFromMenus(Shell& shell) {
+    FrontEnd front(shell);
+    while (const std::optional<Launch> launch = front.nextLaunch())
+        front.afterGame(*launch, playSession(shell, *launch));
+    return front.restartAsked() ? Ending::Restart : Ending::Normal;
+}
+
+Ending runWithWindow(Run& run, const LaunchOptions& options) {
+    SettingsStore& settings = run.settings;
+    const Sdl sdl(settings.value);
+    platform::catchQuitSignals();
+    music::setCustom(settings.value.customMusic);
+    openUserFolder(settings);
+    adjustToDisplayScale(settings);
+    setAudioDevice(settings.value.audioDevice);
+
+    DataFolder folder = chooseDataFolder(options, settings);
+    hpi::Vfs data = hpi::mountRetailRoot(u8path(folder.path), {}, {});
+    std::fprintf(stderr, "data: mounted %s\n", folder.path.c_str());
+    const std::string testMap = options.playMap.empty() ? "" : prepareTestMap(data, options.playMap);
+    if (!options.gameMod.empty()) selectGameMod(options.gameMod, !testMap.empty(), folder.path, settings);
+
+    Shell shell{run.clock,
+                settings,
+                run.identity,
+                run.program,
+                std::move(folder),
+                std::move(data),
+                {settings.value, run.clock}};
+    if (testMap.empty()) return playFromMenus(shell);
+    return playSession(shell, {.kind = Launch::Kind::TestMap, .map = testMap}).failure.empty()
+               ? Ending::Normal
+               : Ending::Failed;
+}
+
+void relaunch(const Run& run, std::span<const std::string> arguments) {
+    const std::vector<std::string> kept = clientRestartArguments(arguments);
+    std::fprintf(stderr, "restart: relaunching with %zu argument(s) for data folder %s\n", kept.size(),
+                 run.settings.value.dataDir.c_str());
+    try {
+        if (run.program.empty()) throw std::runtime_error("cannot locate this program's executable");
+        platform::Process(run.program, kept, {.life = platform::ChildLife::Detached});
+    } catch (const std::exception& error) {
+        const std::string why = std::string("could not start the program (") + error.what() + ")";
+        throw StartFailure(
+            "restart failed: " + why, "Restart failed",
+            "The new game data folder is saved. Start the game again to use it.\n\n(" + why + ")");
+    }
+}
+
+}  // namespace
+
+int runClient(std::span<const std::string> arguments) {
+    const LaunchOptions options = releaseGate(arguments);
+    if (options.exitCode) return *options.exitCode;
+    try {
+        Run run;
+        const Ending ending = runWithWindow(run, options);
+        net::revokeSessionToken(run.identity.token, run.identity.gameplayHash, run.clock);
+        if (ending == Ending::Restart) relaunch(run, arguments);
+        return ending == Ending::Failed;
+    } catch (const StartFailure& failure) {
+        // The line comes first: a box may not be seen.
+        std::fprintf(stderr, "%s\n", failure.what());
+        if (!failure.boxTitle.empty()) showErrorBox(failure.boxTitle, failure.boxText);
+    } catch (const std::exception& error) {
+        std::fprintf(stderr, "error: %s\n", error.what());
+    }
+    return 1;
+}
+
+}  // namespace vh::app

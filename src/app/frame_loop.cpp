@@ -1,0 +1,71 @@
+#include "app/frame_loop.h"
+
+#include "app/shell.h"
+#include "client/game/game_view.h"
+#include "client/game/roads.h"
+#include "platform/quit.h"
+#include "platform/wall_clock.h"
+#include "ui/settings/fullscreen.h"
+#include "ui/settings/settings_store.h"
+#include "ui/text/text.h"
+
+#include <utility>
+
+namespace vh::app {
+
+namespace {
+
+constexpr SDL_Color backdrop{18, 18, 26, 255};
+
+void takeEvents(Shell& shell, client::GameView& v) {
+    Gpu& gpu = shell.window.gpu;
+    Settings& settings = shell.settings.value;
+    for (SDL_Event event; pollEvent(gpu, event);) {
+        if (event.type == SDL_RENDER_DEVICE_RESET) releaseUiTextGlyphs(gpu);
+        if (event.type == SDL_RENDER_DEVICE_RESET || event.type == SDL_RENDER_TARGETS_RESET) {
+            client::dropRenderTargets(v);
+        } else if (toggleFullscreenKey(event, settings.hotkeys, settings.fullscreen)) {
+            shell.settings.save();
+        } else {
+            client::handleEvent(v, event, readHeld());
+        }
+    }
+}
+
+void countFrame(Window& window, client::NetStatus& status, float dt) {
+    window.countFrame(dt);
+    if (dt > 0) status.smoothedFps = status.smoothedFps > 0 ? 0.9f * status.smoothedFps + 0.1f / dt : 1 / dt;
+}
+
+// One frame, `dt` seconds after the one before.
+void runFrame(Shell& shell, client::GameView& v, float dt) {
+    Gpu& gpu = shell.window.gpu;
+    gpu.resetState();
+    client::present(v);
+    takeEvents(shell, v);
+    countFrame(shell.window, v.messages.status, dt);
+
+    client::prepare(v, gpu.outputSize());
+    client::advance(v, dt);
+    if (std::exchange(v.requests.applySettings, false)) client::applySettings(v);
+    if (!v.viewer.inLobby) shell.music.stop();
+
+    gpu.resetState();
+    gpu.clear(backdrop);
+    client::draw(v);
+    SDL_RenderPresent(gpu.renderer());
+    shell.pacer.wait(gpu.window(), shell.settings.value);
+}
+
+}  // namespace
+
+void runFrames(Shell& shell, client::GameView& view) {
+    std::uint64_t lastNs = shell.clock.ns();
+    while (!view.requests.leave && !view.requests.quit && !platform::quitRequested()) {
+        const std::uint64_t nowNs = shell.clock.ns(), passed = nowNs - std::exchange(lastNs, nowNs);
+        const bool interrupted = std::exchange(view.requests.modalShown, false);
+        runFrame(shell, view, interrupted ? 0 : static_cast<float>(passed) * 1e-9f);
+    }
+}
+
+}  // namespace vh::app

@@ -1,0 +1,42 @@
+#pragma once
+
+#include "app/session.h"
+#include "ui/title/front_end.h"
+
+#include <optional>
+
+namespace vh::app {
+
+// All that the player sees between two games: it leads from the title screen to a launch, and from the end of
+// a game back to where the next one can be chosen.
+class FrontEnd {
+  public:
+    explicit FrontEnd(Shell& lent) : shell(lent) {}
+
+    // Shows screens until a game is chosen. Empty when the player leaves the program.
+    std::optional<Launch> nextLaunch();
+    // Shows the result, or keeps the failure for the screen on which it can be mended.
+    void afterGame(const Launch& launch, const SessionEnd& end);
+
+    bool restartAsked() const { return restart; }
+
+  private:
+    struct Failure {
+        FailureKind kind;
+        std::string text;
+    };
+
+    void startMusic();
+    void titlePass();
+    void follow(TitleResult result, const std::string& address);
+    void showResult(const Launch& launch, const SessionEnd& end);
+
+    Shell& shell;
+    SkirmishSetup skirmish;  // As it was last played: the next game is often the same again.
+    VhCampaign campaign;
+    std::optional<Failure> failure;
+    std::optional<Launch> chosen;
+    bool leaving = false, restart = false;
+};
+
+}  // namespace vh::app

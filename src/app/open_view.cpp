@@ -1,0 +1,91 @@
+#include "app/open_view.h"
+
+#include "app/server_visit.h"
+#include "app/shell.h"
+#include "client/flow/match_data.h"
+#include "client/flow/net_match.h"
+#include "client/game/game_view.h"
+#include "client/game/roads.h"
+#include "data/archives/installation.h"
+#include "data/archives/play_data.h"
+#include "data/archives/sides.h"
+#include "data/archives/virtual_path.h"
+#include "net/replays/replay_file.h"
+#include "sim/setup/schemas.h"
+#include "ui/settings/settings_store.h"
+
+#include <algorithm>
+#include <cstdio>
+
+namespace vh::app {
+
+namespace {
+
+using Kind = Launch::Kind;
+
+// The map on which a view is opened. Until a room has chosen one, any will do.
+std::string firstMapPath(const hpi::Vfs& data, const Launch& launch, const std::string& dataDir) {
+    if (launch.map.empty()) {
+        const auto maps = hpi::listMaps(data);
+        if (maps.empty()) throw std::runtime_error("this game data has no maps");
+        return maps.front().second;
+    }
+    if (std::string path = hpi::findMap(data, launch.map); !path.empty()) return path;
+    std::fprintf(stderr, "map '%s' not found in %s\n", launch.map.c_str(), dataDir.c_str());
+    throw std::runtime_error("map '" + launch.map + "' not found");
+}
+
+int seatsOf(const client::GameData& data) {
+    return std::clamp<int>(std::ssize(sim::parseStartPositions(data.vfs, data.mapPath, -1, -1)), 2,
+                           net::seatCount);
+}
+
+void openRoom(client::GameView& view, const Launch& launch) {
+    view.viewer.singlePlayer = launch.needsLocalServer() && !launch.onLan();
+    view.net->lifeline.lanGuest = launch.onLan() && launch.remote();
+    if (launch.kind == Kind::Skirmish)
+        view.net->autoRoom.emplace(
+            client::skirmishPlan(launch.skirmish, seatsOf(view.data), view.data.modUse.game));
+}
+
+}  // namespace
+
+std::unique_ptr<client::GameView> openGameView(Shell& shell, const Launch& launch, ServerVisit& visit,
+                                               const client::SimThreads& threads) {
+    visit.step("Preparing the game room");
+    const bool mods = launch.kind != Kind::Benchmark;
+    client::ViewSource source{
+        .vfs = {}, .mapPath = {}, .dataDir = u8path(shell.folder.path), .modUse = {mods, mods}};
+    source.vfs = hpi::mountRetailRoot(source.dataDir, {}, {});
+    source.mapPath = firstMapPath(source.vfs, launch, shell.folder.path);
+
+    auto view = std::make_unique<client::GameView>(
+        client::Lent{shell.window.gpu, shell.settings, shell.clock, &visit.session}, std::move(source));
+    view->driver.latchSimThreads(threads);
+    if (visit.server) view->messages.status.benchServerPid = visit.server->processId();
+    openRoom(*view, launch);
+    visit.progress.reset();
+    return view;
+}
+
+std::unique_ptr<client::GameView> makeReplayView(Shell& shell, const std::string& path,
+                                                 const client::SimThreads& threads) {
+    net::ReplayFile replay;
+    if (!net::loadReplayFile(u8path(path), replay))
+        throw std::runtime_error(replay.error.empty() ? "cannot read that replay" : replay.error);
+    const std::filesystem::path dataDir = u8path(shell.folder.path);
+    client::MatchData data = client::mountForReplay(replay, dataDir, shell.settings.value);
+
+    auto view = std::make_unique<client::GameView>(
+        client::Lent{shell.window.gpu, shell.settings, shell.clock},
+        client::ViewSource{std::move(data.vfs), data.mapPath, dataDir, {true, true}});
+    view->driver.latchSimThreads(threads);
+    std::fprintf(stderr,
+                 "replay: %s -- map '%s', %zu ticks (format %u, recorded by %s, %zu hash checkpoints)\n",
+                 path.c_str(), replay.map.c_str(), replay.bundles.size(), replay.format,
+                 replay.version.c_str(), replay.checks.size());
+    client::startReplay(*view, std::move(replay));
+    return view;
+}
+
+}  // namespace vh::app

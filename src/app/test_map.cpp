@@ -1,0 +1,69 @@
+#include "app/test_map.h"
+
+#include "app/start_failure.h"
+#include "data/archives/installation.h"
+#include "data/archives/mods.h"
+#include "data/archives/play_data.h"
+#include "data/archives/virtual_path.h"
+#include "net/packages/cache.h"
+#include "net/packages/map_building.h"
+#include "ui/settings/settings_store.h"
+
+#include <algorithm>
+#include <cstdio>
+
+namespace vh::app {
+
+namespace {
+
+std::string importMap(hpi::Vfs& data, const std::string& snapshot) {
+    const net::maps::PackagePtr package = net::maps::importSnapshot(data, u8path(snapshot));
+    const std::filesystem::path root = hpi::userMapRoot();
+    if (root.empty()) throw std::runtime_error("Cannot locate the per-user map folder");
+    net::maps::saveCache(root, *package, 0);
+    data.refreshMapCache(root);
+
+    const std::string name =
+        std::string(vpath::stem(package->name)) + " [" + package->digest.substr(0, 16) + "]";
+    if (hpi::findMap(data, name).empty())
+        throw std::runtime_error("Verified test map is missing from the map catalog");
+    return name;
+}
+
+[[noreturn]] void refuseMod(const std::string& why) {
+    throw StartFailure("Test in game: " + why, "Cannot test game mod", why);
+}
+
+}  // namespace
+
+std::string prepareTestMap(hpi::Vfs& data, const std::string& snapshot) {
+    try {
+        return importMap(data, snapshot);
+    } catch (const std::exception& error) {
+        throw StartFailure(std::string("Test Map: ") + error.what(), "Cannot test map", error.what());
+    }
+}
+
+void selectGameMod(const std::string& pack, bool withTestMap, const std::string& dataDir,
+                   SettingsStore& settings) {
+    if (!withTestMap) refuseMod("--game-mod is only used with --play-map");
+    const auto among = [&](const std::vector<std::string>& packs) {
+        return std::ranges::count(packs, pack) != 0;
+    };
+    std::vector<std::string>& ticked = settings.value.spRoom.gamePacks;
+    if (among(hpi::alwaysEnabledPacks(u8path(dataDir), hpi::ModKind::Game))) {
+        ticked.clear();
+        std::fprintf(stderr,
+                     "Test in game: game mod %s is already always enabled; no pack ticked for this run\n",
+                     pack.c_str());
+    } else if (among(hpi::modPacks(u8path(dataDir), hpi::ModKind::Game))) {
+        ticked = {pack};
+        std::fprintf(stderr, "Test in game: game mod %s ticked for this run\n", pack.c_str());
+    } else {
+        refuseMod("There is no game mod \"" + pack + "\" in " + dataDir + "/mods/game or " + dataDir +
+                  "/mods/game/always_enabled");
+    }
+    settings.setLaunchGameModPacks(ticked);
+}
+
+}  // namespace vh::app

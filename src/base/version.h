@@ -1,0 +1,7 @@
+#pragma once
+
+namespace vh {
+
+constexpr const char* version = "0.0.1";
+
+}  // namespace vh
