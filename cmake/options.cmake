@@ -33,6 +33,10 @@ if(VH_SANITIZE)
   add_compile_definitions(_GLIBCXX_ASSERTIONS)
 endif()
 
+# Sixty libraries that nobody takes elsewhere: an index and the names of their objects will do.
+set(CMAKE_CXX_ARCHIVE_CREATE "<CMAKE_AR> qcsT <TARGET> <OBJECTS>")
+set(CMAKE_CXX_ARCHIVE_FINISH "")
+
 find_program(VH_CCACHE ccache)
 if(VH_CCACHE)
   set(CMAKE_CXX_COMPILER_LAUNCHER

@@ -22,12 +22,10 @@ void takeEvents(Shell& shell, client::GameView& v) {
     Settings& settings = shell.settings.value;
     for (SDL_Event event; pollEvent(gpu, event);) {
         if (event.type == SDL_RENDER_DEVICE_RESET) releaseUiTextGlyphs(gpu);
-        if (event.type == SDL_RENDER_DEVICE_RESET || event.type == SDL_RENDER_TARGETS_RESET) {
-            client::dropRenderTargets(v);
-        } else if (toggleFullscreenKey(event, settings.hotkeys, settings.fullscreen)) {
+        if (toggleFullscreenKey(event, settings.hotkeys, settings.fullscreen)) {
             shell.settings.save();
         } else {
-            client::handleEvent(v, event, readHeld());
+            client::handleEvent(v, event, v.held);
         }
     }
 }
@@ -42,6 +40,7 @@ void runFrame(Shell& shell, client::GameView& v, float dt) {
     Gpu& gpu = shell.window.gpu;
     gpu.resetState();
     client::present(v);
+    v.held = readHeld();
     takeEvents(shell, v);
     countFrame(shell.window, v.messages.status, dt);
 
@@ -50,9 +49,11 @@ void runFrame(Shell& shell, client::GameView& v, float dt) {
     if (std::exchange(v.requests.applySettings, false)) client::applySettings(v);
     if (!v.viewer.inLobby) shell.music.stop();
 
+    client::posterStep(v);
     gpu.resetState();
     gpu.clear(backdrop);
     client::draw(v);
+    client::drawCursor(v);
     SDL_RenderPresent(gpu.renderer());
     shell.pacer.wait(gpu.window(), shell.settings.value);
 }

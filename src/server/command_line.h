@@ -1,5 +1,6 @@
 #pragma once
 
+#include "base/version.h"
 #include "server/limits/options.h"
 
 #include <functional>
@@ -10,7 +11,6 @@
 
 namespace vh::srv {
 
-constexpr const char* version = "0.0.1";
 constexpr const char* buildName = "v0.0.1";
 
 // Returns the value of an environment variable, if it is set.

@@ -1,10 +1,10 @@
 #include "net/wire/replay_header.h"
 
+#include "base/version.h"
+
 namespace vh::net {
 
 namespace {
-
-constexpr std::string_view buildVersion = "0.0.1";
 
 constexpr std::uint8_t codesOn = 1;
 constexpr std::uint8_t codesExplored = 2;
@@ -67,7 +67,7 @@ ReplayHeader replayHeaderFor(const GameOptions& options, const std::string& map,
     ReplayHeader header;
     header.map = map;
     header.mission = mission;
-    header.version = buildVersion;
+    header.version = version;
     header.forfeit = options.forfeit;
     header.mods = options.gameMods;
     header.unitCap = options.unitCap;

@@ -27,9 +27,9 @@ sim::MatchConfig inTheDark() {
 
 TEST(Capture, AMovingUnitIsDrawnOnItsWayFromTheTickBeforeAndOnlyItsOwnerSeesWhereTo) {
     CapturedMatch match;
-    const auto own = match.add("tartnk", 500, 500), enemy = match.add("scrtnk", 1500, 500, 1);
-    send(match, net::Cmd::Move, own, 900, 500);
-    send(match, net::Cmd::Move, enemy, 1500, 900);
+    const auto own = match.add("tartnk", 300, 600), enemy = match.add("scrtnk", 900, 200, 1);
+    send(match, net::Cmd::Move, own, 700, 600);
+    send(match, net::Cmd::Move, enemy, 900, 100);
     match.run(120);
     const float xBefore = match.unit(own).x;
     match.run(1);
@@ -41,7 +41,7 @@ TEST(Capture, AMovingUnitIsDrawnOnItsWayFromTheTickBeforeAndOnlyItsOwnerSeesWher
     EXPECT_GT(tank.speedPercent, 80);
     EXPECT_GT(tank.moveRate, 0);
     ASSERT_TRUE(tank.hasDestination);
-    EXPECT_NEAR(tank.destX, 900, 16);
+    EXPECT_NEAR(tank.destX, 700, 16);
     EXPECT_TRUE(match.unit(enemy).orders.empty());
 
     match.viewer.spectator = true;
@@ -54,18 +54,18 @@ TEST(Capture, AMovingUnitIsDrawnOnItsWayFromTheTickBeforeAndOnlyItsOwnerSeesWher
 }
 
 TEST(Capture, EnemiesAreSeenHeardOfOrUnknown) {
-    CapturedMatch match("plainfield", inTheDark());
-    const auto radar = match.add("tarrad", 300, 1000);
+    CapturedMatch match("broadlevels", inTheDark());
+    const auto radar = match.add("tarrad", 300, 4000);
     const auto* const type = match.world().unit(radar)->type;
-    const auto near = match.add("scrsol", 400, 1000, 1);
-    const auto onRadar = match.add("scrsol", 300.0f + static_cast<float>(type->radarDistance) - 50, 1000, 1);
+    const auto near = match.add("scrsol", 400, 4000, 1);
+    const auto onRadar = match.add("scrsol", 300.0f + static_cast<float>(type->radarDistance) - 50, 4000, 1);
     match.run(60);
 
     EXPECT_TRUE(match.unit(radar).sharedView);
     EXPECT_TRUE(match.unit(near).inSight);
     EXPECT_FALSE(match.unit(onRadar).inSight);
     EXPECT_TRUE(match.unit(onRadar).onRadar);
-    EXPECT_EQ(match.moment().fogCellR({400, 1000}), fog_cell::inSight);
+    EXPECT_EQ(match.moment().fogCellR({400, 4000}), fog_cell::inSight);
 
     net::Command& off = match.outbox.pendingCommands.emplace_back();
     off.type = net::Cmd::Activate, off.unit = radar, off.param = 0;
@@ -74,13 +74,13 @@ TEST(Capture, EnemiesAreSeenHeardOfOrUnknown) {
 }
 
 TEST(Capture, FogKeptBlockByBlockEqualsFogMadeAnew) {
-    CapturedMatch match("plainfield", inTheDark());
+    CapturedMatch match("broadlevels", inTheDark());
     const WorldPoint commander = match.frame().liveUnits.front()->point();
     EXPECT_EQ(match.moment().fogCellR(commander), fog_cell::inSight) << "before the first tick";
 
-    const auto scout = match.add("tarsct", 200, 1000);
-    match.add("scrllt", 1400, 1000, 1);
-    send(match, net::Cmd::Move, scout, 1400, 1040);
+    const auto scout = match.add("tarsct", 200, 4000);
+    match.add("scrllt", 1400, 4000, 1);
+    send(match, net::Cmd::Move, scout, 1400, 4040);
     for (int step = 0; step < 400; ++step) {
         match.run(3);
         Frame anew;
@@ -88,7 +88,7 @@ TEST(Capture, FogKeptBlockByBlockEqualsFogMadeAnew) {
         ASSERT_EQ(match.frame().fog, anew.fog) << step;
         ASSERT_EQ(match.frame().effectVisBytes, anew.effectVisBytes) << step;
     }
-    EXPECT_EQ(match.moment().fogCellR({700, 1000}), fog_cell::explored);
+    EXPECT_EQ(match.moment().fogCellR({700, 4000}), fog_cell::explored);
 }
 
 TEST(Capture, NoShotOfAFightIsLostWhenManyTicksRunForOneFrame) {

@@ -119,8 +119,8 @@ TEST(Camera, TheWindowsEdgeScrollsUnlessAPanelIsAimedAt) {
 }
 
 TEST(Selection, LosesWhatCannotBeSeenAndAWatcherKeepsOneOwner) {
-    CapturedMatch match;
-    const auto own = match.add("tartnk", 300, 1000), hidden = match.add("scrtnk", 1200, 1000, 1);
+    CapturedMatch match("broadlevels");
+    const auto own = match.add("tartnk", 300, 1000), hidden = match.add("scrtnk", 2600, 2600, 1);
     match.control.selection = {hidden, own, 9999};
     match.run(2);
     EXPECT_EQ(match.control.selection, std::vector{own});
