@@ -17,10 +17,26 @@ namespace {
 
 constexpr SDL_Color backdrop{18, 18, 26, 255};
 
+// SDL knows only what is held after all events of a frame. A click must see the keys of its own moment.
+void follow(Held& held, const SDL_Event& event) {
+    if (event.type == SDL_KEYDOWN || event.type == SDL_KEYUP) {
+        const Uint16 mods = event.key.keysym.mod;
+        held.shift = (mods & KMOD_SHIFT) != 0;
+        held.ctrl = (mods & KMOD_CTRL) != 0;
+        held.alt = (mods & KMOD_ALT) != 0;
+    } else if (event.type == SDL_MOUSEBUTTONDOWN || event.type == SDL_MOUSEBUTTONUP) {
+        const bool down = event.type == SDL_MOUSEBUTTONDOWN;
+        if (event.button.button == SDL_BUTTON_LEFT) held.left = down;
+        if (event.button.button == SDL_BUTTON_MIDDLE) held.middle = down;
+        if (event.button.button == SDL_BUTTON_RIGHT) held.right = down;
+    }
+}
+
 void takeEvents(Shell& shell, client::GameView& v) {
     Gpu& gpu = shell.window.gpu;
     Settings& settings = shell.settings.value;
     for (SDL_Event event; pollEvent(gpu, event);) {
+        follow(v.held, event);
         if (event.type == SDL_RENDER_DEVICE_RESET) releaseUiTextGlyphs(gpu);
         if (toggleFullscreenKey(event, settings.hotkeys, settings.fullscreen)) {
             shell.settings.save();

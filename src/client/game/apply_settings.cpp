@@ -14,6 +14,7 @@ void applySettings(GameView& v) {
     applyRuntimeSettings(v.lent.gpu, settings);
     if (before.smoothArt != v.prefs.smoothArt || before.cursorScale != v.prefs.cursorScale)
         v.cursors.load(v.lent.gpu, v.data.vfs);
+    if (before.smoothArt != v.prefs.smoothArt) v.stage->hud.reloadInterfaceArt();
     v.sound.applySettings(settings);
     v.stage->art.setTextureFilter(v.prefs.textureFilter);
     // The column may have changed its width or its side.

@@ -12,6 +12,11 @@ void draw(GameView& v) {
 
     if (drawLoading(v)) return;
     drawWorld(v);
+    const Moment m = v.moment();
+    v.stage->hud.draw(m);
+    v.stage->hud.drawTop(m);
 }
+
+void drawCursor(GameView& v) { v.stage->hud.drawCursorOverlay(v.moment(), v.cursors); }
 
 }  // namespace vh::client

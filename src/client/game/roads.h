@@ -20,6 +20,9 @@ struct GameView;
 // Chooses the tick that this frame shows.
 void present(GameView& v);
 
+// Passes one event of the window down to the first that takes it. All that it orders leaves as one click.
+void handleEvent(GameView& v, const SDL_Event& event, const Held& held);
+
 // Takes the window's size, and readies the camera for it.
 void prepare(GameView& v, PixelSize window);
 
@@ -30,6 +33,8 @@ void advance(GameView& v, float dt);
 void posterStep(GameView& v);
 
 void draw(GameView& v);
+// Last, over all that the shell has drawn too.
+void drawCursor(GameView& v);
 
 // ---- When it is asked for
 

@@ -11,7 +11,12 @@ Stage::Stage(GameView& v)
       scene(v.lent.gpu, v.pool, v.data.vfs, art, features, effects, visuals),
       orders(v.lent.session ? OrderIssuer::Receiver::Server : OrderIssuer::Receiver::LocalWorld, v.outbox,
              v.messages, v.driver.door(), control),
+      picker(control, v.pointer, art, visuals, features, effects, scene.hiddenDotIds()),
       overlays(v.lent.gpu, art, v.cursors, control, v.pointer, features, effects, visuals, scene, orders),
+      hud({v.lent.gpu, v.data, v.terrain, art, features, effects, picker, v.pointer, v.messages, v.sound,
+           orders, control, v.camera}),
+      controller{control, v.camera, v.pointer, v.viewer, v.messages,    v.requests,
+                 orders,  picker,   hud,       v.sound,  v.lent.session},
       poster(v.lent.gpu, v.lent.clock, v.messages) {
     art.textures.takeLogoColours(v.viewer.seats.colorPalette);
     art.setTextureFilter(v.prefs.textureFilter);

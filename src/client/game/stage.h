@@ -2,8 +2,11 @@
 
 #include "client/art/game_art.h"
 #include "client/game/poster.h"
+#include "client/hud/hud.h"
+#include "client/input/controller.h"
 #include "client/orders/order_issuer.h"
 #include "client/overlays/overlays.h"
+#include "client/picking/picker.h"
 #include "client/scene/scene.h"
 #include "client/view/control.h"
 #include "client/visuals/features.h"
@@ -28,7 +31,10 @@ struct Stage {
     UnitVisuals visuals;
     Scene scene;
     OrderIssuer orders;
+    Picker picker;
     Overlays overlays;
+    Hud hud;
+    Controller controller;
     Poster poster;
 };
 

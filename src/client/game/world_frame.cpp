@@ -23,7 +23,7 @@ class WorldPort {
 // The world itself, up to the fog. A poster shows it too.
 void drawScene(GameView& v, const Moment& m, UnitIds selection) {
     Stage& s = *v.stage;
-    v.terrain.draw(m.camera, m.layout.view);
+    v.terrain.draw(m.camera, m.layout.view, s.hud.minimap.texture());
 
     s.scene.collect(m);
     s.scene.buildBodies(m, selection);
@@ -50,11 +50,12 @@ void drawWorld(GameView& v) {
     const WorldPort port(v.lent.gpu, m.layout);
 
     drawScene(v, m, s.control.selection);
-    s.overlays.blips(m, nullptr);
+    s.overlays.blips(m, s.picker.pointerUnit(m));
     s.overlays.outlines(m);
     s.overlays.orders(m, v.held, v.messages.chatOpen);
     s.overlays.badges(m);
     s.overlays.obstacles(m);
+    s.hud.drawOffMap(m);
     s.overlays.hand(m);
 
     s.scene.trim(m.nowMs);

@@ -48,7 +48,7 @@ TEST(OrdersPanel, TwoQuickPressesGoTwoSteps) {
     p.key(SDLK_f, KMOD_LSHIFT);
     p.key(SDLK_f, KMOD_LSHIFT);
     p.wait(45);
-    EXPECT_EQ(p.unit(tank).standing.fireOrders, 1);
+    EXPECT_EQ(p.unit(tank).standing.fireOrder, 1);
     EXPECT_EQ(p.hud.ordersPanel.valueOf(OrderButton::FireOrders), 1);
 }
 

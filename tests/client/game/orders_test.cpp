@@ -72,7 +72,7 @@ TEST(Click, ReclaimsOrRaisesAWreck) {
     const std::int32_t victim = p.add("scrtnk", 600, 480, 1);
     p.unit(victim).health = sim::Fixed::fromInt(1);
     const std::int32_t gun = p.add("tarlit", 600, 600);
-    p.unit(gun).standing.fireOrders = 2;
+    p.unit(gun).standing.fireOrder = 2;
     p.wait(240);
     ASSERT_TRUE(p.local.frame().unit(victim) && p.local.frame().unit(victim)->corpseShown);
 

@@ -33,7 +33,7 @@ struct Player {
 
     std::int32_t add(const std::string& type, float x, float z, int owner = 0, bool complete = true) {
         const std::int32_t id = local.add(type, x, z, owner, complete);
-        unit(id).standing.fireOrders = 0;
+        unit(id).standing.fireOrder = 0;
         return id;
     }
     sim::Unit& unit(std::int32_t id) { return *local.world().unit(id); }
@@ -45,7 +45,7 @@ struct Player {
     void deliver() {
         net::Writer writer;
         net::putBundle(writer, 1, std::exchange(view.outbox.pendingCommands, {}), {});
-        net::Reader reader(writer.bytes());
+        net::Reader reader(writer.payload);
         net::Bundle bundle;
         std::uint32_t tick = 0;
         ASSERT_TRUE(net::getBundle(reader, tick, bundle, true));

@@ -1,0 +1,37 @@
+#include "client/game/game_view.h"
+#include "client/game/roads.h"
+#include "client/game/stage.h"
+#include "client/input/chat_line.h"
+#include "client/input/keys.h"
+#include "client/input/mouse.h"
+#include "net/session/mp_client.h"
+
+namespace vh::client {
+namespace {
+
+bool matchIsOver(const GameView& v) {
+    return v.driver.matchOutcome() != 0 || !v.messages.failureText.empty() ||
+           (v.lent.session && v.lent.session->game.gameOver);
+}
+
+}  // namespace
+
+// From what lies on top to the world. The first that takes the event ends its way.
+void handleEvent(GameView& v, const SDL_Event& event, const Held& held) {
+    Stage& s = *v.stage;
+    const Moment m = v.moment();
+    const OrderIssuer::Batch oneClick = s.orders.openBatch();
+    s.controller.preamble(m, event, held);
+
+    if (v.viewer.inLobby || v.loadScreen) {
+        v.requests.leave |= event.type == SDL_KEYDOWN && event.key.keysym.sym == SDLK_ESCAPE;
+        return;
+    }
+    if (s.control.diplomacyOpen) return s.hud.diplomacy.input(m, event, held, v.viewer.diplomacy);
+    if (s.hud.unitInfo.input(m, event)) return;
+    if (chatLineInput(s.controller, m, event)) return;
+    if (event.type == SDL_KEYDOWN) return keyInput(s.controller, m, event, matchIsOver(v));
+    mouseInput(s.controller, m, event, held);
+}
+
+}  // namespace vh::client
