@@ -97,6 +97,15 @@ Canvas charred(Ramp ramp, int step) {
     return picture;
 }
 
+// Bars in a frame, with nothing between them.
+Canvas grating(Ramp ramp, int step) {
+    Canvas picture = plate(ramp, step);
+    for (int y = 1; y < size - 1; ++y)
+        for (int x = 1; x < size - 1; ++x)
+            if (x % 5 > 1 && y % 5 > 1) picture.at(x, y) = colors::key;
+    return picture;
+}
+
 GafSequence lamp() {
     GafSequence blink{"lampblink", {}};
     for (const int light : {7, 5, 2, 5}) blink.frames.push_back(frameOf(plate(colors::lava, light), 12));
@@ -154,7 +163,7 @@ std::vector<TextureFile> draw() {
                       still("screerock", riveted(grey, 14)), still("screegrate", ribbed(basalt, 3, 3))}});
     files.push_back({"textures/Common.gaf",
                      {still("track", ribbed(steel, 3, 3, 2)), still("glass", polished(ice, 2)),
-                      still("door", ribbed(steel, 6, 5)), lamp(), fan(),
+                      still("door", ribbed(steel, 6, 5)), lamp(), fan(), still("grating", grating(cream, 5)),
                       still("soot", ribbed(basalt, 3, 4, 1)), still("embers", banded(basalt, 3, rust, 3))}});
     files.push_back(
         {"textures/Logos.gaf",

@@ -60,10 +60,14 @@ constexpr Palette make() {
     paint(colors, colors::rust, {{48, 28, 30}, {138, 68, 42}, {222, 148, 92}});
     paint(colors, colors::steel, {{24, 27, 36}, {104, 112, 120}, {222, 224, 218}});
     for (int seat = 0; seat < 10; ++seat) {
+        if (seat == colors::whiteSeat || seat == colors::blackSeat) continue;
         const Rgb team = teams[seat];
         paint(colors, colors::player(seat),
               {blend({0, 0, 0}, team, 42, 100), team, blend(team, {255, 255, 255}, 26, 100)});
     }
+    // A building site shimmers through all sixteen, there and back: from the spray's colours into deep green.
+    colors[colors::nanoframe[0]] = {52, 160, 128};
+    for (int i = 8; i < 16; ++i) colors[colors::nanoframe[i]] = blend({70, 190, 150}, {22, 96, 84}, i - 8, 7);
     // Up and down again, because the spray runs through it in a circle.
     constexpr int swell[7] = {0, 1, 2, 3, 3, 2, 1};
     for (int i = 0; i < 7; ++i) colors[colors::nano[i]] = blend({70, 190, 150}, {214, 255, 232}, swell[i], 3);

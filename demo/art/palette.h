@@ -27,8 +27,14 @@ constexpr std::uint8_t black = 0, key = 5, spriteKey = 9, white = 15, mapVoid = 
                        missing = 209;
 constexpr Ramp grey{16, 24}, earth{40, 8}, sand{48, 8}, grass{56, 8}, wood{64, 8}, redRock{72, 8},
     basalt{80, 8}, water{88, 12}, foam{101, 7}, lava{108, 8}, ice{116, 8}, crystal{124, 8}, brass{132, 8},
-    rust{140, 8}, steel{148, 13}, nano{161, 7}, fire{210, 16}, cream{226, 8}, panel{234, 22};
-constexpr Ramp player(int seat) { return {static_cast<std::uint8_t>(168 + 4 * seat), 4}; }
+    rust{140, 8}, steel{148, 12}, nanoframe{160, 16}, nano{161, 7}, fire{210, 16}, cream{226, 8}, panel{234, 22};
+// The white and the black player paint with the two ends of the greys.
+constexpr int whiteSeat = 2, blackSeat = 7;
+constexpr Ramp player(int seat) {
+    if (seat == whiteSeat) return {grey[grey.steps - 5], 4};
+    if (seat == blackSeat) return {grey[1], 4};
+    return {static_cast<std::uint8_t>(176 + 4 * (seat - (seat > whiteSeat) - (seat > blackSeat))), 4};
+}
 }  // namespace colors
 
 const std::array<Rgb, 256>& palette();

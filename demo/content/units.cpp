@@ -36,7 +36,7 @@ constexpr Unit table[] = {
      "radardistance=1500;energyuse=8;onoffable=1;activatewhenbuilt=1;"},
     // The pair of the add-on archive.
     {A, "tid", {"Paddle", "Float mill"}, 110, 900, 1400, 320, 0, 0, 140, 3, 3, "", {}, Spinner,
-     "tidalgenerator=1;floater=1;minwaterdepth=10;activatewhenbuilt=1;", "WOOD"},
+     "noshadow=1;tidalgenerator=1;floater=1;minwaterdepth=10;activatewhenbuilt=1;", "WOOD"},
 
     {B, "wlk", {"Heron", "Ibex"}, 65, 600, 800, 340, 1.9, 800, 240, 2, 2, "WALK2", {"bolt|flame"}, Walker, "upright=1;"},
     {B, "art", {"Bittern", "Talus"}, 190, 2200, 2500, 420, 1.0, 300, 260, 3, 3, "TRACK3", {"mortar"}, Tank, ""},

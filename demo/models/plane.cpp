@@ -1,4 +1,5 @@
 #include "demo/art/palette.h"
+#include "demo/models/live_faces.h"
 #include "demo/models/templates.h"
 
 namespace vh::demo {
@@ -135,6 +136,7 @@ void addFixedWeapon(Script& script, PieceId bay) {
 Machine makePlane(const Unit& unit, std::size_t side) {
     Plane plane{makeBase(unit.footX, unit.footZ)};
     shape<Plane>(plane, designs, unit, side);
+    const std::vector<std::string> live = splitOffLiveFaces(plane.base);
     Script script;
     const PieceId left = script.piece("wingl"), right = script.piece("wingr"), claw = script.piece("claw");
     const bool carrier = has(unit, "canload");
@@ -147,7 +149,10 @@ Machine makePlane(const Unit& unit, std::size_t side) {
         for (const char* jet : {"jet1", "jet2"})
             (script.*(on ? &Script::show : &Script::hide))(script.piece(jet));
     };
-    script.function("Create", [&] { burn(false); });
+    script.function("Create", [&] {
+ burn(false);
+ keepLive(script, live);
+ });
     // On the ground the wings stand up.
     script.function("Activate", [&] { fold(0); });
     script.function("Deactivate", [&] { fold(50); });

@@ -1,3 +1,4 @@
+#include "demo/models/live_faces.h"
 #include "demo/models/templates.h"
 
 namespace vh::demo {
@@ -86,7 +87,7 @@ void lantern(Spinner& m, const Style& s) {
     addSolid(m.mast, Up, box(4, 4), {{39}, {43, 1}}, s.roof);
     m.rotor.offset = {0, 24, 0};
     addSolid(m.rotor, Up, box(2, 12), {{0}, {2}}, s.trim, {0, 0, 8});
-    addSolid(m.rotor, Side, {{13, 0}, {14.5, 0}, {18, 14}, {16.5, 14}}, {{-11}, {11}}, s.cloth);
+    addSolid(m.rotor, Side, {{13, 0}, {14.5, 0}, {18, 14}, {16.5, 14}}, {{-11}, {11}}, s.mesh);
 }
 
 // A horn wider than the hut under it.
@@ -136,6 +137,7 @@ constexpr Design<Spinner> designs[] = {{"mex", {sumpPump, oreScrew}},
 Machine makeSpinner(const Unit& unit, std::size_t side) {
     Spinner spinner{makeBase(unit.footX, unit.footZ)};
     shape<Spinner>(spinner, designs, unit, side);
+    const std::vector<std::string> live = splitOffLiveFaces(spinner.base);
 
     Script script;
     const PieceId mast = script.piece("mast"), rotor = script.piece("rotor");
@@ -147,6 +149,7 @@ Machine makeSpinner(const Unit& unit, std::size_t side) {
     if (unit.code == "rad") {
         // Waits for its own completion and then never ends: every few seconds it looks elsewhere.
         script.function("Create", [&] {
+            keepLive(script, live);
             script.set(speed, degrees(50));
             script.repeatWhile(script.get(Fact::LeftToBuild), [&] { script.sleep(400); });
             script.forever([&] {

@@ -34,6 +34,7 @@ Style make(std::size_t side, bool moves) {
     style.glass = all("glass");
     style.fan = all("fanblades");
     style.lamp = all("lampblink");
+    style.mesh = all("grating");
     style.door = all("door");
     style.pane = all(side == tarn ? "glass" : "screepane");
     return style;

@@ -24,6 +24,7 @@ struct Style {
     Skin glass;
     Skin fan;   // turning blades behind a ring
     Skin lamp;  // blinks
+    Skin mesh;  // light shines through it
     Skin door;  // lids of steel
     Skin pane;  // what drinks the sun: mirrors, or polished slate
 };

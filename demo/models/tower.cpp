@@ -1,3 +1,4 @@
+#include "demo/models/live_faces.h"
 #include "demo/models/gun.h"
 #include "demo/models/templates.h"
 
@@ -147,10 +148,14 @@ constexpr Design<Tower> designs[] = {{"lit", {stork, cairn}},
 Machine makeTower(const Unit& unit, std::size_t side) {
     Tower tower{makeBase(unit.footX, unit.footZ)};
     shape<Tower>(tower, designs, unit, side);
+    const std::vector<std::string> live = splitOffLiveFaces(tower.base);
 
     Script script;
     const PieceId turret = script.piece("turret"), flare = script.piece("flare");
-    script.function("Create", [&] { script.hide(flare); });
+    script.function("Create", [&] {
+ script.hide(flare);
+ keepLive(script, live);
+ });
     addWeapons(script, {{0, turret, script.piece("sleeve"), script.piece("barrel"), flare, 90}});
     addLife(script, script.piece("shaft"), {turret, script.piece("base")});
     return {std::move(tower.base), std::move(script), {"turret", 24, {"sleeve", "barrel"}}};

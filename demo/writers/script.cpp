@@ -10,7 +10,7 @@ namespace {
 
 namespace op {
 constexpr std::uint32_t move = 0x10001000, turn = 0x10002000, spin = 0x10003000, stopSpin = 0x10004000,
-                        show = 0x10005000, hide = 0x10006000, moveNow = 0x1000b000, turnNow = 0x1000c000,
+                        show = 0x10005000, hide = 0x10006000, dontCache = 0x10008000, dontShade = 0x1000e000, moveNow = 0x1000b000, turnNow = 0x1000c000,
                         emit = 0x1000f000, waitTurn = 0x10011000, waitMove = 0x10012000, sleep = 0x10013000,
                         constant = 0x10021001, getLocal = 0x10021002, getShared = 0x10021004,
                         newLocal = 0x10022000, setLocal = 0x10023002, setShared = 0x10023004,
@@ -187,6 +187,8 @@ void Script::waitForTurn(std::uint32_t piece, Axis axis) { addMotion(op::waitTur
 void Script::waitForMove(std::uint32_t piece, Axis axis) { addMotion(op::waitMove, piece, axis, {}); }
 void Script::show(std::uint32_t piece) { add({op::show, piece}); }
 void Script::hide(std::uint32_t piece) { add({op::hide, piece}); }
+void Script::dontCache(std::uint32_t piece) { add({op::dontCache, piece}); }
+void Script::dontShade(std::uint32_t piece) { add({op::dontShade, piece}); }
 void Script::emit(std::uint32_t piece, std::int32_t effect) {
     add(Value(effect));
     add({op::emit, piece});

@@ -101,6 +101,8 @@ class Script {
     void waitForMove(std::uint32_t piece, Axis axis);
     void show(std::uint32_t piece);
     void hide(std::uint32_t piece);
+    void dontCache(std::uint32_t piece);  // its textures animate, and it casts no shadow
+    void dontShade(std::uint32_t piece);
     void emit(std::uint32_t piece, std::int32_t effect);
     void attach(const Value& unit, std::int32_t piece);  // -1 stows it away
     void drop(const Value& unit);
