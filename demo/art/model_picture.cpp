@@ -96,7 +96,8 @@ Rgb colorAt(const Triangle& triangle, double u, double v) {
         const Canvas& texture = *triangle.texture;
         const int x = std::clamp(static_cast<int>(u * texture.width), 0, texture.width - 1);
         const int y = std::clamp(static_cast<int>(v * texture.height), 0, texture.height - 1);
-        color = palette()[texture.at(x, y)];
+        // These pictures have no holes: behind a grating it is dark.
+        color = palette()[texture.at(x, y) == colors::key ? colors::grey[3] : texture.at(x, y)];
     }
     const auto lit = [&](int channel) {
         return static_cast<std::uint8_t>(std::min(255, channel * triangle.light / 20));

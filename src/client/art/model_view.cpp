@@ -23,19 +23,21 @@ SDL_Color bareColour(const tdo::Primitive& face, const std::optional<gaf::Palett
 }  // namespace
 
 void ModelView::initializeScript(cob::File file, const std::string& function, std::uint32_t statics) {
-    for (const std::string& name : file.pieceNames) pieceNames.push_back(lowered(name));
+    for (const std::string& name : file.pieces) pieceNames.push_back(lowered(name));
     vm.emplace(std::make_shared<const cob::File>(std::move(file)));
     for (std::size_t bit = 0; bit < 32; ++bit)
         if (statics >> bit & 1) vm->setStatic(bit, 1);
     if (vm->start("Create"))
         for (int step = 0; step < 30; ++step) vm->tick(kScriptStep);
-    if (!function.empty() && !vm->start(function)) std::fprintf(stderr, "no script '%s' in model preview\n", function.c_str());
+    if (!function.empty() && !vm->start(function))
+        std::fprintf(stderr, "no script '%s' in model preview\n", function.c_str());
 }
 
 void ModelView::input(const SDL_Event& event) {
     if (event.type == SDL_MOUSEMOTION && (event.motion.state & SDL_BUTTON_LMASK)) {
         yaw += static_cast<float>(event.motion.xrel) * kRadiansPerPixel;
-        pitch = std::clamp(pitch + static_cast<float>(event.motion.yrel) * kRadiansPerPixel, -kSteepest, kSteepest);
+        pitch = std::clamp(pitch + static_cast<float>(event.motion.yrel) * kRadiansPerPixel, -kSteepest,
+                           kSteepest);
         spinning = false;
     } else if (event.type == SDL_MOUSEWHEEL && event.wheel.y != 0) {
         zoom = std::clamp(zoom * (event.wheel.y > 0 ? 1.15F : 0.87F), 0.1F, 10.0F);
@@ -62,11 +64,16 @@ void ModelView::draw(PixelSize output, float seconds) {
     // The scale stays while the model turns and moves; only its centre is followed.
     const Extent box = extentOf(vertices);
     if (std::exchange(fittedTo, output) != output)
-        fitScale = kFilledShare * static_cast<float>(std::min(output.w, output.h)) / std::max({0.001F, box.width(), box.height()});
+        fitScale = kFilledShare * static_cast<float>(std::min(output.w, output.h)) /
+                   std::max({0.001F, box.width(), box.height()});
     const float scale = fitScale * zoom;
-    const ScreenPlace place{{(output.w - scale * (box.left + box.right)) / 2, (output.h - scale * (box.top + box.bottom)) / 2}, scale};
+    const ScreenPlace place{
+        {(output.w - scale * (box.left + box.right)) / 2, (output.h - scale * (box.top + box.bottom)) / 2},
+        scale};
     for (SDL_Vertex& vertex : vertices) vertex.position = place(vertex.position);
-    forEachRun(runs, vertices, [&](SDL_Texture* texture, std::span<const SDL_Vertex> run) { renderTriangles(gpu, texture, run); });
+    forEachRun(runs, vertices, [&](SDL_Texture* texture, std::span<const SDL_Vertex> run) {
+        renderTriangles(gpu, texture, run);
+    });
 }
 
 void ModelView::walk(const tdo::Object& piece, const Xform& parent) {
@@ -75,7 +82,8 @@ void ModelView::walk(const tdo::Object& piece, const Xform& parent) {
     const bool tidy = palette.has_value();
     if ((!state || state->visible) && !(tidy && isAuxiliaryPiece(piece.name)))
         for (std::int32_t i = 0; i < std::ssize(piece.primitives); ++i)
-            if (!tidy || i != piece.selectionPrimitive) addFace(piece, piece.primitives[static_cast<std::size_t>(i)], own);
+            if (!tidy || i != piece.selectionPrimitive)
+                addFace(piece, piece.primitives[static_cast<std::size_t>(i)], own);
     for (const tdo::Object& child : piece.children) walk(child, own);
 }
 
@@ -91,7 +99,8 @@ void ModelView::addFace(const tdo::Object& piece, const tdo::Primitive& face, co
         for (const std::size_t corner : {std::size_t{0}, last - 1, last}) {
             const std::size_t at = 3 * std::size_t{face.indices[corner]};
             if (at + 2 >= piece.vertices.size()) break;
-            const ModelPoint point = toView({piece.vertices[at], piece.vertices[at + 1], piece.vertices[at + 2]});
+            const ModelPoint point =
+                toView({piece.vertices[at], piece.vertices[at + 1], piece.vertices[at + 2]});
             tri.verts[placed++] = {{point.x, -point.y}, colour, kCorners[corner % 4]};
             tri.depth += point.z / 3;
         }

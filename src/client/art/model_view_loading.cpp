@@ -16,7 +16,8 @@ constexpr int kClearIndex = 5;
 void collectTextureNames(const tdo::Object& piece, std::set<std::string>& names) {
     for (std::int32_t i = 0; i < std::ssize(piece.primitives) && !isAuxiliaryPiece(piece.name); ++i) {
         const tdo::Primitive& face = piece.primitives[static_cast<std::size_t>(i)];
-        if (i != piece.selectionPrimitive && face.indices.size() >= 3 && !face.texture.empty()) names.insert(lowered(face.texture));
+        if (i != piece.selectionPrimitive && face.indices.size() >= 3 && !face.texture.empty())
+            names.insert(lowered(face.texture));
     }
     for (const tdo::Object& child : piece.children) collectTextureNames(child, names);
 }
@@ -25,7 +26,8 @@ void collectTextureNames(const tdo::Object& piece, std::set<std::string>& names)
 gaf::Palette paletteFor(const std::filesystem::path& textureFile, const std::filesystem::path& paletteFolder,
                         const gaf::Palette& standard) {
     try {
-        return gaf::Palette::load(paletteFolder / (lowered(textureFile.stem().string()).substr(0, 3) + "_textures.pcx"));
+        return gaf::Palette::load(paletteFolder /
+                                  (lowered(textureFile.stem().string()).substr(0, 3) + "_textures.pcx"));
     } catch (const std::exception&) {
         return standard;
     }
@@ -33,7 +35,8 @@ gaf::Palette paletteFor(const std::filesystem::path& textureFile, const std::fil
 
 }  // namespace
 
-ModelView::Asset ModelView::loadAsset(const hpi::Vfs& vfs, std::string_view name, const std::atomic<bool>* cancel) {
+ModelView::Asset ModelView::loadAsset(const hpi::Vfs& vfs, std::string_view name,
+                                      const std::atomic<bool>* cancel) {
     const auto checkpoint = [&] {
         if (cancel && cancel->load()) throw std::runtime_error("Preview cancelled");
     };
@@ -61,7 +64,8 @@ ModelView::Asset ModelView::loadAsset(const hpi::Vfs& vfs, std::string_view name
     return asset;
 }
 
-ModelView::ModelView(Gpu& target, Asset asset) : gpu(target), model(std::move(asset.model)), palette(asset.palette) {
+ModelView::ModelView(Gpu& target, Asset asset)
+    : gpu(target), model(std::move(asset.model)), palette(asset.palette) {
     for (const auto& [name, frame] : asset.textures) {
         if (frame.width == 0 || frame.height == 0) continue;
         const Texture& texture = textures[name] = gpu.create(frame.width, frame.height);
@@ -72,18 +76,23 @@ ModelView::ModelView(Gpu& target, Asset asset) : gpu(target), model(std::move(as
 }
 
 ModelView::ModelView(Gpu& target, const Files& files) : gpu(target), model(tdo::load(files.model).root) {
-    if (!files.textureFolder.empty() && !files.palette.empty()) loadTextures(files.textureFolder, files.palette);
-    if (!files.script.empty() && !files.function.empty()) initializeScript(cob::load(files.script), files.function, files.statics);
+    if (!files.textureFolder.empty() && !files.palette.empty())
+        loadTextures(files.textureFolder, files.palette);
+    if (!files.script.empty() && !files.function.empty())
+        initializeScript(cob::load(files.script), files.function, files.statics);
 }
 
 void ModelView::loadTextures(const std::filesystem::path& folder, const std::filesystem::path& paletteFile) {
     const gaf::Palette standard = gaf::Palette::load(paletteFile);
-    for (const std::filesystem::path file : std::filesystem::directory_iterator(folder)) {
+    for (const auto& entry : std::filesystem::directory_iterator(folder)) {
+        const std::filesystem::path& file = entry.path();
         if (file.extension() != ".gaf") continue;
         try {
-            for (const gaf::Sequence& sequence : gaf::load(file, paletteFor(file, paletteFile.parent_path(), standard), kClearIndex)) {
+            for (const gaf::Sequence& sequence :
+                 gaf::load(file, paletteFor(file, paletteFile.parent_path(), standard), kClearIndex)) {
                 const std::string name = lowered(sequence.name);
-                if (sequence.frames.empty() || sequence.frames[0].pixels.empty() || textures.contains(name)) continue;
+                if (sequence.frames.empty() || sequence.frames[0].pixels.empty() || textures.contains(name))
+                    continue;
                 const gaf::Frame& first = sequence.frames[0];
                 const Texture& texture = textures[name] = gpu.create(first.width, first.height);
                 if (texture) texture.upload(first.pixels);
