@@ -67,7 +67,7 @@ struct Army {
         local.lookAt(kCentre, kZoom);
         for (const std::int32_t id : doing == Doing::Turning ? ids : std::vector<std::int32_t>()) {
             const UnitR& unit = *local.frame().unit(id);
-            sim::order(local.world(), id, unit.x + 400, unit.z, false);
+            sim::orders::order(local.world(), id, unit.x + 400, unit.z, false);
         }
         for (int frame = 0; frame < 40; ++frame) {
             step();

@@ -1,5 +1,6 @@
+#include "client/bodies/bodies.h"
+
 #include "client/game/game_view.h"
-#include "client/game/roads.h"
 #include "client/game/stage.h"
 #include "sim/orders/entry.h"
 #include "sim/world/world.h"
@@ -49,24 +50,24 @@ struct Parade {
         for (const std::int32_t id : ids) items.push_back({m.frame.unit(id)->z, m.frame.unit(id)});
         std::ranges::stable_sort(items, {}, &PaintItem::depth);
         window.gpu.clear({200, 100, 200, 255});
-        bodies().build(m, items, selection);
-        bodies().groundShadows(m, items);
+        bodies.build(m, items, selection);
+        bodies.groundShadows(m, items);
         list.clear();
-        for (const PaintItem& item : items) bodies().addUnit(list, *item.unit);
-        bodies().placeVertices(m, list);
+        for (const PaintItem& item : items) bodies.addUnit(list, *item.unit);
+        bodies.placeVertices(m, list);
         for (std::size_t i = 0; i < list.ops.size();)
-            if (list.ops[i].unit) bodies().drawUnit(m, *list.ops[i++].unit, 255);
-            else i = bodies().drawRuns(list, i);
+            if (list.ops[i].unit) bodies.drawUnit(m, *list.ops[i++].unit, 255);
+            else i = bodies.drawRuns(list, i);
         return window.pixels();
     }
-    Bodies& bodies() { return local.stage().scene.bodies; }
-    const auto& arenaPlan() { return bodies().modelRuns().arena.planner().lastPlan(); }
+    const auto& arenaPlan() { return bodies.modelRuns().arena.planner().lastPlan(); }
     std::ptrdiff_t count(auto&& holds) {
-        return std::ranges::count_if(ids, [&](std::int32_t id) { return holds(*bodies().geometryOf(id)); });
+        return std::ranges::count_if(ids, [&](std::int32_t id) { return holds(*bodies.geometryOf(id)); });
     }
 
     test::GlWindow window;
     test::LocalView local;
+    Bodies bodies{window.gpu, local.view->pool, local.stage().art, local.stage().visuals};
     std::vector<std::int32_t> ids, selection;
     std::vector<PaintItem> items;
     DrawList list;
@@ -89,10 +90,10 @@ TEST(Bodies, OurOwnGlDrawsWhatTheRendererDraws) {
             const PaletteSheets& sheets = parade.local.stage().art.sheets;
             EXPECT_EQ(sheets.mode(), own && filter == 0 ? PaletteMode::Indexed : PaletteMode::Baked);
             EXPECT_EQ(sheets.counts.indexedDraws > 0, own && filter == 0);
-            EXPECT_EQ(sheets.counts.failedDraws + parade.bodies().modelRuns().counts.failedBegins, 0U);
-            EXPECT_EQ(parade.bodies().modelRuns().counts.spans, own ? 1U : 0U);
+            EXPECT_EQ(sheets.counts.failedDraws + parade.bodies.modelRuns().counts.failedBegins, 0U);
+            EXPECT_EQ(parade.bodies.modelRuns().counts.spans, own ? 1U : 0U);
             EXPECT_EQ(parade.arenaPlan().placed(), own);
-            EXPECT_EQ(parade.bodies().shadowAtlas().status(), "active");
+            EXPECT_EQ(parade.bodies.shadowAtlas().status(), "active");
         }
         EXPECT_EQ(test::differingPixels(pictures[0], pictures[1]), 0U)
             << "filter " << filter << ", zoom " << zoom;
@@ -105,21 +106,21 @@ TEST(Bodies, StandingUnitsCostNoWalkNoUploadAndNoShadowTile) {
     parade.settle();
     parade.draw();
     EXPECT_EQ(parade.arenaPlan().result, ArenaResult::TooMuchChanged);
-    EXPECT_EQ(parade.bodies().shadowAtlas().tilesDrawn(), 150U);
-    EXPECT_EQ(parade.bodies().workersUsed() > 1, parade.local.view->pool.threads() > 1);
+    EXPECT_EQ(parade.bodies.shadowAtlas().tilesDrawn(), 150U);
+    EXPECT_EQ(parade.bodies.workersUsed() > 1, parade.local.view->pool.threads() > 1);
     parade.draw();
     EXPECT_EQ(parade.arenaPlan().result, ArenaResult::PlacedInNewBuffer);
     parade.draw();
     EXPECT_EQ(parade.arenaPlan().result, ArenaResult::Placed);
     EXPECT_TRUE(parade.arenaPlan().copies.empty());
     EXPECT_EQ(parade.count([](const UnitGeom& geom) { return geom.reused(); }), 150);
-    EXPECT_EQ(parade.bodies().shadowAtlas().tilesDrawn(), 0U);
+    EXPECT_EQ(parade.bodies.shadowAtlas().tilesDrawn(), 0U);
 
     for (const auto& [pan, tiles] : {std::pair{3.0F, 0U}, {0.5F, 150U}}) {
         parade.local.view->camera.x += pan;
         parade.draw();
         EXPECT_EQ(parade.count([](const UnitGeom& geom) { return geom.ran == stage::position; }), 150);
-        EXPECT_EQ(parade.bodies().shadowAtlas().tilesDrawn(), tiles);
+        EXPECT_EQ(parade.bodies.shadowAtlas().tilesDrawn(), tiles);
     }
 }
 
@@ -129,7 +130,8 @@ TEST(Bodies, NoCacheGoesStale) {
     parade.addBlock("tarrad", 4, 4, 90, 1, 170);
     parade.settle();
     sim::World& world = parade.local.world();
-    for (int i = 0; i < 8; ++i) sim::order(world, parade.ids[i * 7], kCentre.x, kCentre.z + 200, false);
+    for (int i = 0; i < 8; ++i)
+        sim::orders::order(world, parade.ids[i * 7], kCentre.x, kCentre.z + 200, false);
     for (int frame = 0; frame < 100; ++frame) {
         parade.local.play(1);
         if (frame == 20) parade.local.lookAt(kCentre, 0.5F);
@@ -141,7 +143,7 @@ TEST(Bodies, NoCacheGoesStale) {
     }
     const Bytes cached = parade.draw();
     EXPECT_TRUE(parade.arenaPlan().placed());
-    dropRenderTargets(*parade.local.view);
+    parade.bodies.invalidateRenderTargets();
     // A shadow's edge may round the other way in another place of the atlas.
     EXPECT_LE(test::differingPixels(cached, parade.draw()), 20U);
     EXPECT_EQ(parade.count([](const UnitGeom& geom) { return geom.ran == stage::all; }), 64);
@@ -153,14 +155,14 @@ TEST(Bodies, FarUnitsBecomeImpostorsThatLookLikeThem) {
     parade.settle(0.4F);
     parade.selection = parade.ids;
     const Bytes inFull = parade.draw();
-    EXPECT_EQ(parade.bodies().distantModels().counts().bakes, 0U);
+    EXPECT_EQ(parade.bodies.distantModels().counts().bakes, 0U);
 
     parade.selection.clear();
     for (const std::size_t bakes : {128, 128, 44, 0}) {
         parade.draw();
-        EXPECT_EQ(parade.bodies().distantModels().counts().bakes, bakes);
+        EXPECT_EQ(parade.bodies.distantModels().counts().bakes, bakes);
     }
-    EXPECT_EQ(parade.bodies().distantModels().counts().hits, 300U);
+    EXPECT_EQ(parade.bodies.distantModels().counts().hits, 300U);
     // A picture is filtered once more than a body, but it must lie in the same place.
     EXPECT_LT(test::differingPixels(inFull, parade.draw(), 100), 300U * 12);
 
@@ -181,10 +183,10 @@ TEST(Bodies, WithoutVideoMemoryTheShadowsAreDrawnDirectly) {
     parade.settle();
     const Bytes fromAtlas = parade.draw();
     parade.window.gpu.budget.configure(1);
-    dropRenderTargets(*parade.local.view);
+    parade.bodies.invalidateRenderTargets();
     parade.draw();
     const Bytes direct = parade.draw();
-    EXPECT_EQ(parade.bodies().shadowAtlas().status(), "VRAM budget reached");
+    EXPECT_EQ(parade.bodies.shadowAtlas().status(), "VRAM budget reached");
     EXPECT_EQ(parade.arenaPlan().result, ArenaResult::NoRoom);
 
     // Direct shadows are darker where faces overlap, but they cover the same ground.
