@@ -38,6 +38,8 @@ void takeEvents(Shell& shell, client::GameView& v) {
     for (SDL_Event event; pollEvent(gpu, event);) {
         follow(v.held, event);
         if (event.type == SDL_RENDER_DEVICE_RESET) releaseUiTextGlyphs(gpu);
+        if (event.type == SDL_RENDER_DEVICE_RESET || event.type == SDL_RENDER_TARGETS_RESET)
+            client::dropRenderTargets(v);
         if (toggleFullscreenKey(event, settings.hotkeys, settings.fullscreen)) {
             shell.settings.save();
         } else {

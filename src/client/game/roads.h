@@ -40,6 +40,9 @@ void drawCursor(GameView& v);
 
 void applySettings(GameView& v);
 
+// The renderer has lost what its targets held. The next frame draws all of it again.
+void dropRenderTargets(GameView& v);
+
 // Sets up a match on the view's own map that runs without a server, on the main thread.
 void startLocalMatch(GameView& v, sim::MatchConfig config);
 
