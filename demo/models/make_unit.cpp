@@ -1,8 +1,11 @@
+#include "demo/models/long_faces.h"
 #include "demo/models/templates.h"
 
 namespace vh::demo {
 
-Machine makeUnit(const Unit& unit, std::size_t side) {
+namespace {
+
+Machine fromTemplate(const Unit& unit, std::size_t side) {
     switch (unit.shape) {
         case Template::Truck:
             return makeTruck(unit, side);
@@ -30,6 +33,17 @@ Machine makeUnit(const Unit& unit, std::size_t side) {
             return makePlain(unit, side);
     }
     throw std::logic_error("a unit without a template");
+}
+
+}  // namespace
+
+Machine makeUnit(const Unit& unit, std::size_t side) {
+    Machine machine = fromTemplate(unit, side);
+    const bool hasLongFacesUnderSmallParts =
+        unit.shape == Template::Works ||
+        (side == tarn ? unit.code == "sol" || unit.code == "trn" : unit.code == "rad");
+    if (hasLongFacesUnderSmallParts) cutLongFaces(machine.model);
+    return machine;
 }
 
 }  // namespace vh::demo

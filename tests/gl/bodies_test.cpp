@@ -81,6 +81,7 @@ TEST(Bodies, OurOwnGlDrawsWhatTheRendererDraws) {
             parade.addBlock("tareng", 24, 8, 40, 2, -60);
             parade.addBlock("tarsol", 3, 3, 90, 1, 60);
             parade.addBlock("tarrad", 2, 2, 300, 2, 70);
+            parade.addBlock("tarfac", 1, 1, 0, 1, 170);  // too large for an impostor
             parade.settle(zoom);
             pictures.push_back(parade.draw());
             for (int frame = 0; frame < 2; ++frame)
@@ -181,6 +182,7 @@ TEST(Bodies, WithoutVideoMemoryTheShadowsAreDrawnDirectly) {
     Parade parade;
     parade.addBlock("tareng", 20, 5, 50);
     parade.settle();
+    parade.local.view->camera.pan(0.3F, 0.3F);  // window and target round an edge on a pixel's centre apart
     const Bytes fromAtlas = parade.draw();
     parade.window.gpu.budget.configure(1);
     parade.bodies.invalidateRenderTargets();

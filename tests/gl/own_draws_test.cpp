@@ -19,8 +19,7 @@ struct OwnDraws : testing::Test {
     OwnDraws() {
         texture.upload(noise(4 * 16 * 16));
         SDL_SetTextureBlendMode(texture.get(), SDL_BLENDMODE_BLEND);
-        for (int i = 0; i < 100; ++i)
-            pushQuad(quads, i % 10 * 13.25F, i / 10 * 11.5F, 20, 17, {255, 200, 100, 230});
+        for (int i = 0; i < 100; ++i) pushQuad(quads, i % 10 * 13, i / 10 * 11, 16, 16, {255, 200, 100, 230});
     }
 
     Bytes picture(float scale, auto&& draw) {
