@@ -5,6 +5,7 @@
 #include "demo/content/tollgate.h"
 #include "demo/installation.h"
 #include "demo/parallel.h"
+#include "demo/writers/tdf.h"
 
 #include <algorithm>
 
@@ -161,6 +162,18 @@ Plan broadLevels() {
             .tides = 5};
 }
 
+// The titles that screens show in place of file names. Those of the bigger maps stand in a second file, as
+// if an expansion had brought them.
+void addTitles(Files& files) {
+    std::map<std::string, std::vector<TdfSection>> titles;
+    for (const Plan& plan : maps()) {
+        const bool isExpansion = plan.file == "kilnfloor" || plan.file == "broadlevels";
+        titles[isExpansion ? "translate/ipmaps.tdf" : "translate/maps.tdf"].push_back(
+            {plan.file, {{"english", plan.title}}});
+    }
+    for (const auto& [path, sections] : titles) files[path] = writeTdf(path, sections);
+}
+
 }  // namespace
 
 std::vector<Plan> maps() {
@@ -170,6 +183,7 @@ std::vector<Plan> maps() {
 void addMaps(Files& files) {
     growths();  // the first to ask draws them all; do not let the others wait
     addTollRules(files);
+    addTitles(files);
     std::vector<FileJob> jobs;
     for (const Plan& plan : maps()) {
         const std::string path = "maps/" + plan.file;

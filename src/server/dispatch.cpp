@@ -14,6 +14,7 @@
 #include "server/rooms/transfers.h"
 
 #include <algorithm>
+#include <utility>
 #include <variant>
 
 namespace vh::srv {

@@ -205,5 +205,14 @@ TEST(Demo, CampaignsLeadThroughMissionsThatExist) {
     EXPECT_TRUE(gaps.lines.empty()) << gaps.lines;
 }
 
+TEST(Demo, TitlesBelongToMaps) {
+    const WrittenSet& set = writtenSet();
+    Gaps gaps;
+    for (const std::string path : {"translate/maps.tdf", "translate/ipmaps.tdf"})
+        for (const auto& [map, title] : readText(set.files.at(path)).sections)
+            gaps.need(set.has("maps/" + map + ".tnt") && !title["english"].empty(), path, "section", map);
+    EXPECT_TRUE(gaps.lines.empty()) << gaps.lines;
+}
+
 }  // namespace
 }  // namespace vh::test

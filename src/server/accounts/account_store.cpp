@@ -4,6 +4,8 @@
 #include "platform/private_file.h"
 #include "server/limits/log.h"
 
+#include <utility>
+
 namespace vh::srv {
 
 namespace {

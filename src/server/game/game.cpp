@@ -2,6 +2,8 @@
 
 #include "server/limits/log.h"
 
+#include <utility>
+
 namespace vh::srv {
 
 namespace {

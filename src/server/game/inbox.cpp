@@ -4,6 +4,7 @@
 #include "server/peers/peer.h"
 
 #include <algorithm>
+#include <utility>
 
 namespace vh::srv {
 

@@ -7,6 +7,8 @@
 #include "net/packages/mod_package.h"
 #include "server/limits/log.h"
 
+#include <utility>
+
 namespace vh::srv {
 
 struct Validation::State {

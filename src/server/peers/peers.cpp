@@ -3,6 +3,7 @@
 #include "server/limits/options.h"
 
 #include <algorithm>
+#include <utility>
 
 namespace vh::srv {
 

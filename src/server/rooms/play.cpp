@@ -8,6 +8,7 @@
 
 #include <algorithm>
 #include <cinttypes>
+#include <utility>
 
 namespace vh::srv {
 

@@ -3,6 +3,7 @@
 #include "data/generator/map_id.h"
 
 #include <algorithm>
+#include <utility>
 
 namespace vh::srv {
 

@@ -7,6 +7,7 @@
 #include "server/rooms/publish.h"
 
 #include <algorithm>
+#include <utility>
 
 namespace vh::srv {
 

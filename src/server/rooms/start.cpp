@@ -6,6 +6,7 @@
 #include "server/rooms/waits.h"
 
 #include <bitset>
+#include <utility>
 
 namespace vh::srv {
 

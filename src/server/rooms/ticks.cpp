@@ -6,6 +6,7 @@
 #include "server/rooms/waits.h"
 
 #include <algorithm>
+#include <utility>
 
 namespace vh::srv {
 

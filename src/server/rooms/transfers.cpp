@@ -4,6 +4,8 @@
 #include "server/limits/log.h"
 #include "server/rooms/publish.h"
 
+#include <utility>
+
 namespace vh::srv {
 
 namespace {

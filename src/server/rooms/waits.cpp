@@ -5,6 +5,7 @@
 #include "server/rooms/publish.h"
 
 #include <algorithm>
+#include <utility>
 
 namespace vh::srv {
 

@@ -1,0 +1,157 @@
+#include "tests/support/server/rig.h"
+
+#include <gtest/gtest.h>
+
+namespace vh::srv {
+namespace {
+
+using namespace test;
+using net::Msg;
+
+TEST(Hello, EveryRefusalSaysWhyAndEndsTheConnection) {
+    const U64 hash = demoData()->hash;
+    const struct {
+        Msg type;
+        Bytes bytes;
+        const char *text, *reason;
+    } cases[] = {
+        {Msg::ListGames, {}, "expected Hello", "no hello"},
+        {Msg::Hello, payload(U32{422}, "", hash, "Ann", U8{0}), "malformed hello", "bad hello"},
+        {Msg::Hello, payload(U32{421}, "", hash, "Ann"), "protocol version mismatch (server 422, client 421)",
+         "version"},
+        {Msg::Hello, payload(U32{422}, "", hash + 1, "Ann"), "retail game data mismatch", "datahash"},
+    };
+    Rig rig;
+    for (const auto& c : cases) {
+        Bot& bot = rig.connect();
+        bot.sendRaw(c.type, c.bytes);
+        rig.settle();
+        EXPECT_TRUE(bot.lastText(Msg::Reject).starts_with(c.text)) << c.text;
+        EXPECT_EQ(rig.dropReason(bot.id), c.reason);
+    }
+}
+
+TEST(Hello, NamesAreCleanedAndCannotForgeLogLines) {
+    Rig rig;
+    EXPECT_EQ(rig.guest(" \n ").lastText(Msg::Welcome, 4), "player1");
+    EXPECT_EQ(rig.guest("   An\xC3\xA9n  ").lastText(Msg::Welcome, 4), "Ann");
+    Bot& bot = rig.guest(std::string(40, 'x'));
+    EXPECT_EQ(bot.lastText(Msg::Welcome, 4), std::string(32, 'x'));
+    bot.say(Msg::CreateGame, "", "", "a\nb", "", net::GameOptions(), U8{2}, false, false);
+    rig.settle();
+    EXPECT_TRUE(rig.logged("on 'a\\x0ab'"));
+}
+
+TEST(Deadlines, FallOneMillisecondAfterTheirLimit) {
+    const struct {
+        bool accounts;
+        Bot& (*arrive)(Rig&);
+        Millis limit;
+        const char* reason;
+    } cases[] = {
+        {false, [](Rig& r) -> Bot& { return r.connect(); }, 10s, "no Hello within the handshake deadline"},
+        {true, [](Rig& r) -> Bot& { return r.guest("Ann"); }, 30s, "login deadline exceeded"},
+        {false, [](Rig& r) -> Bot& { return r.host(); }, 15s, "silent past the player timeout"},
+        {false, [](Rig& r) -> Bot& { return r.host({}, 4, true); }, 120s,
+         "silent past the spectator timeout"},
+    };
+    for (const auto& c : cases) {
+        Rig rig([&](Options& o) { o.requireAuth = c.accounts; });
+        Bot& bot = c.arrive(rig);
+        bot.answersPings = c.accounts;
+        rig.pass(c.limit);
+        EXPECT_EQ(rig.dropReason(bot.id), "");
+        EXPECT_LE(nextDeadline(*rig.house, rig.now), rig.now + 1ms);
+        rig.jump(1ms);
+        EXPECT_EQ(rig.dropReason(bot.id), c.reason);
+    }
+}
+
+TEST(Floods, CostOnlyTheirSender) {
+    const struct {
+        Msg type;
+        int allowed;
+        const char* reason;
+    } cases[] = {
+        {Msg::Ping, 128, "request rate exceeded"},
+        {Msg::StartGame, 8, "request rate exceeded"},
+        {Msg::Progress, 1024, "message flood"},
+        {Msg::VoiceListen, 0, "invalid voice message"},
+    };
+    Rig rig;
+    for (const auto& c : cases) {
+        for (const int frames : {c.allowed, c.allowed + 1}) {
+            Bot& bot = rig.guest("Loud");
+            for (int i = 0; i < frames; ++i) bot.conn.send(c.type);
+            rig.settle();
+            EXPECT_EQ(rig.dropReason(bot.id), frames > c.allowed ? c.reason : "");
+        }
+    }
+}
+
+TEST(Budgets, AFullServerWindowBindsOnlyHeavyUsers) {
+    SharedBudgets budgets;
+    std::array<Peer, 17> peers;
+    for (std::size_t i = 0; i < peers.size(); ++i) peers[i].address = "10.0.0." + std::to_string(i);
+    const Time now(1h);
+    for (Peer& peer : std::span(peers).first(16)) {
+        budgets.takeInput(peer, 0, 65536, now);
+        budgets.takeRequest(peer, 128, now);
+    }
+    Peer& modest = peers[16];
+    EXPECT_TRUE(budgets.takeInput(modest, 100, 16385, now));
+    EXPECT_TRUE(budgets.takeRequest(modest, 64, now));
+    EXPECT_FALSE(budgets.takeInput(modest, 100, 1, now));
+    EXPECT_EQ(modest.usage.inputBytes.used(now), 100U);
+    EXPECT_FALSE(budgets.takeRequest(modest, 1, now));
+    EXPECT_FALSE(modest.hasFailed());
+    EXPECT_TRUE(budgets.takeInput(modest, 100, 1, now + 1s));
+}
+
+TEST(Budgets, IdleKeysNeverKeepNewOnesOut) {
+    KeyedBudget budget;
+    const Time now(1h);
+    for (int i = 0; i < 4096; ++i) budget.take(std::to_string(i), now, 2);
+    EXPECT_FALSE(budget.take("new", now + 999ms, 2));
+    EXPECT_TRUE(budget.take("7", now + 999ms, 2));
+    EXPECT_TRUE(budget.take("new", now + 1s, 2));
+
+    EXPECT_EQ(networkOf("2001:db8::1"), networkOf("2001:db8:0:0:a:b:c:d"));
+    EXPECT_NE(networkOf("2001:db8::1"), networkOf("2001:db8::1:0:0:0:1"));
+}
+
+TEST(Admission, AFullPoolDisplacesTheOldestOfTheBusiestAddress) {
+    Rig rig([](Options& o) { o.requireAuth = true; });
+    const auto enters = [&](const std::string& address) {
+        return mayEnter(rig.house->listener, rig.house->peers, address, rig.now);
+    };
+    for (int i = 0; i < 55; ++i) rig.guest("Ann", "10.0.1." + std::to_string(i));
+    const U32 alone = rig.connect("10.0.0.1").id, oldestOfMany = alone + 1;
+    for (int i = 0; i < 8; ++i) rig.connect("10.0.0.2");
+    EXPECT_FALSE(enters("10.0.0.2"));
+    EXPECT_TRUE(enters("10.0.0.3"));
+    rig.settle();
+    EXPECT_TRUE(rig.dropReason(oldestOfMany).starts_with("gave way"));
+    EXPECT_EQ(rig.house->peers.all.size(), 63U);
+
+    for (int i = 0; i < 32; ++i) EXPECT_TRUE(enters("10.0.0.4"));
+    EXPECT_FALSE(enters("10.0.0.4"));
+}
+
+TEST(Backlogs, TheLargestAreShedFirst) {
+    Peers peers;
+    const auto add = [&](std::size_t unsent) -> Peer& {
+        Peer& peer = addPeer(peers, net::Conn(platform::socketPair().first), "", {});
+        peer.conn.send(Msg::TickBundle, Bytes(unsent - net::frameHeadSize));
+        return peer;
+    };
+    add(4 * mib + 1);
+    for (int i = 0; i < 17; ++i) add(4 * mib);
+    shedBacklogs(peers);
+    EXPECT_EQ(peers.find(1)->closeReason, "send backlog exceeded");
+    EXPECT_EQ(peers.find(17)->closeReason, "");
+    EXPECT_EQ(peers.find(18)->closeReason, "server send backlog exceeded");
+}
+
+}  // namespace
+}  // namespace vh::srv

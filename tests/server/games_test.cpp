@@ -1,0 +1,335 @@
+#include "net/replays/replay_file.h"
+#include "server/rooms/endings.h"
+#include "tests/support/server/rig.h"
+
+#include <gtest/gtest.h>
+
+namespace vh::srv {
+namespace {
+
+using namespace test;
+using net::Msg;
+using Events = std::vector<net::Event>;
+
+constexpr net::Event secondSeatTakenOver = {net::EventKind::AiTookOver, 1};
+
+net::Command commandOf(net::Cmd type, std::int32_t unit, std::int32_t param = 0) {
+    net::Command command;
+    command.type = type;
+    command.unit = unit;
+    command.param = param;
+    command.player = 7;
+    return command;
+}
+
+void sendCommands(Bot& bot, const std::vector<net::Command>& commands) {
+    net::Writer message;
+    message.u32(static_cast<U32>(commands.size()));
+    for (const net::Command& command : commands) message.cmd(command);
+    bot.sendRaw(Msg::Commands, message.payload);
+}
+
+std::vector<std::filesystem::path> replaysOf(const Rig& rig) {
+    return {std::filesystem::directory_iterator(rig.options.replayDir), {}};
+}
+
+TEST(Ticks, KeepTheirPaceThroughPausesSpeedsAndStalls) {
+    Rig rig;
+    Bot& host = *rig.game(2, 0, {.speedUnlock = 1})[0];
+    const auto ticksIn = [&](Millis time) {
+        const std::size_t before = host.ticks.size();
+        rig.pass(time);
+        return host.ticks.size() - before;
+    };
+    EXPECT_EQ(ticksIn(10s), 300U);
+    host.say(Msg::SetPause, true);
+    EXPECT_EQ(ticksIn(3s), 0U);
+    host.say(Msg::SetPause, false);
+    host.say(Msg::SetGameOptions, net::GameOptions{.speed = 20});
+    EXPECT_EQ(ticksIn(1s), 61U);
+    EXPECT_EQ(host.last(Msg::GameSpeed), Bytes{20});
+    rig.now += 1s;
+    EXPECT_LE(ticksIn(0s), 2U);
+}
+
+TEST(Ticks, TakeCommandsByPlayerAndNoMoreThanTheirShare) {
+    Rig rig;
+    const auto players = rig.game(2);
+    sendCommands(*players[1], std::vector(70, commandOf(net::Cmd::Stop, 50)));
+    sendCommands(*players[0], {commandOf(net::Cmd::ApplyPowerCode, 0, 1), commandOf(net::Cmd::Stop, 51)});
+    sendCommands(*players[1], std::vector(443, commandOf(net::Cmd::Stop, 52)));
+    rig.pass(100ms);
+    const std::vector<net::Command>& first = players[0]->ticks[1].commands;
+    ASSERT_EQ(first.size(), 65U);
+    EXPECT_EQ(std::pair(int{first[0].player}, first[0].unit), std::pair(0, 51));
+    EXPECT_EQ(first[1].player, 1);
+    EXPECT_EQ(players[0]->ticks[2].commands.size(), 6U);
+    EXPECT_EQ(players[1]->last(Msg::InputDropped), payload(U32{443}, U32{0}));
+
+    Bot& watcher = rig.watch(*players[0]);
+    sendCommands(watcher, {});
+    sendCommands(*players[1], {commandOf(net::Cmd::BenchmarkStage, 0)});
+    rig.settle();
+    EXPECT_EQ(rig.dropReason(watcher.id), "spectators cannot issue commands");
+    EXPECT_EQ(rig.dropReason(players[1]->id), "invalid player commands");
+}
+
+TEST(Loading, AnotherMapEndsTheStartOnlyFromAPlayer) {
+    Rig rig;
+    Bot& host = rig.host();
+    Bot& guest = rig.join(host);
+    rig.askToStart(host);
+    Bot& watcher = rig.watch(host);
+    watcher.say(Msg::Loaded, U64{0}, U64{1});
+    for (const U8 percent : {10, 10, 5, 200}) guest.say(Msg::LoadProgress, percent);
+    for (int i = 0; i < 3; ++i) host.say(Msg::Loaded);
+    rig.pass(1s);
+    EXPECT_EQ(rig.dropReason(watcher.id), "mapdigest");
+    EXPECT_EQ(host.count(Msg::SeatEvent), 3U);
+    EXPECT_TRUE(host.ticks.empty());
+
+    guest.say(Msg::Loaded, demoData()->hash, U64{1});
+    rig.settle();
+    EXPECT_TRUE(host.lastText(Msg::Reject)
+                    .starts_with("game not started: player \"Guest1\" (seat 2) loaded the map"));
+    EXPECT_TRUE(rig.house->rooms.all.empty());
+    EXPECT_TRUE(replaysOf(rig).empty());
+}
+
+TEST(Loading, APlayerThatNeverLoadsLeavesInTheEnd) {
+    Rig rig([](Options& o) { o.timeouts.loading = 6s; });
+    Bot& host = rig.host();
+    rig.join(host);
+    rig.askToStart(host);
+    host.say(Msg::Loaded);
+    rig.pass(59s);
+    EXPECT_TRUE(host.ticks.empty());
+    rig.pass(1100ms);
+    EXPECT_EQ(host.ticks.at(0).events, (Events{{net::EventKind::Left, 1}}));
+}
+
+TEST(Waits, APlayerWhoNeverReportsHoldsTheGameForThirtyOneSeconds) {
+    Rig rig;
+    Bot& host = rig.host();
+    Bot& idler = rig.join(host);
+    idler.reportsProgress = false;
+    rig.askToStart(host);
+    for (Bot* const bot : {&host, &idler}) bot->say(Msg::Loaded);
+    rig.jump(100ms);
+    rig.pass(Micros(1s) * 121 / 30);
+    rig.pass(30999ms);
+    EXPECT_EQ(host.ticks.size(), 121U);
+    rig.jump(1ms);
+    EXPECT_EQ(host.ticks.at(121).events, Events{secondSeatTakenOver});
+    EXPECT_EQ(idler.lastText(Msg::Bye), "you stopped responding: an AI took over your seat");
+}
+
+TEST(Waits, ALonePlayerIsNeverReplaced) {
+    Rig rig;
+    Bot& host = *rig.game(1, 1)[0];
+    host.reportsProgress = false;
+    rig.pass(40s);
+    EXPECT_EQ(rig.roomOf(host).seats[0].kind, net::SeatKind::Human);
+    EXPECT_EQ(host.ticks.size(), 27U);
+}
+
+TEST(Waits, DropsSpendOneAllowanceAndThenAnAiPlays) {
+    Rig rig([](Options& o) { o.timeouts.dropWait = 5s; });
+    const auto players = rig.game(2);
+    Bot& host = *players[0];
+    players[1]->conn.closeNow();
+    rig.pass(1200ms);
+    EXPECT_EQ(host.last(Msg::Waiting), payload(U8{1}, U8{1}, U32{5000}, false, U32{5000}));
+    Bot& back = rig.resume(*players[1], players[1]->resumeToken);
+    EXPECT_EQ(back.last(Msg::Waiting), payload(U8{0}, false, U32{3000}));
+
+    back.conn.closeNow();
+    rig.pass(2999ms);
+    EXPECT_EQ(host.ticks.size(), 2U);
+    rig.pass(1ms);
+    EXPECT_EQ(host.ticks.back().events, Events{secondSeatTakenOver});
+    EXPECT_EQ(rig.resume(back, back.resumeToken).joinRefusal(),
+              "the wait ran out: an AI took over your seat");
+    EXPECT_EQ(rig.resume(back, 0).joinRefusal(), "invalid or expired resume token");
+
+    rig.pass(20s);
+    EXPECT_TRUE(
+        std::ranges::any_of(host.ticks, [](const net::Bundle& tick) { return !tick.commands.empty(); }));
+}
+
+TEST(Waits, ASilentPlayerIsAwaitedUntilItSpeaks) {
+    Rig rig;
+    const auto players = rig.game(2, 0, {.speed = 1});
+    players[1]->answersPings = players[1]->reportsProgress = false;
+    rig.pass(20s);
+    EXPECT_TRUE(rig.logged("slot 1 stopped responding -- waiting 22s for it"));
+    players[1]->say(Msg::Pong);
+    rig.settle();
+    EXPECT_TRUE(rig.logged("slot 1 is back -- wait over, 10s of it left"));
+}
+
+TEST(Resume, TheOldTokenServesUntilThePlayerIsHeardPlaying) {
+    Rig rig;
+    const auto players = rig.game(2);
+    rig.pass(1s);
+    Bot& host = *players[0];
+    const U64 oldToken = host.resumeToken;
+    host.ticks.resize(10);
+    host.conn.closeNow();
+
+    Bot& cut = rig.guest("Host");
+    cut.say(Msg::ResumeSeat, host.room.gameId, oldToken, U32{10});
+    cut.conn.closeNow();
+    Bot& back = rig.resume(host, oldToken);
+    rig.pass(1s);
+    EXPECT_EQ(back.ticks.size(), players[1]->ticks.size());
+    EXPECT_EQ(players[1]->room.hostId, back.id);
+    EXPECT_EQ(rig.resume(host, oldToken).joinRefusal(), "invalid or expired resume token");
+
+    rig.resume(back, back.resumeToken);
+    EXPECT_EQ(back.lastText(Msg::Bye), "replaced by a reconnect");
+}
+
+TEST(Ticks, OneInFlightOutlivesWhateverHappensToItsRoom) {
+    Rig rig([](Options& o) { o.timeouts.dropWait = 1s; });
+    const auto players = rig.game(2);
+    rig.holdsJobs = true;
+    rig.pass(40ms);
+    players[1]->conn.closeNow();
+    Bot& watcher = rig.watch(*players[0]);
+    players[0]->say(Msg::LeaveGame);
+    rig.pass(5s);
+    EXPECT_EQ(rig.roomOf(watcher).seats[1].kind, net::SeatKind::Human);
+    EXPECT_EQ(watcher.ticks.size(), 1U);
+
+    rig.holdsJobs = false;
+    rig.pass(1s);
+    EXPECT_EQ(watcher.ticks.at(2).events, (Events{{net::EventKind::Left, 0}, secondSeatTakenOver}));
+}
+
+TEST(Host, APausedGameGoesOnUnderItsNextHost) {
+    Rig rig;
+    const auto players = rig.game(3);
+    players[1]->conn.closeNow();
+    players[0]->say(Msg::SetPause, true);
+    rig.settle();
+    players[0]->say(Msg::LeaveGame);
+    rig.settle();
+    EXPECT_EQ(players[2]->room.hostId, players[2]->id);
+    EXPECT_EQ(players[2]->count(Msg::Resumed), 1U);
+}
+
+TEST(Endings, AnEndedGameWaitsForItsWatcherAndLeavesAReplay) {
+    Rig rig([](Options& o) { o.timeouts.overDrain = 3s; });
+    const auto players = rig.game(2);
+    rig.pass(11s);
+    Bot& slow = rig.guest("Slow");
+    slow.takesPackages = false;
+    slow.say(Msg::Spectate, players[0]->room.gameId, "");
+    rig.settle();
+    for (Bot* const player : players) player->say(Msg::LeaveGame);
+    rig.pass(2999ms);
+    EXPECT_EQ(slow.last(Msg::GameOver), payload(U32{331}, U8{255}));
+    EXPECT_TRUE(slow.ticks.empty());
+    EXPECT_EQ(rig.house->rooms.all.size(), 1U);
+    const auto older = rig.folder.write("replays/game-1-3600000.vhrep", "older");
+    rig.pass(1ms);
+
+    net::ReplayFile replay;
+    ASSERT_TRUE(net::loadReplayFile(rig.folder.path / "replays/game-1-3600000-2.vhrep", replay));
+    EXPECT_EQ(std::filesystem::file_size(older), 5U);
+    EXPECT_EQ(replay.bundles.size(), 331U);
+    EXPECT_EQ(replay.checks.size(), 2U);
+    EXPECT_EQ(replay.mapKey, demoPackage("plainfield")->digest);
+    EXPECT_EQ(replay.seatKind[1], 1);
+    EXPECT_EQ(rig.house->peers.find(slow.id)->state, PeerState::Lobby);
+}
+
+TEST(Endings, ADecidedGameEndsOnceNoPersonPlays) {
+    Rig rig;
+    const auto players = rig.game(1, 1);
+    Bot& watcher = rig.watch(*players[0]);
+    sendCommands(*players[0], {commandOf(net::Cmd::SelfDestruct, 1)});
+    rig.pass(20s);
+    EXPECT_TRUE(rig.roomOf(watcher).game->standing.decided);
+    EXPECT_FALSE(watcher.last(Msg::GameOver));
+    players[0]->say(Msg::LeaveGame);
+    rig.settle();
+    EXPECT_TRUE(rig.logged("(match over): team 2 wins"));
+    EXPECT_EQ(watcher.last(Msg::GameOver), payload(static_cast<U32>(watcher.ticks.size()), U8{1}));
+}
+
+TEST(Endings, AFullLogStopsTheGameAndAFullFolderCostsOnlyTheReplay) {
+    Rig rig([](Options& o) { o.limits.replayMemory = 10 * (12 + 48), o.limits.replayStorage = 64 * kib; });
+    Bot& host = *rig.game(2)[0];
+    rig.pass(1s);
+    EXPECT_EQ(host.ticks.size(), 10U);
+    EXPECT_EQ(host.lastText(Msg::Reject), "game replay memory limit reached");
+    EXPECT_TRUE(rig.logged("replay not saved: storage quota reached"));
+    EXPECT_TRUE(replaysOf(rig).empty());
+}
+
+TEST(Endings, AStopSavesAGameWhoseTickNeverEnds) {
+    Rig rig;
+    rig.game(2);
+    rig.holdsJobs = true;
+    rig.pass(1s);
+    abandonGames(rig.house->rooms, rig.house->replays);
+    rig.runner.runAll();
+    EXPECT_TRUE(rig.logged("(1 ticks, "));
+}
+
+TEST(Talk, InAGameReachesOnlyThoseChosenAndNeverComesFromWatchers) {
+    Rig rig;
+    const auto players = rig.game(3);
+    Bot& watcher = rig.watch(*players[0]);
+    for (Bot& bot : rig.bots) bot.say(Msg::VoiceListen, true);
+    rig.settle();
+    for (Bot* const talker : {players[0], &watcher}) {
+        talker->say(Msg::Chat, "attack", U16{0b010}, true);
+        talker->say(Msg::VoiceUp, U16{9}, U16{0b011}, U8{1 | 8}, Bytes{5, 6});
+    }
+    watcher.say(Msg::MapRefused, watcher.room.gameId, "they come from the north");
+    rig.settle();
+    for (const Bot* const listener : {players[1], &watcher}) {
+        EXPECT_EQ(listener->count(Msg::Chat) + listener->count(Msg::VoiceDown), 2U);
+        EXPECT_EQ(listener->last(Msg::Chat), payload("Host", "attack"));
+        EXPECT_EQ(listener->last(Msg::VoiceDown),
+                  payload(players[0]->id, U8{0}, U16{9}, U8{1 | 4}, Bytes{5, 6}, "Host"));
+    }
+    for (const Bot* const other : {players[0], players[2]})
+        EXPECT_EQ(other->count(Msg::Chat) + other->count(Msg::VoiceDown), 0U);
+}
+
+TEST(Talk, VoiceIsBoundedAndSparesAListenerThatLags) {
+    Rig rig;
+    const auto players = rig.game(2);
+    Bot &talker = *players[0], &listener = *players[1];
+    listener.say(Msg::VoiceListen, true);
+    rig.settle();
+    const auto heardOf = [&](int frames, std::size_t bytes) {
+        listener.heard.clear();
+        for (int i = 0; i < frames; ++i) {
+            talker.say(Msg::VoiceUp, U16{0}, U16{2}, U8{0}, Bytes(bytes));
+            rig.settle();
+        }
+        return listener.count(Msg::VoiceDown);
+    };
+    EXPECT_EQ(heardOf(45, 400), 40U);
+
+    listener.reportsProgress = false;
+    rig.pass(1s);
+    EXPECT_EQ(heardOf(1, 10), 0U);
+    listener.reportsProgress = true;
+    listener.say(Msg::Progress, U32{26}, U32{100}, U32{26});
+    rig.pass(4999ms);
+    EXPECT_EQ(heardOf(1, 10), 0U);
+    rig.pass(1ms);
+    EXPECT_EQ(heardOf(1, 10), 1U);
+
+    heardOf(1, 401);
+    EXPECT_EQ(rig.dropReason(talker.id), "invalid voice message");
+}
+
+}  // namespace
+}  // namespace vh::srv

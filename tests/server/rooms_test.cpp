@@ -1,0 +1,306 @@
+#include "net/packages/mod_package.h"
+#include "server/rooms/transfers.h"
+#include "tests/support/server/rig.h"
+
+#include <gtest/gtest.h>
+
+namespace vh::srv {
+namespace {
+
+using namespace test;
+using net::Msg;
+using net::SeatKind;
+
+U64 memoryOf(Rig& rig) {
+    return packageMemory(rig.house->rooms, rig.house->uploads, rig.house->peers).used();
+}
+
+PackagePtr someMods(const std::string& text) {
+    const TempFolder folder;
+    folder.write("mods/game/pack/readme.txt", text);
+    return net::mods::build(folder.path, {"pack"});
+}
+
+TEST(Lobby, CreateMendsRulesAndRefusesWhatAPublicServerCannotServe) {
+    Rig rig([](Options& o) { o.limits.games = 1; });
+    EXPECT_EQ(rig.host({.pathfindingMode = 1}).lastText(Msg::Reject), "invalid pathfinding mode");
+    EXPECT_TRUE(rig.host({.benchmark = 1}).lastText(Msg::Reject).starts_with("public servers do not accept"));
+    Bot& bot = rig.guest("Ann");
+    bot.say(Msg::CreateGame, std::string(33, 'x'), "", "m", "", net::GameOptions(), U8{2}, false, false);
+    rig.settle();
+    EXPECT_EQ(bot.joinRefusal(), "the game name must be 1 to 32 plain characters");
+
+    const Bot& host = rig.host({.speed = 0, .unitCap = 7, .startMode = 1, .fog = 9, .mapScenario = 5}, 11);
+    EXPECT_EQ(host.room.options, (net::GameOptions{.fog = 2, .mapScenario = 1}));
+    EXPECT_EQ(host.room.name, "Host's Game");
+    EXPECT_EQ(host.room.capacity, 10);
+    EXPECT_EQ(rig.host().joinRefusal(), "server game capacity reached");
+
+    rig.jump(2500ms);
+    bot.say(Msg::ListGames);
+    rig.settle();
+    EXPECT_EQ(bot.last(Msg::GameList), payload(U32{1}, U32{1}, "Host's Game", "plainfield", U8{1}, U8{10},
+                                               false, false, U32{2}, true));
+}
+
+TEST(Lobby, JoinNeedsThePasswordAndAnOpenSeat) {
+    Rig rig;
+    Bot& host = rig.host({}, 3);
+    host.setSeat(1, SeatKind::Closed);
+    host.say(Msg::SetRoomInfo, U8{3}, "  Ours ", "key");
+    EXPECT_EQ(rig.join(host).joinRefusal(), "wrong password");
+    EXPECT_EQ(host.room.name, "Ours");
+    host.say(Msg::SetRoomInfo, U8{3}, "", "");
+    EXPECT_EQ(rig.join(host).joinRefusal(), "wrong password");
+    host.say(Msg::SetRoomInfo, U8{2}, "", "");
+    EXPECT_EQ(rig.join(host).last(Msg::JoinResult), payload(true, U8{2}, "", U32{2}));
+    EXPECT_EQ(rig.join(host).joinRefusal(), "game is full");
+    EXPECT_EQ(rig.watch(host).joinRefusal(), "game not found or ended");
+}
+
+TEST(Room, APlayerIsReadyOnlyForTheRevisionThatItHasSeen) {
+    Rig rig;
+    Bot& host = rig.host();
+    Bot& guest = rig.join(host);
+    const auto isReady = [&] { return rig.settle(), host.room.slots[1].ready != 0; };
+    guest.setSeat(1, SeatKind::Human);
+    host.say(Msg::SetGameOptions, net::GameOptions{.speed = 20});
+    EXPECT_TRUE(isReady());
+
+    host.say(Msg::SetGameOptions, net::GameOptions{.fog = 0});
+    guest.setSeat(1, SeatKind::Human);
+    EXPECT_FALSE(isReady());
+    EXPECT_TRUE(rig.logged("host changed the rules (fog; rev 2, 1 unreadied)"));
+    host.setSeat(1, SeatKind::Human);
+    EXPECT_FALSE(isReady());
+    guest.setSeat(1, SeatKind::Human);
+    EXPECT_TRUE(isReady());
+}
+
+TEST(Room, OnlyTheHostHasTheHostsPowers) {
+    Rig rig;
+    Bot& host = rig.host();
+    Bot& guest = rig.join(host);
+    const net::RoomState before = host.room;
+    guest.setSeat(2, SeatKind::Ai);
+    guest.say(Msg::Kick, U8{0});
+    guest.say(Msg::MoveSeat, U8{255});
+    guest.say(Msg::SetGameOptions, net::GameOptions{.fog = 0});
+    guest.say(Msg::SetRoomMap, U32{1}, "other", U8{4}, false, U8{0});
+    guest.say(Msg::SetRoomInfo, U8{1}, "Mine", "");
+    guest.offer(Msg::MapOffer, "plainfield", demoPackage("plainfield"));
+    guest.offer(Msg::ModOffer, "mods", someMods("a"));
+    host.setSeat(1, SeatKind::Ai);
+    host.setSeat(2, SeatKind::Human);
+    host.setSeat(7, SeatKind::Open);
+    rig.settle();
+    EXPECT_EQ(host.room.slots, before.slots);
+    EXPECT_EQ(host.room, before);
+    EXPECT_EQ(guest.lastText(Msg::ModRefused, 4), "only the host selects game mods");
+
+    host.say(Msg::Kick, U8{1});
+    rig.settle();
+    EXPECT_EQ(guest.last(Msg::Bye), Bytes());
+    EXPECT_EQ(host.room.slots[1].kind, SeatKind::Open);
+}
+
+TEST(Room, AiSeatsGetNamesOfTheirOwnAndGiveWayOnASmallerMap) {
+    Rig rig;
+    Bot& host = rig.host({}, 10);
+    Bot& guest = rig.join(host);
+    guest.say(Msg::MoveSeat, U8{9});
+    rig.settle();
+    for (int seat = 1; seat < 9; ++seat) host.setSeat(seat, SeatKind::Ai);
+    rig.settle();
+    std::set<std::string> names;
+    for (const net::SlotInfo& seat : host.room.slots) names.insert(seat.name);
+    EXPECT_EQ(names.size(), 10U);
+
+    host.say(Msg::SetRoomMap, U32{1}, "small", U8{3}, false, U8{0});
+    rig.settle();
+    EXPECT_EQ(guest.last(Msg::JoinResult).value()[1], 2);
+    EXPECT_EQ(host.room.slots[2].colour, 1);
+    EXPECT_EQ(host.room.slots[3].kind, SeatKind::Closed);
+    EXPECT_EQ(host.room.changeFlags, net::mapChanged | net::seatsMoved);
+
+    host.setSeat(1, SeatKind::Open);
+    rig.join(host);
+    host.say(Msg::SetRoomMap, U32{2}, "tiny", U8{2}, false, U8{0});
+    host.say(Msg::SetRoomMap, U32{2}, "late", U8{4}, false, U8{0});
+    rig.settle();
+    EXPECT_EQ(host.lastText(Msg::RoomRefused, 5), "this map has 2 starts and 3 players are seated");
+    EXPECT_EQ(host.room.map, "small");
+}
+
+TEST(Room, AHostThatLeavesHandsOverOrClosesALanGame) {
+    for (const bool lan : {false, true}) {
+        for (const bool watching : {false, true}) {
+            Rig rig([&](Options& o) { o.lan = lan; });
+            Bot& host = rig.host({}, 4, watching);
+            Bot& guest = rig.join(host);
+            host.conn.closeNow();
+            rig.settle();
+            if (lan) EXPECT_EQ(guest.lastText(Msg::Reject), "the host closed the game");
+            else EXPECT_EQ(guest.room.hostId, guest.id);
+            guest.say(Msg::LeaveGame);
+            rig.settle();
+            EXPECT_TRUE(rig.house->rooms.all.empty());
+        }
+    }
+}
+
+TEST(Lan, AWaitingRoomIsAnnouncedBeforeARunningOne) {
+    Rig rig;
+    const auto announced = [&] { return rig.house->lan.announcementOf(rig.house->rooms); };
+    EXPECT_FALSE(announced());
+    rig.game(2);
+    EXPECT_TRUE(announced().value().started);
+    rig.host({}, 3);
+    const net::LanAnnounce waiting = announced().value();
+    EXPECT_EQ(waiting,
+              (net::LanAnnounce{422, waiting.serverId, 7677, "Host's Game", "Host", "Plainfield", 1, 3}));
+}
+
+TEST(Packages, AMapIsUploadedOnceAndThenFoundInTheCache) {
+    Rig rig;
+    for (const std::size_t requests : {1, 0}) {
+        Bot& host = rig.host();
+        Bot& guest = rig.join(host);
+        guest.takesPackages = false;
+        rig.askToStart(host);
+        EXPECT_EQ(host.count(Msg::MapRequest), requests);
+        EXPECT_EQ(host.lastText(Msg::MapRefused, 4),
+                  "waiting for every player and the server to verify the map");
+        guest.say(Msg::MapAccepted, guest.room.gameId, host.package->digest);
+        rig.settle();
+        EXPECT_TRUE(host.room.mapReady);
+        EXPECT_EQ(guest.count(Msg::MapOffer), 1U);
+    }
+}
+
+TEST(Packages, AStaleValidationChangesNothing) {
+    Rig rig;
+    rig.askToStart(rig.host());  // Now the cache would answer.
+    rig.bots.back().say(Msg::LeaveGame);
+    Bot& host = rig.host();
+    rig.holdsJobs = true;
+    host.offer(Msg::MapOffer, "plainfield", demoPackage("plainfield"));
+    host.say(Msg::SetRoomMap, U32{1}, "other", U8{4}, false, U8{0});
+    rig.settle();
+    EXPECT_EQ(memoryOf(rig), 2 * host.package->bytes.size());
+    host.heard.clear();
+    rig.holdsJobs = false;
+    rig.settle();
+    EXPECT_TRUE(host.heard.empty());
+    EXPECT_FALSE(rig.roomOf(host).packages.map);
+    EXPECT_EQ(memoryOf(rig), 0U);
+}
+
+TEST(Packages, ADamagedOrStalledUploadIsRefusedAndFreed) {
+    Rig rig;
+    Bot& host = rig.host();
+    auto damaged = std::make_shared<net::maps::Package>(*demoPackage("plainfield"));
+    damaged->bytes.back() ^= 1;
+    host.offer(Msg::MapOffer, "plainfield", damaged);
+    rig.settle();
+    EXPECT_EQ(host.lastText(Msg::MapRefused, 4), "map checksum mismatch");
+    EXPECT_EQ(memoryOf(rig), 0U);
+
+    host.takesPackages = false;
+    host.offer(Msg::MapOffer, "plainfield", damaged);
+    rig.pass(15001ms);
+    EXPECT_EQ(rig.dropReason(host.id),
+              "map upload deadline exceeded: no data within the first-chunk deadline");
+    EXPECT_EQ(memoryOf(rig), 0U);
+}
+
+TEST(Packages, OnlyThreeChecksRunAtOnce) {
+    Rig rig;
+    rig.holdsJobs = true;
+    for (int i = 0; i < 4; ++i) rig.host().offer(Msg::MapOffer, "plainfield", demoPackage("plainfield"));
+    rig.settle();
+    EXPECT_EQ(rig.bots.back().lastText(Msg::MapRefused, 4), "map validation capacity reached; retry later");
+}
+
+TEST(Packages, AMapWaitsForTheModsAndOtherModsUnreadyThePlayers) {
+    Rig rig;
+    Bot& host = rig.host({.gameMods = 1});
+    Bot& guest = rig.join(host);
+    host.offer(Msg::ModOffer, "mods", someMods("a"));
+    host.sendRaw(Msg::MapOffer, net::maps::offer(host.room.gameId, "plainfield", *demoPackage("plainfield")));
+    host.takesPackages = false;
+    rig.settle();
+    EXPECT_EQ(host.count(Msg::MapRequest), 0U);
+    net::maps::Sender{host.room.gameId, 1, 0, host.package}.pump(host.conn, Msg::ModChunk);
+    host.takesPackages = true;
+    host.package = demoPackage("plainfield");
+    guest.setSeat(1, SeatKind::Human);
+    rig.settle();
+    EXPECT_TRUE(host.room.mapReady);
+
+    host.offer(Msg::ModOffer, "mods", someMods("b"));
+    rig.settle();
+    EXPECT_EQ(guest.room.changeFlags, net::modsChanged);
+    EXPECT_FALSE(guest.room.slots[1].ready);
+    EXPECT_FALSE(guest.room.mapReady);
+}
+
+TEST(Packages, OnePartyMayHoldHalfOfTheMemory) {
+    const auto peerAt = [](PeerId id, const char* address) {
+        Peer peer;
+        peer.id = id;
+        peer.address = address;
+        return peer;
+    };
+    const Peer first = peerAt(1, "10.0.0.1"), neighbour = peerAt(2, "10.0.0.1"),
+               stranger = peerAt(3, "10.0.0.2");
+    const Options open;
+    MemoryAccount account;
+    account.add(&first, 100 * mib);
+    EXPECT_NO_THROW(account.admit(neighbour, PackageKind::Map, 28 * mib, 0, open));
+    EXPECT_THROW(account.admit(neighbour, PackageKind::Map, 28 * mib + 1, 0, open), std::runtime_error);
+    EXPECT_NO_THROW(account.admit(first, PackageKind::Map, 120 * mib, 100 * mib, open));
+    EXPECT_NO_THROW(account.admit(stranger, PackageKind::Map, 128 * mib, 0, open));
+    account.add(&stranger, 128 * mib);
+    EXPECT_THROW(account.admit(peerAt(4, "::1"), PackageKind::Map, 29 * mib, 0, open), std::runtime_error);
+}
+
+TEST(Start, TheLoopGoesOnAndTheRoomStaysAsItIsWhileItsRefereeIsBuilt) {
+    Rig rig;
+    Bot& host = rig.host();
+    Bot& guest = rig.join(host);
+    rig.holdsJobs = true;
+    rig.askToStart(host);
+    host.say(Msg::Kick, U8{1});
+    guest.say(Msg::LeaveGame);
+    EXPECT_EQ(rig.join(host).joinRefusal(), "game already started");
+    rig.pass(20500ms);
+    EXPECT_EQ(host.count(Msg::Ping), 20U);
+    EXPECT_EQ(rig.roomOf(host).members.size(), 2U);
+
+    rig.holdsJobs = false;
+    rig.settle();
+    host.say(Msg::Loaded);
+    rig.pass(100ms);
+    EXPECT_EQ(host.ticks.at(0).events, (std::vector<net::Event>{{net::EventKind::Left, 1}}));
+}
+
+TEST(Start, AFailedOneLeadsBackToTheLobby) {
+    Rig rig([](Options& o) { o.local = true, o.limits.runningGames = 1; });
+    Bot& host = rig.guest("Ann");
+    host.say(Msg::CreateGame, "", "", "", "nowhere", net::GameOptions(), U8{2}, false, false);
+    host.setSeat(0, SeatKind::Human);
+    host.say(Msg::StartGame);
+    rig.settle();
+    EXPECT_EQ(host.lastText(Msg::Reject),
+              "the server has no mission 'nowhere' in its game data, so it cannot referee this game");
+    EXPECT_FALSE(rig.roomOf(host).hasStarted());
+
+    rig.game(2);
+    host.say(Msg::StartGame);
+    rig.settle();
+    EXPECT_EQ(host.lastText(Msg::MapRefused, 4), "server running-game capacity reached; retry later");
+}
+
+}  // namespace
+}  // namespace vh::srv

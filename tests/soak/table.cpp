@@ -1,0 +1,128 @@
+#include "tests/soak/table.h"
+
+#include "base/files.h"
+#include "net/packages/cache.h"
+#include "net/packages/map_package.h"
+#include "net/replays/recovery.h"
+#include "net/replays/replay_file.h"
+#include "platform/this_process.h"
+#include "sim/setup/match_setup.h"
+#include "tests/support/server/player.h"
+#include "tests/support/server/rig.h"
+
+#include <csignal>
+
+namespace vh::soak {
+
+namespace {
+
+namespace fs = std::filesystem;
+
+net::maps::PackagePtr mapNamed(const std::string& name) {
+    constexpr std::string_view stem = "maps/plainfield";
+    hpi::FileMap files;
+    for (const auto& [path, bytes] : *test::demoPackage("plainfield")->files)
+        files[path.starts_with(stem) ? "maps/" + name + path.substr(stem.size()) : path] = bytes;
+    return net::maps::decode(net::maps::encode("maps/" + name + ".tnt", files), "");
+}
+
+Bytes recordOf(const net::ReplayFile& replay, std::uint32_t tick) {
+    const net::Bundle bundle = replay.bundles[tick];
+    net::Writer writer;
+    net::putBundle(writer, tick, bundle.commands, bundle.events);
+    return writer.payload;
+}
+
+// False unless the folder has exactly one replay of the game, and that loads.
+bool loadFrom(const fs::path& folder, std::uint32_t game, net::ReplayFile& replay) {
+    std::vector<fs::path> found;
+    for (const fs::path& file : fs::directory_iterator(folder))
+        if (utf8(file.filename()).starts_with("game-" + std::to_string(game) + "-")) found.push_back(file);
+    return found.size() == 1 && found[0].extension() == ".vhrep" && net::loadReplayFile(found[0], replay);
+}
+
+// The longest replay is played, and all the others must be its beginning.
+void playTogether(const std::list<net::ReplayFile>& replays, const net::maps::Package& map, Report& report) {
+    const net::ReplayFile& longest =
+        *std::ranges::max_element(replays, {}, [](const auto& one) { return one.bundles.size(); });
+    const srv::DataSet& data = *test::demoData();
+    const hpi::Vfs files = srv::withMap(data, map.files);
+    sim::MatchConfig config = longest.config;
+    config.dataSet = &files;
+    config.mapName = map.name;
+    sim::World world;
+    sim::setupMatch(world, data.types, config);
+
+    bool sameTicks = true, sameChecks = true;
+    for (std::uint32_t tick = 0; tick < longest.bundles.size(); ++tick) {
+        test::playTick(world, data.types, longest.bundles[tick]);
+        for (const net::ReplayFile& replay : replays) {
+            sameTicks &= tick >= replay.bundles.size() || recordOf(replay, tick) == recordOf(longest, tick);
+            const auto check = std::ranges::find(replay.checks, tick, &net::ReplayCheck::tick);
+            if (check == replay.checks.end()) continue;
+            sameChecks &= check->stateHash == world.stateHash() &&
+                          (check->posDigest == 0 || check->posDigest == world.posDigest());
+        }
+    }
+    report.check("always: clients and server have the same ticks", sameTicks);
+    report.check("always: every replay plays to its last check", sameChecks && !longest.checks.empty());
+}
+
+}  // namespace
+
+Child::Child(ChildPlan childPlan, std::uint16_t serverPort)
+    : plan(std::move(childPlan)),
+      relay(serverPort),
+      process("/proc/" + std::to_string(platform::thisProcessId()) + "/exe",
+              {"--child", plan.role, plan.account, utf8(plan.home),
+               std::to_string(plan.port ? plan.port : relay.port()), plan.map, std::to_string(plan.seed),
+               std::to_string(platform::thisProcessId())},
+              {.capture = platform::Capture::OutputAndErrors}) {}
+
+void Child::pump() {
+    relay.pump();
+    unfinishedLine += process.readOutput();
+    for (std::size_t end = 0; (end = unfinishedLine.find('\n')) != std::string::npos;
+         unfinishedLine.erase(0, end + 1))
+        if (std::sscanf(unfinishedLine.c_str(), "game %u tick %u", &game, &tick) != 2)
+            said.append(unfinishedLine, 0, end + 1);
+}
+
+void Child::askToEnd() {
+    if (!process.exitCode()) kill(static_cast<pid_t>(process.id()), SIGTERM);
+}
+
+std::string accountOf(int table, int child) {
+    return "table" + std::to_string(table) + "seat" + std::to_string(child);
+}
+
+Table::Table(const fs::path& folder, int number, std::uint16_t serverPort, std::uint32_t seed) {
+    const std::string stem = "soak" + std::to_string(seed);
+    map = mapNamed(stem);
+    const std::string name = stem + " [" + map->digest.substr(0, 16) + "]";  // as the cache lists it
+    net::maps::saveCache(folder / accountOf(number, 0) / "cache", *map, 0);
+    for (const char* const role : {"host", "guest", "guest", "watcher"}) {
+        const auto index = static_cast<std::uint32_t>(children.size());
+        const std::string account = accountOf(number, static_cast<int>(index));
+        children.emplace_back(ChildPlan{role, account, folder / account, 0, name, seed + index}, serverPort);
+    }
+}
+
+void Table::checkReplays(const fs::path& serverReplays, Report& report) const {
+    std::list<net::ReplayFile> replays;
+    for (const Child& one : children) {
+        const fs::path folder = one.plan.home / "replays";
+        if (one.wasKilled) net::recoverReplayParts(folder);
+        net::ReplayFile& replay = replays.emplace_back();
+        const bool loads = loadFrom(folder, game(), replay);
+        report.check(one.wasKilled ? "client killed: its recovered replay has all that it reported"
+                                   : "always: a client's replay is whole",
+                     loads && replay.bundles.size() >= one.tick, one.plan.account + "\n" + one.said);
+    }
+    if (hasServerReplay)
+        report.check("always: the server's replay loads",
+                     loadFrom(serverReplays, game(), replays.emplace_back()));
+    playTogether(replays, *map, report);
+}
+
+}  // namespace vh::soak
