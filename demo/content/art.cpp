@@ -17,6 +17,15 @@ GafSequence once(std::string name, std::vector<GafFrame> frames) {
     return {std::move(name), std::move(frames), false};
 }
 
+// Every other pixel is left out. A solid spot would look like a second, black shot.
+std::vector<GafFrame> shotShadow(double radius) {
+    std::vector<GafFrame> frames = drawShell(Ramp{colors::black, 1}, radius, 1);
+    Canvas& spot = frames.front().picture;
+    for (int y = 0; y < spot.height; ++y)
+        for (int x = y % 2; x < spot.width; x += 2) spot.at(x, y) = colors::spriteKey;
+    return frames;
+}
+
 std::vector<GafSequence> battle() {
     std::vector<GafSequence> fx{
         once("explosion", drawExplosion(13, 12, 1)),
@@ -32,7 +41,7 @@ std::vector<GafSequence> battle() {
         {"plasmasm", drawShell(colors::fire, 3, 2)},
         {"plasmamd", drawShell(colors::fire, 4.4, 2)},
         {"ultrashell", drawShell(colors::brass, 4, 2)},
-        {"shadow", drawShell(Ramp{colors::black, 1}, 3, 1)},
+        {"shadow", shotShadow(2.6)},
     };
     for (GafFrame& frame : fx[5].frames) frame.duration = 4;
     // Two bursts in one picture, as tools of the time stored them, and a last frame with nothing in it.
@@ -118,7 +127,7 @@ const std::vector<EffectFile>& effectFiles() {
         {"anims/flame.gaf", {once("flame", groundFire())}},
         {"anims/pillaroflight.gaf", {once("pillaroflight", drawPillar(colors::ice, 9, 96))}},
         {"anims/deathmagic.gaf", {once("purpledeath", drawSplash(colors::crystal, 26, 11))}},
-        {"anims/shadows.gaf", {{"shell", drawShell(Ramp{colors::black, 1}, 4, 1)}}},
+        {"anims/shadows.gaf", {{"shell", shotShadow(4.4)}}},
     };
     return table;
 }

@@ -4,6 +4,7 @@
 #include "ui/gfx/shapes.h"
 
 #include <algorithm>
+#include <cmath>
 
 namespace vh::client {
 
@@ -11,9 +12,16 @@ void Fog::draw(const FogPlane& plane, const Camera& camera, PixelSize port) {
     if (!plane.valid()) return;
     const float mapWidth = float(plane.width * FogPlane::kCellSide),
                 mapHeight = float(plane.height * FogPlane::kCellSide);
-    const WorldPoint corner = camera.flat({float(port.w), float(port.h)});
-    const float left = std::max(camera.x, 0.0F), right = std::min(corner.x, mapWidth);
-    const float top = std::max(camera.z, 0.0F), bottom = std::min(corner.z, mapHeight);
+    // The quad ends on whole cells beyond the view. The software renderer can only copy whole texels, and
+    // would otherwise shift the veil as the camera moves and leave a row of pixels uncovered.
+    const auto cellEdge = [](float at, float limit) {
+        return std::clamp(std::floor(at / FogPlane::kCellSide) * FogPlane::kCellSide, 0.0F, limit);
+    };
+    const WorldPoint corner = camera.flat({float(port.w + 2), float(port.h + 2)});
+    const float left = cellEdge(camera.x, mapWidth),
+                right = cellEdge(corner.x + FogPlane::kCellSide, mapWidth);
+    const float top = cellEdge(camera.z, mapHeight),
+                bottom = cellEdge(corner.z + FogPlane::kCellSide, mapHeight);
     if (!(left < right && top < bottom)) return;
 
     const auto vertex = [&](float x, float z) {

@@ -13,6 +13,22 @@ constexpr int kUploadsInAPass = 64;
 // At this zoom and below, the next coarser mip still has a texel for each screen pixel.
 float lowestZoomOf(int mip) { return 0.5F / float(1 << mip); }
 
+// The software renderer scales all that it is given before it clips, so it gets only the texels in view.
+bool drawChunk(Gpu& gpu, const ChunkStore::Chunk& chunk, const MapWindow& window) {
+    const int x = chunk.key.column * kChunkSide, z = chunk.key.row * kChunkSide, texel = 1 << chunk.key.mip;
+    GridRange shown{0, 0, chunk.width - 1, chunk.height - 1};
+    if (!gpu.accelerated()) {
+        const MapWindow local{window.x - float(x), window.z - float(z), window.zoom, window.width,
+                              window.height};
+        shown = local.touched(texel, shown).grown(1, shown);
+    }
+    const float left = window.screenX(x + shown.left * texel), top = window.screenY(z + shown.top * texel);
+    const SDL_Rect content{1 + shown.left, 1 + shown.top, shown.columns(), shown.rows()};
+    const SDL_FRect place{left, top, window.screenX(x + (shown.right + 1) * texel) - left,
+                          window.screenY(z + (shown.bottom + 1) * texel) - top};
+    return SDL_RenderCopyF(gpu.renderer(), chunk.texture.get(), &content, &place) == 0;
+}
+
 }  // namespace
 
 TerrainChunks::TerrainChunks(Gpu& owner, const WallClock& wallClock, Compositor& compositor,
@@ -81,13 +97,7 @@ bool TerrainChunks::draw(const MapWindow& window, StandIns standIns) {
         if (!chunk) complete = false;
         if (!chunk && standIns == StandIns::Draw) chunk = store.standIn(key);
         if (!chunk) continue;
-        const int x = key.column * kChunkSide, z = key.row * kChunkSide;
-        const float left = window.screenX(x), top = window.screenY(z);
-        const SDL_Rect content{1, 1, chunk->width, chunk->height};
-        const SDL_FRect place{left, top, window.screenX(x + (chunk->width << chunk->key.mip)) - left,
-                              window.screenY(z + (chunk->height << chunk->key.mip)) - top};
-        if (SDL_RenderCopyF(gpu.renderer(), chunk->texture.get(), &content, &place) == 0)
-            drawn.push_back({0, key.column, key.row});
+        if (drawChunk(gpu, *chunk, window)) drawn.push_back({0, key.column, key.row});
         else complete = false;
     }
     std::ranges::sort(drawn);

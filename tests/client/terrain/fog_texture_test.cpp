@@ -1,6 +1,9 @@
 #include "client/terrain/fog_texture.h"
 
 #include "client/frame/frame.h"
+#include "client/terrain/fog.h"
+#include "client/view/camera.h"
+#include "data/archives/vfs.h"
 #include "tests/support/ui/surface.h"
 #include "ui/gfx/shapes.h"
 
@@ -46,6 +49,21 @@ TEST(FogTexture, ThePlainLookShowsExploredCellsInTheirOwnColours) {
     drawTexture(surface.gpu, fog.sync({cells, 4, 1}), {0, 0, 4, 1});
     const std::array reds{0, 9, 255, 0};
     for (int x = 0; x < 4; ++x) EXPECT_EQ(surface.pixel(x, 0).r, reds[x]);
+}
+
+TEST(FogVeil, LeavesNoRowOrColumnOfTheViewUncovered) {
+    test::Surface surface(200, 140);
+    const hpi::Vfs withoutArt;
+    Fog fog(surface.gpu, withoutArt);
+    const std::vector<std::uint8_t> cells(100 * 70, fog_cell::unseen);
+    Camera camera;
+    for (int step = 0; step < 40; ++step) {
+        camera.x = camera.z = 100 + 7.3F * float(step);
+        camera.zoom = 0.11F + 0.09F * float(step);
+        surface.gpu.clear(kWhite);
+        fog.draw({cells, 100, 70}, camera, surface.size());
+        ASSERT_EQ(surface.count(kWhite), 0) << camera.zoom;
+    }
 }
 
 }  // namespace

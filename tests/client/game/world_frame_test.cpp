@@ -1,0 +1,155 @@
+#include "client/scene/frame_camera.h"
+#include "client/scene/shot_painter.h"
+#include "tests/support/game/local_view.h"
+#include "tests/support/ui/surface.h"
+
+#include <gtest/gtest.h>
+
+namespace vh::client {
+namespace {
+
+struct WorldFrame : testing::Test {
+    WorldFrame() {
+        view.prefs.tacticalDots = false;
+        local.lookAt({500, 500});
+    }
+
+    void show() {
+        local.play(4);
+        local.draw();
+    }
+    long ops(DrawOp::Kind kind) {
+        return std::ranges::count(local.stage().scene.drawList().ops, kind, &DrawOp::kind);
+    }
+    WindowPoint pixelOf(WorldPoint ground) {
+        return view.moment().layout.toWindow(view.moment().projectGround(ground));
+    }
+
+    test::Surface surface{800, 600};
+    test::LocalView local{surface.gpu, surface.clock};
+    GameView& view = *local.view;
+    Control& control = local.stage().control;
+};
+
+TEST(PaintOrder, GoesByLayerThenDepthWithCargoAfterItsCarrier) {
+    PaintItems paint;
+    paint.items = {{.depth = 100, .layer = paint_layer::air, .effect = 6, .after = 1},
+                   {.depth = 100, .layer = paint_layer::air, .effect = 5},
+                   {.depth = 210, .effect = 3},
+                   {.depth = 210, .effect = 4},
+                   {.depth = 200, .effect = 2},
+                   {.depth = -8, .effect = 1},
+                   {.depth = 300, .layer = paint_layer::low, .effect = 0}};
+    paint.sort();
+    EXPECT_TRUE(std::ranges::is_sorted(paint.items, {}, &PaintItem::effect));
+}
+
+TEST_F(WorldFrame, AnArmyIsOneRunUnlessATreeOrASpecialUnitStandsBetween) {
+    view.prefs.hiddenUnits = 0;
+    for (int i = 0; i < 36; ++i) local.add("tartnk", float(400 + i % 6 * 40), float(380 + i / 6 * 48));
+    local.add("tarlit", 680, 500, 0, false);
+    show();
+    const DrawList& list = local.stage().scene.drawList();
+    const auto bothRuns = [](const DrawOp& a, const DrawOp& b) {
+        return a.kind == DrawOp::ModelRun && b.kind == a.kind;
+    };
+    EXPECT_GE(list.sources.size(), 36U);
+    EXPECT_TRUE(std::ranges::adjacent_find(list.ops, bothRuns) == list.ops.end());
+    EXPECT_EQ(ops(DrawOp::Unit), 1);
+}
+
+TEST_F(WorldFrame, AUnitBehindATowerGetsADotOrMakesItFade) {
+    local.add("tarlit", 504, 504);
+    const std::int32_t behind = local.add("tarsct", 504, 490);
+    local.add("tarsct", 504, 530);
+    view.prefs.hiddenUnits = 1;
+    local.play(1);
+    view.viewer.paused = true;
+    show();
+    EXPECT_EQ(local.stage().scene.hiddenDotIds(), std::vector{behind});
+    EXPECT_EQ(ops(DrawOp::Unit), 0);
+
+    view.prefs.hiddenUnits = 2;
+    for (int i = 0; i < 3; ++i) show();
+    EXPECT_TRUE(local.stage().scene.hiddenDotIds().empty());
+    EXPECT_EQ(
+        std::ranges::count(local.stage().scene.drawList().ops, view.prefs.hiddenFadeAlpha, &DrawOp::alpha),
+        1);
+}
+
+TEST_F(WorldFrame, AMissileFiredEastAndUpHasItsFlameBelowAndToTheWest) {
+    sim::Projectile shot;
+    shot.weapon = &view.data.registry.find("taraac")->weapons.front();
+    shot.vhSelfProp = shot.guided = true;
+    shot.x = shot.z = sim::Fixed::fromInt(50);
+    shot.heading = 0x4000;
+    shot.pitch = 0x2000;
+    shot.endTick = 100;
+    Camera camera;
+    camera.zoom = 4;
+    ShotPainter painter(surface.gpu, local.stage().art);
+    const auto drawnIn = [&](const Rect& area) {
+        surface.gpu.clear(test::kBlack);
+        painter.draw(seenThrough(view.moment(), camera), shot);
+        return surface.countOther(test::kBlack, area);
+    };
+    const Rect flame(100, 200, 75, 100), nose(215, 100, 100, 97);
+    EXPECT_GT(drawnIn(flame), 0);
+    shot.age = 200;
+    EXPECT_EQ(drawnIn(flame), 0) << "burnt out";
+    EXPECT_GT(drawnIn(nose), 0);
+}
+
+TEST_F(WorldFrame, AtTheSmallestZoomUnitsAreDotsUntilWellPastIt) {
+    local.add("tartnk", 500, 500);
+    view.prefs.tacticalDots = true;
+    const float least = view.camera.minZoom(view.moment().layout.view);
+    for (const auto& [factor, dots] : {std::pair(1.1F, false), {1.0F, true}, {1.1F, true}, {1.25F, false}}) {
+        local.lookAt({500, 500}, factor * least);
+        show();
+        EXPECT_EQ(ops(DrawOp::ModelRun) == 0, dots) << factor;
+        const WindowPoint at = pixelOf({500, 500});
+        if (dots) {
+            EXPECT_EQ(surface.pixel(int(at.x), int(at.y)), view.viewer.playerColor(0));
+        }
+    }
+}
+
+TEST_F(WorldFrame, ASelectedUnitIsOutlinedAndShowsItsRangeWithShift) {
+    const std::int32_t tank = local.add("tartnk", 500, 500);
+    const SDL_Color outline{83, 223, 79, 255};
+    const auto redAtItsRange = [&] {
+        const WindowPoint at =
+            pixelOf({500, 500 - float(local.frame().unit(tank)->type->weapons.front().range)});
+        return std::ranges::any_of(std::array{-1, 0, 1}, [&](int row) {
+            const SDL_Color pixel = surface.pixel(int(at.x), int(at.y) + row);
+            return pixel.r > 220 && pixel.g < 100;
+        });
+    };
+    show();
+    EXPECT_EQ(surface.count(outline), 0);
+    control.selection = {tank};
+    show();
+    EXPECT_GT(surface.count(outline), 60);
+    EXPECT_FALSE(redAtItsRange());
+    view.held.shift = true;
+    show();
+    EXPECT_TRUE(redAtItsRange());
+}
+
+TEST_F(WorldFrame, TheGhostOfABuildingIsBoxedGreenWhereItFitsAndRedElsewhere) {
+    control.selection = {local.add("tareng", 400, 400)};
+    local.add("tarfac", 600, 500);
+    show();
+    control.armedBuild = view.data.registry.find("tarsol");
+    for (const auto& [x, fits] : {std::pair(440.0F, true), {600.0F, false}}) {
+        const WindowPoint at = pixelOf({x, 500});
+        view.pointer = {at, view.moment().layout.toView(at), true};
+        show();
+        EXPECT_EQ(surface.count({70, 240, 90, 255}) > 200, fits);
+        EXPECT_EQ(surface.count({240, 50, 40, 255}) > 200, !fits);
+    }
+}
+
+}  // namespace
+}  // namespace vh::client
