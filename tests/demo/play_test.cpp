@@ -1,8 +1,12 @@
 #include "data/archives/installation.h"
 #include "data/archives/play_data.h"
+#include "demo/content/missions.h"
 #include "demo/content/units.h"
+#include "sim/planes/placement.h"
+#include "sim/planes/terrain.h"
 #include "sim/types/type_registry.h"
 #include "tests/support/data_set.h"
+#include "tests/support/demo_match.h"
 
 #include <gtest/gtest.h>
 
@@ -24,6 +28,21 @@ TEST(Demo, IsAGameThatCanBePlayed) {
 }
 
 // Files that the patch corrects, and one that stands twice in the base archive.
+TEST(Demo, TheMissionsBuildingsStandOnGroundThatSuitsThem) {
+    const test::DemoMatch match("plainfield");
+    for (const demo::Mission& mission : demo::missions()) {
+        const demo::MapFile map = buildMap(mission.plan);
+        sim::Terrain terrain;
+        setTerrain(terrain, map.heights, map.width, map.height, map.seaLevel);
+        for (const demo::MissionUnit& unit : mission.units) {
+            const sim::UnitType* const type = match.types.find(unit.unit);
+            EXPECT_TRUE(!isStructure(*type) || yardTerrainFits(terrain, type, static_cast<float>(16 * unit.x),
+                                                               static_cast<float>(16 * unit.z)))
+                << mission.plan.file << ": " << unit.unit << " at " << unit.x << ", " << unit.z;
+        }
+    }
+}
+
 TEST(Demo, ThePatchAndTheFirstOfTwoCount) {
     const hpi::Vfs data = hpi::mountRetailRoot(demoInstallation(), {}, {});
     for (const char* path : {"units/tarsct.fbi", "sounds/thump.wav", "gamedata/meteor.tdf"}) {

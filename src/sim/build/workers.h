@@ -25,7 +25,7 @@ void workOn(Unit& builder, std::int32_t target);
 // A builder that has arrived stands still, and the legs that led it here are done.
 Order& stayForWork(World& world, Unit& builder);
 
-// Something else came first. The order begins again when its turn comes.
+// Interrupts an order because another has come first. It begins again when its turn comes.
 void putOff(World& world, Unit& builder, Order& order);
 
 // A flyer on its way to work rises first, and then forgets the point above its place.

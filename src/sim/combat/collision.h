@@ -28,7 +28,7 @@ Collision collisionAt(const World& world, const Point3& at, Fixed& climb, const 
 // Returns the flyer that holds this cell of the air, if any.
 const Unit* flyerAt(const World& world, Cell cell);
 
-// In whole map units, squared.
+// Returns the square of the distance in whole map units.
 constexpr std::int64_t distanceSq(const Point3& a, const Point3& b) {
     return vh::sim::distanceSq(a[0], a[2], b[0], b[2]) + vh::sim::distanceSq(a[1], {}, b[1], {});
 }

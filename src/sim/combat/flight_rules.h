@@ -7,7 +7,7 @@ struct Projectile;
 
 namespace combat {
 
-// One tick of a shot's way. It may end there, and take others with it.
+// Moves a shot for one tick. It may end there, and take others with it.
 void flyShot(World& world, Projectile& shot);
 
 }  // namespace combat

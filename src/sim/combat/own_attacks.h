@@ -20,7 +20,7 @@ struct MissionLeash {
 
 namespace combat {
 
-// Not factories that can shoot: orders to them are for what they make.
+// True for armed types, but not for armed factories: orders to those are for what they make.
 bool takesAttackOrders(const UnitType& type);
 
 // How far a unit that holds its post may follow somebody, and how it comes back.

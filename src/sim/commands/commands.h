@@ -13,7 +13,7 @@ class World;
 // on all peers alike. `types` knows the unit types that commands name.
 void applyCommand(World& world, const TypeRegistry& types, const net::Command& command);
 
-// After the commands of the tick.
+// Applies what has happened to a seat. Call it after the commands of the same tick.
 void applyEvent(World& world, const net::Event& event);
 
 }  // namespace vh::sim

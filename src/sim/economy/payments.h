@@ -10,7 +10,7 @@ struct Weapon;
 
 namespace economy {
 
-// One tick of construction: the share of the whole that was done, -1 when the money is short.
+// Pays for one tick of construction. Returns the share that was done, or -1 when resources are short.
 float econBuildFraction(World& world, Unit& builder, Unit& target);
 bool econRepairStep(World& world, Unit& repairer, Unit& target);
 // Pays for one tick of repair. Returns true when the target is whole.

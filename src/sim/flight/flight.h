@@ -23,7 +23,7 @@ void steer(Unit& unit, const Course& course);
 void tickFlightBody(World& world, Unit& unit);
 void stopInAir(Unit& unit);
 
-// 0 held by a pad, 1 on the ground, 2 flying. Whatever depends on where bodies are follows.
+// Takes one of the values in `flight_state`, and moves the body between the planes of ground and air.
 void changeFlightState(World& world, Unit& unit, std::uint8_t state);
 // Tells the unit's script that it is about to fly.
 void beginFlight(World& world, Unit& unit);
@@ -49,7 +49,7 @@ RetailFlightGoal backToMap(const World& world, const Unit& unit);
 
 // Does the movement of a flyer's turn.
 void tickFlyer(World& world, Unit& unit);
-// Part of it: a step along the front order. `arrivalReported`: somebody else ends it.
+// Flies one step along the front order. With `arrivalReported` it is for the caller to end that order.
 void tickFlightMovement(World& world, Unit& unit, bool arrivalReported);
 bool flyerTakeOff(World& world, Unit& unit, Order& order, bool waitForArrival);
 

@@ -29,7 +29,7 @@ class AirMission {
     // Half way to the target, but from a side that nobody can foresee.
     RetailFlightGoal approach(const RetailFlightVector& target, std::int32_t radius);
 
-    // Without a target they go for the order's point.
+    // Returns where the target is or, without a target, the order's point.
     RetailFlightVector aimPoint(const Unit* target) const;
     // Points the first slot at the target.
     void aim(const Unit* target);

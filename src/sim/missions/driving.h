@@ -9,7 +9,7 @@ struct Unit;
 
 namespace missions {
 
-// One tick of a unit's way: along its route, towards the next point, or to a halt.
+// Drives a unit for one tick: along its route, towards the next point, or to a halt.
 void tickNavigationMovement(World& world, Unit& unit, Fixed topSpeed);
 
 }  // namespace missions

@@ -18,7 +18,7 @@ NavLimits navLimitsOf(const UnitType& type);
 // Gives each set of limits among the types its class. Throws when a mod has too many of them.
 void buildNavClasses(Terrain& terrain, const std::map<std::string, UnitType>& types);
 
-// -1 for flyers, and for limits that no type had when the classes were made.
+// Returns -1 for flyers, and for limits that no type had when the classes were made.
 std::int32_t navClassIndex(const Terrain& terrain, const UnitType& type);
 
 // The grid that a type moves on. The first call for a class builds it, so it does not belong into a parallel

@@ -22,7 +22,7 @@ int otaPlayerCount(const std::vector<MatchSlot>& slots);
 // it.
 const tdf::Node* pickOtaSchema(const tdf::Node* globalHeader, int playerCount, int schemaIndex);
 
-// In the order of their numbers. Empty when the map says nothing, whatever is wrong with its file.
+// Returns the start positions by their numbers; none when the map names none or its file is broken.
 std::vector<MapPoint> parseStartPositions(const hpi::Vfs& data, const std::string& mapPath, int playerCount,
                                           int schemaIndex);
 

@@ -1,7 +1,10 @@
 #include "demo/writers/script.h"
 #include "sim/combat/stop.h"
+#include "sim/commands/commands.h"
 #include "sim/missions/pads.h"
 #include "sim/orders/entry.h"
+#include "sim/types/type_registry.h"
+#include "sim/world/unit_facts.h"
 #include "tests/support/flat_world.h"
 
 #include <gtest/gtest.h>
@@ -65,6 +68,20 @@ TEST(AirPads, RepairADamagedPlaneAndLetItGoOn) {
     field.run(300);
     EXPECT_EQ(field.unit(plane).carrierId, 0);
     EXPECT_LT(field.unit(plane).x.toFloat(), 500);
+}
+
+TEST(AirPads, TellAFlyerToOpenItsClawOnTheWayDown) {
+    Airfield field;
+    demo::Script script;
+    script.function("EndTransport", [&] { script.set(demo::Fact::Busy, 1); });
+    field.type("plane").script = std::make_shared<const cob::File>(cob::load(script.write(), "plane"));
+    const std::int32_t pad = field.add(field.type("pad"), 1000, 1000).id,
+                       plane = field.addPlane(900, 900, 500);
+    applyCommand(field.world, {},
+                 {.type = net::Cmd::LandAtAirBase, .unit = plane, .param = pad, .order = {}});
+    for (int tick = 0; tick < 1500 && !scriptOf(field.world, field.unit(plane)).busy; ++tick) field.run(1);
+    EXPECT_EQ(field.unit(plane).flightState, flight_state::airborne);
+    EXPECT_LT(field.ticksUntilOn(plane, pad), 300);
 }
 
 TEST(AirPads, TakeOneAfterTheOther) {
