@@ -156,16 +156,18 @@ class Flood {
     std::vector<Cell> queue;
 };
 
-bool roomBeyond(Turn& turn, const FloodQuery& query, Cell exit) {
+}  // namespace
+
+bool roomBeyond(Turn& turn, const FloodQuery& query, Cell from) {
     constexpr std::int32_t farEnough = 64;
     constexpr std::size_t wideEnough = 2500;
     const sim::NavGrid& grid = navFor(turn.world.terrain, &query.walker);
     const std::int32_t size = bodySize(query.walker), before = (size - 1) / 2;
-    Window closed(grown({exit.x, exit.z, 1, 1}, farEnough));
+    Window closed(grown({from.x, from.z, 1, 1}, farEnough));
     for (const CellRect& site : plannedCells(turn, query))
         closed.set({site.x - before, site.z - before, site.width + size - 1, site.height + size - 1}, 1);
-    closed[exit] = 1;
-    std::vector<Cell> queue{exit};
+    closed[from] = 1;
+    std::vector<Cell> queue{from};
     for (std::size_t taken = 0; taken < queue.size(); ++taken) {
         if (taken == wideEnough) return true;
         for (const Cell step : steps) {
@@ -176,8 +178,6 @@ bool roomBeyond(Turn& turn, const FloodQuery& query, Cell exit) {
     }
     return false;
 }
-
-}  // namespace
 
 bool isOffLimits(const sim::World& world, Cell cell) {
     const auto& cells = world.terrain.mapFeatureCells;

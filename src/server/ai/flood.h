@@ -33,6 +33,9 @@ FloodResult flood(Turn& turn, const FloodQuery& query);
 // True when the flood is found, and its exit leads on into wide ground instead of a pocket.
 bool leadsOut(Turn& turn, const FloodQuery& query);
 
+// True when the open ground about the cell reaches far or is wide, and so is no pocket.
+bool roomBeyond(Turn& turn, const FloodQuery& query, sim::Cell from);
+
 enum class Reach : std::uint8_t { ReachesBase, CutOff, ShutIn };
 Reach builderReach(Turn& turn, const Unit& builder);
 

@@ -5,6 +5,7 @@
 #include "sim/build/build_orders.h"
 #include "sim/economy/metal.h"
 #include "sim/planes/build_site.h"
+#include "sim/planes/nav_classes.h"
 #include "sim/world/world.h"
 
 #include <functional>
@@ -191,8 +192,18 @@ bool SiteSearch::factoryHasRoom(Point site) {
     return std::ranges::all_of(exitOutputs(turn, known), [&](const UnitType* product) {
         FloodQuery query{.walker = *product, .at = site, .factory = &type};
         if (known.sites.failuresAtSea != 0) query.limit = smallPond;
-        return leadsOut(turn, query);
+        return !(isWaterBound(type) && liesInPond(*product, site)) && leadsOut(turn, query);
     });
+}
+
+// The rings cross a pond in hundreds of sites, and one flood answers for all of them.
+bool SiteSearch::liesInPond(const UnitType& ship, Point site) {
+    const sim::NavGrid& grid = navFor(turn.world.terrain, &ship);
+    const std::int32_t region = grid.empty() ? -1 : grid.components(bodySize(ship)).componentAt(cellAt(site));
+    if (region < 0) return false;
+    const auto [answer, isNew] = ponds.try_emplace({&ship, region});
+    if (isNew) answer->second = !roomBeyond(turn, {.walker = ship, .at = site}, cellAt(site));
+    return answer->second;
 }
 
 bool SiteSearch::leavesExitsOpen(const SiteBox& body) {

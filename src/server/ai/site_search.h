@@ -2,6 +2,7 @@
 
 #include "server/ai/turn.h"
 
+#include <map>
 #include <optional>
 
 namespace vh::ai {
@@ -32,6 +33,7 @@ class SiteSearch {
 
     bool accepts(Point site);
     bool factoryHasRoom(Point site);
+    bool liesInPond(const UnitType& ship, Point site);
     bool leavesExitsOpen(const SiteBox& body);
 
     Turn& turn;
@@ -41,6 +43,8 @@ class SiteSearch {
     float reach;
     Point centre;
     float nextRing = 0;  // The rings within it have been searched in vain.
+    std::map<std::pair<const UnitType*, std::int32_t>, bool>
+        ponds;  // By type of ship and region of its grid.
 };
 
 Lattice drawLattice(Dice& dice, std::int32_t pitchChoices);
