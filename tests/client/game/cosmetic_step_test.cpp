@@ -1,0 +1,169 @@
+#include "client/visuals/poses.h"
+#include "client/visuals/unit_candidates.h"
+#include "sim/combat/corpses.h"
+#include "sim/planes/features.h"
+#include "sim/world/world.h"
+#include "tests/support/game/local_view.h"
+#include "tests/support/ui/surface.h"
+
+#include <gtest/gtest.h>
+
+// From the World to what the scene would draw, with the demo's own models and scripts.
+namespace vh::client {
+namespace {
+
+struct CosmeticStep : testing::Test {
+    void send(net::Cmd type, std::int32_t unit, float x = 0, float z = 0, std::string_view typeName = "") {
+        net::Command command{.type = type, .unit = unit, .param = 1, .x = x, .z = z};
+        command.setTypeName(typeName);
+        local.view->outbox.pendingCommands.push_back(command);
+    }
+    bool within(int frames, const std::function<bool()>& state) {
+        for (; frames > 0 && !state(); --frames) local.play(1);
+        return state();
+    }
+    const cob::PieceState& piece(std::int32_t id, std::string_view name) {
+        return *pieceFor(visuals.anim(id)->pose(), name);
+    }
+
+    test::Surface surface{640, 480};
+    test::LocalView local{surface.gpu, surface.clock};
+    UnitVisuals& visuals = local.stage().visuals;
+    Effects& effects = local.stage().effects;
+};
+
+TEST_F(CosmeticStep, AWalkerSwingsItsLegsOnlyWhileItWalks) {
+    const std::int32_t walker = local.add("tarwlk", 400, 400);
+    send(net::Cmd::Move, walker, 520, 400);
+    local.play(3);
+    EXPECT_TRUE(within(90, [&] { return piece(walker, "lthigh").angle[0] != 0; }));
+    local.play(300);
+    EXPECT_EQ(piece(walker, "lthigh").angle[0], 0);
+}
+
+TEST_F(CosmeticStep, AFightGivesExplosionsSmokeAndAWreckAndLeavesNothingInTheAir) {
+    const std::int32_t tank = local.add("tartnk", 400, 400), victim = local.add("screng", 540, 400, 1);
+    ASSERT_TRUE(within(300, [&] { return !effects.effectRuns.empty(); }));
+    EXPECT_NEAR(effects.effectRuns[0].x, 540, 40);
+    const Moment m = local.view->moment();
+    EXPECT_GT(pieceWorldFx(m, visuals, *m.frame.unit(tank), "flare").value().x, 410) << "the gun points east";
+    EXPECT_TRUE(within(900, [&] { return effects.unitSmoke.contains(victim); }));
+    ASSERT_TRUE(within(900, [&] { return local.frame().unit(victim)->corpseShown; }));
+    local.play(300);
+    EXPECT_NE(*visuals.modelName(victim), "screng");
+    EXPECT_TRUE(effects.effectRuns.empty() && effects.lightFlashes.empty() && effects.unitSmoke.empty() &&
+                effects.detachedPieces.empty() && effects.hitMarks.empty());
+
+    resetDisplay(*local.view);
+    local.play(1);
+    EXPECT_NE(*visuals.modelName(victim), "screng");
+    EXPECT_TRUE(effects.detachedPieces.empty()) << "it does not die again";
+}
+
+TEST_F(CosmeticStep, AnArmyRegistersInStepsAndItsDebrisIsBounded) {
+    std::vector<std::int32_t> army;
+    for (int i = 0; i < 100; ++i)
+        army.push_back(local.add("tartnk", 300.0F + i % 10 * 36, 300.0F + i / 10 * 36));
+    local.play(2);
+    EXPECT_FALSE(visuals.pickReady());
+    local.play(1);
+    EXPECT_TRUE(visuals.pickReady());
+
+    for (const std::int32_t tank : army) send(net::Cmd::SelfDestruct, tank);
+    ASSERT_TRUE(within(400, [&] { return !effects.detachedPieces.empty(); }));
+    EXPECT_EQ(std::ranges::count_if(effects.detachedPieces, &DetachedPiece::fragment), 300);
+    EXPECT_LE(effects.detachedPieces.size(), 400U);
+    EXPECT_TRUE(within(900, [&] { return effects.detachedPieces.empty() && !visuals.registered(army[0]); }));
+}
+
+TEST_F(CosmeticStep, ABuilderSpraysAtItsSiteAndAProductFadesInOnce) {
+    const std::int32_t builder = local.add("tareng", 400, 400);
+    send(net::Cmd::Build, builder, 496, 400, "tarsol");
+    ASSERT_TRUE(within(300, [&] { return !effects.nanoDots.empty(); }));
+    EXPECT_NEAR(effects.nanoDots[0].pos[0], local.frame().unit(builder)->x, 30);
+    EXPECT_NEAR(effects.nanoDots[0].at(100000)[0], 496, 24);
+    send(net::Cmd::Stop, builder);
+
+    const std::int32_t factory = local.add("tarfac", 704, 704);
+    send(net::Cmd::Train, factory, 0, 0, "tarsct");
+    local.play(60);
+    EXPECT_TRUE(within(200, [&] { return !effects.nanoDots.empty(); }));
+    const auto progress = [&] { return visuals.birthProgress(local.frame().unit(factory)->bornId); };
+    ASSERT_TRUE(within(2000, [&] { return progress() < 1; }));
+    local.play(30);
+    EXPECT_FALSE(within(90, [&] { return progress() < 1; }));
+}
+
+TEST_F(CosmeticStep, ATreeBurnsSmokesAndIsReplacedAlsoAcrossAReset) {
+    Features& features = local.stage().features;
+    local.play(1);
+    const auto found = std::ranges::find_if(features.all(), &FeatureInst::sways);
+    ASSERT_NE(found, features.all().end());
+    const FeatureInst before = *found;
+    const auto tree = [&] { return features.featureBySimId(before.id); };
+
+    sim::corpses::igniteFeature(local.world(), *sim::features::feature(local.world(), before.id));
+    ASSERT_TRUE(within(20, [&] { return effects.featureSmoke.contains(before.id); }));
+    EXPECT_TRUE(featureSprite(local.view->moment(), *tree(), 0).burnOrDie);
+    ASSERT_TRUE(within(900, [&] { return !tree()->burning; }));
+    EXPECT_NE(tree()->art, before.art);
+
+    resetDisplay(*local.view);
+    local.play(1);
+    EXPECT_NE(tree()->art, before.art);
+    EXPECT_FALSE(tree()->sways);
+}
+
+TEST_F(CosmeticStep, CandidatesHoldEveryUnitThatIsDrawnInTheBand) {
+    for (int i = 0; i < 400; ++i) local.add("tarsol", 60.0F + i % 20 * 48, 60.0F + i / 20 * 48);
+    local.play(1);
+    local.lookAt({500, 500}, 4);
+    const Moment m = local.view->moment();
+    UnitCandidates candidates;
+    const std::span<const std::uint32_t> found = candidates.unitCandidates(m, {0, 0, 400, 300});
+    EXPECT_LT(found.size(), 200U);
+    for (std::uint32_t entry = 0; entry < m.frame.liveUnits.size(); ++entry) {
+        const ViewPoint drawn = m.projectGround(m.frame.liveUnits[entry]->point());
+        const bool inBand = drawn.x >= 0 && drawn.x <= 400 && drawn.y >= 0 && drawn.y <= 300;
+        EXPECT_TRUE(!inBand || std::ranges::binary_search(found, entry));
+    }
+}
+
+TEST(CosmeticStepOnThreads, GivesTheSamePosesAndDebrisAsOnOne) {
+    test::Surface surface(64, 64);
+    test::LocalView local(surface.gpu, surface.clock, "broadlevels");
+    GameView& v = *local.view;
+    v.viewer.revealAll = true;
+    for (int i = 0; i < 1600; ++i)
+        local.add(i % 2 ? "tarwlk" : "scrwlk", 1000.0F + i % 40 * 40, 1000.0F + i / 40 * 40, i % 2);
+
+    struct Display {
+        Display(GameView& v, unsigned threads)
+            : pool(threads), visuals(v.stage->art, effects, v.sound, pool) {
+            visuals.resetDisplay();
+        }
+        ThreadPool pool;
+        Effects effects;
+        UnitVisuals visuals;
+    } one(v, 1), four(v, 4);
+    for (int tick = 0; tick < 150; ++tick) {
+        v.driver.update(tickSeconds, v.viewer.viewpoint());
+        present(v);
+        const TickEvents& events = v.snapshots.events.takeDue(local.frame().tick);
+        for (Display* display : {&one, &four}) {
+            display->visuals.registerUnits(v.moment());
+            display->visuals.callIns(v.moment(), v.stage->features, events);
+            display->visuals.animFrame(v.moment(), {}, tickSeconds);
+        }
+    }
+    ASSERT_FALSE(one.effects.detachedPieces.empty());
+    EXPECT_TRUE(std::ranges::equal(one.effects.detachedPieces, four.effects.detachedPieces, {},
+                                   &DetachedPiece::vel, &DetachedPiece::vel));
+    for (const UnitR* unit : local.frame().liveUnits)
+        ASSERT_TRUE(std::ranges::equal(one.visuals.anim(unit->id)->vm.pieces(),
+                                       four.visuals.anim(unit->id)->vm.pieces(), {}, &cob::PieceState::angle,
+                                       &cob::PieceState::angle));
+}
+
+}  // namespace
+}  // namespace vh::client
