@@ -1,12 +1,12 @@
 #include "media/audio/music_decoders.h"
 
 #include "media/audio/speakers.h"
+#include "platform/large_results.h"
 
 #define OV_EXCLUDE_STATIC_CALLBACKS
 #include <FLAC/stream_decoder.h>
 #include <algorithm>
 #include <bit>
-#include <cstring>
 #include <memory>
 #include <mpg123.h>
 #include <vorbis/vorbisfile.h>
@@ -15,7 +15,7 @@ namespace vh::music {
 
 namespace {
 
-constexpr std::size_t kBlockSamples = 1 << 20;
+constexpr std::size_t kMostSamples = audio::kMaxTrackBytes / sizeof(std::int16_t);
 using Chunk = std::array<std::int16_t, 16384>;
 
 // Hands out the next bytes of a file in memory.
@@ -82,28 +82,24 @@ void toSpeakerOrder(std::span<std::int16_t> samples, std::size_t channels) {
 
 }  // namespace
 
-bool TrackSink::append(std::span<const std::int16_t> samples, std::int64_t channels, std::int64_t rate) {
-    if (!audio::playableFormat(channels, rate)) return false;
-    if (!empty() && (channels != trackChannels || rate != trackRate)) return false;
-    tooLong = (total + samples.size()) * sizeof(std::int16_t) > audio::kMaxTrackBytes;
-    if (tooLong) return false;
-    trackChannels = static_cast<int>(channels);
-    trackRate = static_cast<int>(rate);
-    if (blocks.empty() || blocks.back().size() + samples.size() > kBlockSamples)
-        blocks.emplace_back().reserve(kBlockSamples);
-    blocks.back().insert(blocks.back().end(), samples.begin(), samples.end());
-    total += samples.size();
-    return true;
+// Room that is never touched costs nothing, while growing would copy the track and touch twice the memory.
+TrackSink::TrackSink(std::size_t fileBytes) {
+    constexpr std::size_t kSamplesAByte = 12;  // down to about 60 kbit/s
+    platform::reserveLarge(track.samples, std::min(fileBytes * kSamplesAByte, kMostSamples));
 }
 
-audio::Pcm TrackSink::take() {
-    audio::Pcm pcm{{}, trackRate, trackChannels};
-    pcm.samples.reserve(total);
-    for (std::vector<std::int16_t>& block : blocks) {
-        const std::vector<std::int16_t> freed = std::move(block);
-        pcm.samples.insert(pcm.samples.end(), freed.begin(), freed.end());
-    }
-    return pcm;
+bool TrackSink::append(std::span<const std::int16_t> samples, std::int64_t channels, std::int64_t rate) {
+    if (!audio::playableFormat(channels, rate)) return false;
+    if (!empty() && (channels != track.channels || rate != track.rate)) return false;
+    const std::size_t total = track.samples.size() + samples.size();
+    tooLong = total > kMostSamples;
+    if (tooLong) return false;
+    if (total > track.samples.capacity())
+        platform::reserveLarge(track.samples, std::min(2 * total, kMostSamples));
+    track.channels = static_cast<int>(channels);
+    track.rate = static_cast<int>(rate);
+    track.samples.insert(track.samples.end(), samples.begin(), samples.end());
+    return true;
 }
 
 void decodeMp3(ByteView file, TrackSink& sink) {

@@ -43,7 +43,7 @@ std::optional<Pcm16> decodeAtOwnRate(ByteView file, std::string& error) {
     if (file.empty() || magic == "RIFF") return audio::readWav(file, &error, audio::kMaxTrackBytes);
 
     const auto [decoder, refusal] = magic == "fLaC" ? kFlac : magic == "OggS" ? kVorbis : kMp3;
-    TrackSink sink;
+    TrackSink sink(file.size());
     if (file.size() <= audio::kMaxTrackBytes) decoder(file, sink);
     const bool tooLong = file.size() > audio::kMaxTrackBytes || sink.overflowed();
     if (!tooLong && !sink.empty()) return sink.take();

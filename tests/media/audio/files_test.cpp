@@ -69,7 +69,7 @@ TEST(MusicFiles, SaysWhyAFileWillNotPlay) {
 
 TEST(MusicFiles, ATrackEndsWhereItGrowsTooLongOrChangesItsFormat) {
     const std::vector<std::int16_t> second(1 << 20);
-    music::TrackSink sink;
+    music::TrackSink sink(28'000);
     EXPECT_TRUE(sink.append(second, 2, 44100));
     EXPECT_FALSE(sink.append(second, 1, 44100));
     EXPECT_FALSE(sink.overflowed());
