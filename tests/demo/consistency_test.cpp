@@ -105,7 +105,8 @@ TEST(Demo, WeaponsAndSoundsReferToWhatExists) {
     }
     for (const auto& [name, events] : set.soundClasses)
         for (const auto& [key, sound] : events.values)
-            needSound(gaps, set, "gamedata/sound.tdf " + name, key, sound);
+            if (sound != "tone" && !sound.starts_with('_'))  // These two stand for click tones.
+                needSound(gaps, set, "gamedata/sound.tdf " + name, key, sound);
     for (const auto& [name, button] : readText(set.files.at("gamedata/allsound.tdf")).sections)
         needSound(gaps, set, "gamedata/allsound.tdf", name, button["sound"]);
     for (const auto& [name, storm] : readText(set.files.at("gamedata/meteor.tdf")).sections)

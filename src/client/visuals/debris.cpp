@@ -43,11 +43,13 @@ bool launchWhole(const FxContext& fx, DetachedPiece debris, const Anim& anim, st
     if (fx.effects.detachedPieces.size() >= kMostPieces) return false;
     tdo::Object object = *anim.script->objects[piece];
     if (!withChildren) object.children.clear();
+    object.offset = {};  // Its place and its turn go into the flight, and must not count twice.
     debris.mesh = fx.art.meshOf(object);
     debris.pieceNames = *anim.pieceNames;
     // The machine is in the middle of a tick, so its pieces for drawing are behind.
     for (const cob::RetailPiece& state : anim.vm.retailPieces())
         debris.pose.push_back(cob::drawnState(state));
+    debris.pose[piece].position = debris.pose[piece].angle = {};
     for (std::size_t axis = 0; axis < 3; ++axis)
         debris.angles[axis] = static_cast<sim::Bam>(anim.vm.retailPieces()[piece].angle[axis]);
     fx.effects.detachedPieces.push_back(std::move(debris));

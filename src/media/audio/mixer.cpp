@@ -8,16 +8,11 @@ namespace vh::audio {
 
 namespace {
 
-constexpr float kLowest = -32768, kHighest = 32767;
 constexpr int kLowestStealingPriority = 2;
 
-// Samples stay whole numbers all the way, though they are held as floats: those the compiler can clamp and
+// Samples stay whole numbers all the way, though they are held as floats: those the compiler can add and
 // scale four at a time on every processor.
 float truncated(float value) { return static_cast<float>(static_cast<std::int32_t>(value)); }
-float saturated(float value) {
-    const float low = value > kLowest ? value : kLowest;
-    return low < kHighest ? low : kHighest;
-}
 
 // Every voice is halved, which leaves room for several at once.
 Slice atVoiceLevel(const Slice& wave, float volume, int effectsLevel) {
@@ -39,7 +34,7 @@ Side sideOf(Speaker speaker) {
 
 }  // namespace
 
-// One slice of the output while it is being summed. Each contribution saturates at once.
+// One slice of the output while it is being summed.
 class Mixer::Bus {
   public:
     explicit Bus(int count) : channels(count), subwoofer(speakerIndex(count, Speaker::LowFrequency)) {
@@ -49,8 +44,7 @@ class Mixer::Bus {
     void add(int channel, const Slice& wave, float gain = 1) {
         if (gain == 0) return;
         Slice sum;
-        for (int i = 0; i < kSliceFrames; ++i)
-            sum[i] = saturated(sums[channel][i] + truncated(wave[i] * gain));
+        for (int i = 0; i < kSliceFrames; ++i) sum[i] = sums[channel][i] + truncated(wave[i] * gain);
         sums[channel] = sum;
     }
 
@@ -73,13 +67,22 @@ class Mixer::Bus {
         add(subwoofer, filtered, kBassGain);
     }
 
-    void writeTo(std::int16_t* out, int frames, const Levels& levels) const {
-        for (int channel = 0; channel < channels; ++channel)
-            for (int i = 0; i < frames; ++i) {
-                const int mastered = static_cast<int>(sums[channel][i]) * levels.master / kFullLevel;
-                out[i * channels + channel] = static_cast<std::int16_t>(
-                    saturated(static_cast<float>(mastered) * levels.channelGain[channel]));
+    // A volley of one gun adds up to several times full scale. Cutting the peaks off would crackle, so all
+    // channels are turned down together for a moment; `overload` says by how much. What fits stays as it is.
+    void writeTo(std::int16_t* out, int frames, const Levels& levels, float& overload) const {
+        constexpr float kCeiling = 32000;
+        constexpr float kRecovery = 0.9999F;  // in a frame: 6 dB in 160 ms
+        const float master = static_cast<float>(levels.master) / kFullLevel;
+        for (int i = 0; i < frames; ++i) {
+            Gains frame{};
+            overload = std::max(overload * kRecovery, 1.0F);
+            for (int channel = 0; channel < channels; ++channel) {
+                frame[channel] = truncated(sums[channel][i] * master) * levels.channelGain[channel];
+                overload = std::max(overload, std::abs(frame[channel]) / kCeiling);
             }
+            for (int channel = 0; channel < channels; ++channel)
+                *out++ = static_cast<std::int16_t>(frame[channel] / overload);
+        }
     }
 
   private:
@@ -208,7 +211,7 @@ void Mixer::mix(std::span<std::int16_t> out) {
         for (Voice& voice : voices())
             if (voice.active()) mixVoice(bus, voice, frames);
         bus.driveSubwoofer(bass, frames);
-        bus.writeTo(out.data() + done * outChannels, frames, levels);
+        bus.writeTo(out.data() + done * outChannels, frames, levels, overload);
     }
 }
 

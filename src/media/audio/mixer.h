@@ -80,7 +80,8 @@ class Mixer {
     std::array<Voice, kSlots> slots{};
     Pcm music;
     Cursor musicCursor;
-    float bass = 0;  // the state of the subwoofer's low-pass
+    float bass = 0;      // the state of the subwoofer's low-pass
+    float overload = 1;  // by which the output is turned down so that it does not clip
     // By the number of channels of the source, less one.
     std::array<Matrix, kMaxChannels> downmix{}, spread{}, toStereo{};
     std::array<Gains, kMaxChannels> toSubwoofer{};

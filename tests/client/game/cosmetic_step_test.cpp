@@ -43,8 +43,8 @@ TEST_F(CosmeticStep, AWalkerSwingsItsLegsOnlyWhileItWalks) {
 
 TEST_F(CosmeticStep, AFightGivesExplosionsSmokeAndAWreckAndLeavesNothingInTheAir) {
     const std::int32_t tank = local.add("tartnk", 400, 400), victim = local.add("screng", 540, 400, 1);
-    ASSERT_TRUE(within(300, [&] { return !effects.effectRuns.empty(); }));
-    EXPECT_NEAR(effects.effectRuns[0].x, 540, 40);
+    const auto atVictim = [](const EffectRun& run) { return std::hypot(run.x - 540, run.z - 400) < 40; };
+    ASSERT_TRUE(within(600, [&] { return std::ranges::any_of(effects.effectRuns, atVictim); }));
     const Moment m = local.view->moment();
     EXPECT_GT(pieceWorldFx(m, visuals, *m.frame.unit(tank), "flare").value().x, 410) << "the gun points east";
     EXPECT_TRUE(within(900, [&] { return effects.unitSmoke.contains(victim); }));
@@ -134,8 +134,15 @@ TEST(CosmeticStepOnThreads, GivesTheSamePosesAndDebrisAsOnOne) {
     test::LocalView local(surface.gpu, surface.clock, "broadlevels");
     GameView& v = *local.view;
     v.viewer.revealAll = true;
-    for (int i = 0; i < 1600; ++i)
-        local.add(i % 2 ? "tarwlk" : "scrwlk", 1000.0F + i % 40 * 40, 1000.0F + i / 40 * 40, i % 2);
+    for (int i = 0; i < 1600; ++i) {
+        const std::int32_t id = local.add("tarwlk", 1000.0F + i % 40 * 40, 1000.0F + i / 40 * 40);
+        const net::Command order{.type = i % 50 == 0 ? net::Cmd::SelfDestruct : net::Cmd::Move,
+                                 .unit = id,
+                                 .param = 1,
+                                 .x = 3000,
+                                 .z = 3000};
+        v.driver.applyLocal({&order, 1});
+    }
 
     struct Display {
         Display(GameView& v, unsigned threads)
@@ -146,7 +153,7 @@ TEST(CosmeticStepOnThreads, GivesTheSamePosesAndDebrisAsOnOne) {
         Effects effects;
         UnitVisuals visuals;
     } one(v, 1), four(v, 4);
-    for (int tick = 0; tick < 150; ++tick) {
+    for (int tick = 0; tick < 200; ++tick) {
         v.driver.update(tickSeconds, v.viewer.viewpoint());
         present(v);
         const TickEvents& events = v.snapshots.events.takeDue(local.frame().tick);

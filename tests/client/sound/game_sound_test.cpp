@@ -93,9 +93,11 @@ TEST_F(Hearing, AnAttackOffTheScreenIsReportedOnceInTwentySeconds) {
 }
 
 TEST_F(Hearing, AShotSoundsOnceAndAgainAfterARewind) {
-    match.add("tartnk", 300, 300);
-    match.add("scrsol", 480, 300, 1);
+    match.camera.x = match.camera.z = 1700;
+    match.add("tartnk", 2100, 1900);
+    match.add("screng", 2100, 2050, 1);
     for (int tick = 0; tick < 300 && match.frame().projectiles.empty(); ++tick) match.run(1);
+    ASSERT_EQ(match.frame().projectiles.size(), 1U);
     EXPECT_EQ(count({}), 1U);
     EXPECT_EQ(count({}), 0U);
     sound.resetDisplay(0);

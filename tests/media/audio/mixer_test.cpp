@@ -126,12 +126,15 @@ TEST(Mixer, PansToTheCornersOfTheRoom) {
     }
 }
 
-TEST(Mixer, SaturatesBeforeTheMasterLevel) {
-    const Pcm loud{Samples(10, 30000)};
+TEST(Mixer, AVolleyIsTurnedDownWholeAndTheLevelComesBack) {
+    const Pcm gun = sine(441, 44100, 1000);
     Mixer mixer(1);
-    mixer.levels.master = 128;
-    for (int i = 0; i < 8; ++i) mixer.start(voiceOf(loud));
-    EXPECT_EQ(mixed(mixer, 1)[0], 16383);
+    for (int i = 0; i < 16; ++i) mixer.start(voiceOf(gun));
+    const Samples volley = mixed(mixer, 1000);
+    for (int i = 100; i < 1000; ++i) ASSERT_NEAR(volley[i], 2 * gun.samples[i], 400) << i;
+    mixed(mixer, 22050);
+    mixer.start(voiceOf(gun));
+    EXPECT_EQ(loudest(mixed(mixer, 1000), 1, 0), 8000);
 }
 
 TEST(Mixer, OnlyAMoreImportantSoundTakesASlotAndThenTheOldestOfTheLeast) {

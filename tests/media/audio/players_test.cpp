@@ -48,7 +48,7 @@ struct Players : testing::Test {
         bank.setAudioTap(&ear, Ear::tap);
     }
 
-    const hpi::Vfs data = test::dataSet({{"sounds/hum.wav", steady(0.5, 30)},
+    const hpi::Vfs data = test::dataSet({{"sounds/hum.wav", steady(0.5, 0.1)},
                                          {"sounds/broken.wav", "RIFF"},
                                          {"music/2.mp3", steady(0.25, 0.1)},
                                          {"music/4.mp3", steady(0.5, 0.1)}});
@@ -62,7 +62,7 @@ TEST_F(Players, ASoundFollowsTheView) {
     bank.playWorld("broken", 1000, 1000, 3);
     EXPECT_FALSE(bank.mixer()->voices()[0].active()) << "one is too far away, the other has no samples";
 
-    bank.playWorld("HUM", 600, 1000, 3);
+    bank.playAt("HUM", {.priority = 3, .place = Playing::Place{600, 1000}, .loop = true});
     EXPECT_TRUE(eventually([&] { return ear.hears(8191, 0); }));
     bank.listen({-100, 1000, 400, 300});
     EXPECT_TRUE(eventually([&] { return ear.hears(0, 2047); })) << "half way to silence on the other side";
@@ -83,7 +83,10 @@ TEST_F(Players, APlaylistGoesRoundAndTriesABrokenTrackOnce) {
     EXPECT_EQ(log.find("will not play"), log.rfind("will not play"));
 }
 
-TEST_F(Players, MenuMusicLoopsAtItsLevelsUntilAFileIsMissing) {
+// Without the bank: this driver has room for one player.
+TEST(MenuMusic, LoopsAtItsLevelsUntilAFileIsMissing) {
+    SDL_setenv("SDL_AUDIODRIVER", "dummy", 1);
+    const hpi::Vfs data = test::dataSet({{"music/4.mp3", steady(0.5, 0.1)}});
     Ear menuEar;
     MenuMusic menu;
     menu.setAudioTap(&menuEar, Ear::tap);
@@ -108,15 +111,15 @@ TEST_F(Players, TheMixerOutlivesHundredsOfOtherOpensAndAnAbsentChoice) {
 // For the thread sanitizer.
 TEST_F(Players, EverythingMayChangeWhileTheCallbackRuns) {
     Playlist playlist(bank);
-    for (int round = 0; ear.blocks < 30; ++round) {
+    for (int round = 0; round < 300; ++round) {
         bank.playWorld("hum", static_cast<float>(round % 3), 0, round % 8);
         bank.listen({static_cast<float>(round % 5), 0, 10, 10});
         bank.apply({.levels = {.master = round % 256}, .voices = round % 300});
         bank.setAudioTap(&ear, round % 9 != 0 ? Ear::tap : nullptr);
         if (round % 20 == 0) playlist.play(data, {1, 3}, Playlist::AtEnd::GoOn);
         playlist.update();
-        if (round % 150 == 70) bank.openOutput();
-        if (round % 150 == 149) playlist.reset(), bank.init(data);
+        if (round % 50 == 25) bank.openOutput();
+        if (round % 50 == 49) playlist.reset(), bank.init(data);
         std::this_thread::sleep_for(std::chrono::milliseconds(1));
     }
     EXPECT_TRUE(bank.hasOutput());
