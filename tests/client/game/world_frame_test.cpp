@@ -137,6 +137,44 @@ TEST_F(WorldFrame, ASelectedUnitIsOutlinedAndShowsItsRangeWithShift) {
     EXPECT_TRUE(redAtItsRange());
 }
 
+TEST_F(WorldFrame, ShiftShowsTheCursorOfAQueuedOrderAtItsPoint) {
+    const std::int32_t tank = local.add("tartnk", 400, 500);
+    control.selection = {tank};
+    view.outbox.pendingCommands.push_back({.type = net::Cmd::Move, .unit = tank, .x = 600, .z = 400});
+    show();
+    const WindowPoint goal = pixelOf({600, 400});
+    const auto nearGoal = [&] { return readPixels(surface.gpu, {int(goal.x) - 8, int(goal.y) - 8, 16, 16}); };
+    const Bytes without = nearGoal();
+    view.held.shift = true;
+    view.messages.chatOpen = true;  // so that no ring can cross the place
+    local.draw();
+    EXPECT_FALSE(nearGoal() == without);
+}
+
+TEST_F(WorldFrame, AnEnemyOutOfSightHasNoBodyAndOnRadarABlip) {
+    local.add("scrsol", 850, 150, 1);
+    local.lookAt({850, 150}, 2);
+    const auto coloured = [&] {
+        const WindowPoint at = pixelOf({850, 150});
+        const SDL_Color pixel = surface.pixel(int(at.x) + 6, int(at.y));
+        return pixel.r > pixel.g + 30;
+    };
+    show();
+    EXPECT_FALSE(coloured());
+    local.add("tarrad", 150, 150);
+    local.play(60);
+    show();
+    EXPECT_TRUE(coloured());
+    EXPECT_EQ(ops(DrawOp::ModelRun), 0);
+}
+
+TEST_F(WorldFrame, TheDemoHasEveryEffectThatIsAskedForByName) {
+    for (const char* name :
+         {"flame", "pillaroflight", "deathmagic:purpledeath", "fx:shadow", "fx:flamestream", "fx:cannonshell",
+          "fx:plasmasm", "fx:plasmamd", "fx:ultrashell"})
+        EXPECT_NE(local.stage().art.effectFor(name), nullptr) << name;
+}
+
 TEST_F(WorldFrame, TheGhostOfABuildingIsBoxedGreenWhereItFitsAndRedElsewhere) {
     control.selection = {local.add("tareng", 400, 400)};
     local.add("tarfac", 600, 500);
