@@ -200,9 +200,9 @@ TEST(UnitSheet, OpensOnAnIconAndKeepsItsClicksFromTheWorld) {
 
 TEST(Hud, KeepsAStrangersWordsInsideTheirBoxes) {
     Player p;
-    const std::string name = std::string(300, 'W') + "\xff\xfe\n";
+    const std::string name = std::string("\xff\xfe\n").insert(0, 300, 'W');
     p.view.viewer.seats.playerNames[1] = name;
-    p.view.messages.addChat({name, std::string(2000, 'W') + "\xc3\t\x01"});
+    p.view.messages.addChat({name, std::string("\xc3\t\x01").insert(0, 2000, 'W')});
     p.view.messages.chatOpen = p.control.scoreTableOpen = true;
     p.view.messages.chatText = std::string(200, 'W');
     p.wait();

@@ -152,10 +152,10 @@ TEST_F(WorldFrame, ShiftShowsTheCursorOfAQueuedOrderAtItsPoint) {
 }
 
 TEST_F(WorldFrame, AnEnemyOutOfSightHasNoBodyAndOnRadarABlip) {
-    local.add("scrsol", 850, 150, 1);
-    local.lookAt({850, 150}, 2);
+    local.add("scrsol", 930, 700, 1);  // beyond the commander's own radar
+    local.lookAt({930, 700}, 2);
     const auto coloured = [&] {
-        const WindowPoint at = pixelOf({850, 150});
+        const WindowPoint at = pixelOf({930, 700});
         const SDL_Color pixel = surface.pixel(int(at.x) + 6, int(at.y));
         return pixel.r > pixel.g + 30;
     };
