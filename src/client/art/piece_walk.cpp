@@ -34,7 +34,18 @@ struct Surface {
 
 constexpr SDL_FRect kWholeTexture{0, 0, 1, 1};
 
-bool facesViewer(ModelPoint normal) { return 2 * normal.y - normal.z > 0; }
+inline ModelPoint normalThrough(const ModelPoint& a, const ModelPoint& b, const ModelPoint& c) {
+    const ModelPoint u{b.x - a.x, b.y - a.y, b.z - a.z}, v{c.x - a.x, c.y - a.y, c.z - a.z};
+    return {u.y * v.z - u.z * v.y, u.z * v.x - u.x * v.z, u.x * v.y - u.y * v.x};
+}
+
+// This is asked of every triangle. Calling normalOf here cost a tenth of a frame full of moving units.
+inline bool facesViewer(const PosedMesh& posed, const MeshTriangle& triangle) {
+    const auto [a, b, c] = triangle.vertices;
+    const ModelPoint normal = normalThrough(posed.points[a], posed.points[b], posed.points[c]);
+    return 2 * normal.y - normal.z > 0;
+}
+
 float depthOf(ModelPoint point) { return point.z - 2 * point.y; }
 
 const ModelTexture* variantOf(const ModelTexture* texture, bool still) {
@@ -101,7 +112,7 @@ const ShadowMaskFrame* maskOf(const MeshFace& face, const ShadowStyle& style) {
     return &texture.frames[frame].mask;
 }
 
-void extendRun(std::vector<TextureRun>& runs, SDL_Texture* texture) {
+inline void extendRun(std::vector<TextureRun>& runs, SDL_Texture* texture) {
     if (runs.empty() || runs.back().texture != texture) runs.push_back({texture, 0});
     runs.back().count += 3;
 }
@@ -139,10 +150,8 @@ int retailModelShadeLevel(ModelPoint normal) {
 }
 
 ModelPoint normalOf(const PosedMesh& posed, const MeshTriangle& triangle) {
-    const ModelPoint a = posed.points[triangle.vertices[0]], b = posed.points[triangle.vertices[1]],
-                     c = posed.points[triangle.vertices[2]];
-    const ModelPoint u{b.x - a.x, b.y - a.y, b.z - a.z}, v{c.x - a.x, c.y - a.y, c.z - a.z};
-    return {u.y * v.z - u.z * v.y, u.z * v.x - u.x * v.z, u.x * v.y - u.y * v.x};
+    const auto [a, b, c] = triangle.vertices;
+    return normalThrough(posed.points[a], posed.points[b], posed.points[c]);
 }
 
 void bindPieces(const Mesh& mesh, std::span<const std::string> names, PieceBinding& binding) {
@@ -182,7 +191,7 @@ void collectTriangles(const Mesh& mesh, const PosedMesh& posed, const WalkStyle&
             if (!face.drawn) continue;
             std::optional<Surface> surface;  // half of all faces look away and never need one
             for (const MeshTriangle& triangle : trianglesOf(mesh, face)) {
-                if (!facesViewer(normalOf(posed, triangle))) continue;
+                if (!facesViewer(posed, triangle)) continue;
                 if (!surface) surface = surfaceOf(mesh, posed, posed.pieces[i], face, style);
                 const ModelPoint a = posed.points[triangle.vertices[0]],
                                  b = posed.points[triangle.vertices[1]],
@@ -207,7 +216,7 @@ void collectShadow(const Mesh& mesh, const PosedMesh& posed, const ShadowStyle& 
         for (const MeshFace& face : facesOf(mesh, i)) {
             const ShadowMaskFrame* mask = maskOf(face, style);
             for (const MeshTriangle& triangle : trianglesOf(mesh, face)) {
-                if (style.frontFacesOnly && !facesViewer(normalOf(posed, triangle))) continue;
+                if (style.frontFacesOnly && !facesViewer(posed, triangle)) continue;
                 if (!mask) {
                     for (const std::uint32_t vertex : triangle.vertices)
                         shadow.opaque.push_back(fallOf(vertex));
@@ -236,7 +245,8 @@ void sortIntoRuns(std::span<const Tri> tris, std::vector<std::uint64_t>& order,
     SDL_Vertex* next = vertices.data();
     for (const std::uint64_t word : order) {
         const Tri& tri = tris[static_cast<std::uint32_t>(word)];
-        next = std::ranges::copy(tri.verts, next).out;
+        std::memcpy(next, tri.verts.data(), sizeof(tri.verts));
+        next += tri.verts.size();
         extendRun(runs, tri.texture);
     }
 }
