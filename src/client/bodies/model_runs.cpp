@@ -17,7 +17,8 @@ void ModelRuns::place(const DrawList& list, std::uint64_t nowMs) {
     counts = {};
     mostListed = 0;
     materials.clear();
-    routes.assign(list.ops.size(), {});
+    routes.resize(list.ops.size());  // unlike assign, this grows with room to spare
+    std::ranges::fill(routes, Route{});
     nativeOk = pass.ready();
     if (nativeOk) planSpans(list);
     if (fillArena(list, nowMs)) routeThroughArena(list);
