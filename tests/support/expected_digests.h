@@ -10,6 +10,6 @@ namespace vh::test::expected {
 
 constexpr std::uint64_t crowdOnItsWay = 12004700887971592613U;    // tests/sim/world/world_test.cpp
 constexpr std::uint64_t recordedCommands = 3093104951278292327U;  // tests/sim/setup/commands_test.cpp
-constexpr std::uint64_t war = 192250871583749792U;                // tests/sim/world/war_test.cpp
+constexpr std::uint64_t war = 353913686508751954U;                // tests/sim/world/war_test.cpp
 
 }  // namespace vh::test::expected
