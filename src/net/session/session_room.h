@@ -71,6 +71,8 @@ class SessionRoom {
     void chat(std::string_view text, std::uint16_t to = everySeat, bool toWatchers = true);
     void startGame();
     void setPause(bool pause) { sendByte(Msg::SetPause, pause); }
+    // Adds a line for this client alone.
+    void addChat(ChatLine chatLine);
 
     // The rest is for the other parts of the session.
     void askForRoom(const NewRoom& wanted);
@@ -90,7 +92,6 @@ class SessionRoom {
     void sendByte(Msg type, int value);
     void ask(Msg type, const Writer& request);
     void askToEnter(Msg type, std::uint32_t gameId, std::string_view password);
-    void addChat(ChatLine chatLine);
 };
 
 }  // namespace vh::net

@@ -1,0 +1,73 @@
+#include "client/room/map_seats.h"
+
+#include "data/archives/vfs.h"
+#include "sim/setup/room_match.h"
+#include "sim/setup/schemas.h"
+
+#include <algorithm>
+
+namespace vh::client {
+
+namespace {
+
+constexpr int fewestSeats = 2;
+
+std::string counted(std::size_t count, const std::string& noun) {
+    return std::to_string(count) + " " + noun + (count == 1 ? "" : "S");
+}
+
+sim::MatchConfig configOf(const net::RoomState& room) {
+    return net::matchConfigFor(room.options, room.slots, 0, false);
+}
+
+}  // namespace
+
+int startCountOf(const hpi::Vfs& data, const std::string& mapPath) {
+    return static_cast<int>(sim::parseStartPositions(data, mapPath, -1, -1).size());
+}
+
+int seatsFor(int starts) { return std::clamp<int>(starts, fewestSeats, net::seatCount); }
+
+int capacityFor(const hpi::Vfs& data, const std::string& mapPath) {
+    return seatsFor(startCountOf(data, mapPath));
+}
+
+std::string seatPlanText(const net::SeatPlan& plan) {
+    const std::string moves = plan.moves.empty() ? "" : "MOVES " + counted(plan.moves.size(), "PLAYER");
+    if (plan.removals.empty()) return moves;
+    std::string seats;
+    for (const int seat : plan.removals) seats += (seats.empty() ? "" : ", ") + std::to_string(seat + 1);
+    return "REMOVES " + counted(plan.removals.size(), "AI PLAYER") +
+           (plan.removals.size() == 1 ? " (SEAT " : " (SEATS ") + seats + ")" +
+           (moves.empty() ? "" : " AND " + moves);
+}
+
+int schemaPlayers(const net::RoomState& room) {
+    const int players = sim::otaPlayerCount(configOf(room).slots);
+    return players > 0 ? players : -1;
+}
+
+std::vector<int> startsOfSeats(const net::RoomState& room, int startCount) {
+    const sim::MatchConfig config = configOf(room);
+    if (config.startMode == sim::StartMode::Random || room.options.benchmark != 0) return {};
+    return sim::startSpotsFor(config.slots, static_cast<std::size_t>(startCount), config.startMode);
+}
+
+hpi::Vfs dataOf(const net::maps::Package& package) {
+    hpi::Vfs data;
+    data.packageOverlay = package.files;
+    return data;
+}
+
+void RoomMap::step() {
+    const net::maps::PackagePtr& package = links.session.map.package;
+    if (!package) {
+        digest.clear();
+        starts.reset();
+    } else if (package->digest != digest) {
+        digest = package->digest;
+        starts = startCountOf(dataOf(*package), package->name);
+    }
+}
+
+}  // namespace vh::client
