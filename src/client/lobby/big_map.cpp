@@ -1,0 +1,61 @@
+#include "client/lobby/big_map.h"
+
+#include "client/room/map_list.h"
+#include "client/terrain/big_map_view.h"
+#include "data/archives/vfs.h"
+
+#include <utility>
+
+namespace vh::client {
+
+BigMap::BigMap(Pen& lobbyPen, const WallClock& wallClock, MapPreview& mapPreview, const MapList& mapList)
+    : pen(lobbyPen), clock(wallClock), preview(mapPreview), maps(mapList) {}
+
+BigMap::~BigMap() = default;
+
+void BigMap::open(Markers look) {
+    close();
+    key = preview.key();
+    players = preview.players();
+    markers = look;
+    try {
+        view = std::make_unique<BigMapView>(pen.gpu, clock, std::make_unique<hpi::Vfs>(preview.mapData()),
+                                            preview.mapPath(), players);
+    } catch (const std::exception& fault) {
+        logRoomLine("room: cannot show '" + preview.mapName() + "': " + fault.what());
+    }
+}
+
+void BigMap::close() { view.reset(); }
+
+void BigMap::follow() {
+    if (key != preview.key()) close();
+    if (!view || std::exchange(players, preview.players()) == preview.players()) return;
+    try {
+        view->setPlayers(players);
+    } catch (const std::exception&) {
+        close();
+    }
+}
+
+void BigMap::draw(PixelSize window, float scale) {
+    constexpr float margin = 16, footer = 50;
+    const float width = window.w / scale, height = window.h / scale;
+    fill(pen.gpu, Rect(0, 0, window.w, window.h), {8, 9, 13, 255});
+    const Rect map = view->draw(
+        {margin * scale, margin * scale, (width - 2 * margin) * scale, (height - margin - footer) * scale});
+    if (!map.empty()) {
+        const SDL_FPoint world = preview.worldSize();
+        preview.drawStartMarkers(
+            {map.x, map.y, map.w * world.x / view->worldW(), map.h * world.y / view->worldH()},
+            markers == Markers::OfSeats ? preview.seatColours() : StartColours{}, margin * scale);
+    }
+
+    const RenderState before(pen.gpu);
+    SDL_RenderSetScale(pen.gpu.renderer(), scale, scale);
+    pen.ui.button({margin, height - 40, 120, 30}, "BACK", true, [this] { close(); });
+    pen.centred(uiTextFit(maps.mapTitle(preview.mapName()), 1.8F, width - 312, true), width / 2, height - 32,
+                1.8F, kPlain);
+}
+
+}  // namespace vh::client

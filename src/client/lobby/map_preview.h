@@ -1,0 +1,57 @@
+#pragma once
+
+#include "client/lobby/pen.h"
+#include "client/room/lobby_links.h"
+#include "ui/gfx/gpu.h"
+
+namespace vh::client {
+
+// The colour of whoever begins at each start position. Positions that it lacks, or leaves empty, are grey.
+using StartColours = std::vector<std::optional<SDL_Color>>;
+
+// The small picture of a map with its start positions. There is one for the whole lobby: it shows the room's
+// map, or the one that the picker has chosen.
+class MapPreview {
+  public:
+    MapPreview(Pen& lobbyPen, const LobbyLinks& shared) : pen(lobbyPen), links(shared) {}
+
+    // Both read the terrain only when the map has changed. A change of seats only finds the starts again.
+    void showRoomMap();
+    void showInstalled(const std::string& name, const std::string& path);
+
+    const std::string& mapName() const { return name; }
+    const std::string& mapPath() const { return path; }
+    // Differs whenever the terrain does.
+    const std::string& key() const { return shownKey; }
+    // Returns the data set in which `mapPath` is found together with all that the map needs.
+    hpi::Vfs mapData() const;
+    int players() const { return playerCount; }
+    SDL_FPoint worldSize() const { return world; }
+    // Empty when the map has no picture.
+    PixelSize pictureSize() const { return {picture.width(), picture.height()}; }
+    const std::string& caption() const { return sizeAndPlayers; }
+
+    // Returns the colours of the room's players by where they would begin.
+    StartColours seatColours() const;
+    // Fits the picture into `area`. A click on it runs `enlarge`.
+    void draw(const Rect& area, const StartColours& colours, std::function<void()> enlarge);
+    // Draws the numbered discs over a picture of the whole map that fills `area`.
+    void drawStartMarkers(const Rect& area, const StartColours& colours, float largestRadius);
+
+  private:
+    bool turnTo(const std::string& newKey, const std::string& newName);
+    void readMap();
+    void findStarts();
+
+    Pen& pen;
+    const LobbyLinks& links;
+    std::string shownKey, name, path;
+    std::shared_ptr<const hpi::FileMap> packageFiles;  // None for an installed map.
+    Texture picture;
+    SDL_FPoint world{};
+    std::string sizeAndPlayers;
+    int playerCount = -1;
+    std::optional<std::vector<std::pair<float, float>>> starts;
+};
+
+}  // namespace vh::client

@@ -1,0 +1,160 @@
+#include "client/lobby/picker_screen.h"
+
+#include "client/room/lobby_state.h"
+
+#include <utility>
+
+namespace vh::client {
+
+namespace {
+
+constexpr Rect panel(260, 44, 680, 480);
+constexpr Rect listBox(panel.x + 12, panel.y + 44, 420, 366);
+constexpr Rect rowsArea(listBox.x, listBox.y + 26, listBox.w, listBox.h - 26);
+constexpr float rowHeight = 24, barWidth = 12, barStrip = 16;
+
+// Versions of one map differ only in the digits at the end of their names, so those must stay in sight.
+std::string rowLabel(const std::string& title, float size, float width) {
+    constexpr std::size_t digits = 16, kept = 8;
+    if (uiTextWidth(title, size) <= width) return title;
+    const bool hasDigest =
+        title.size() > digits + 1 && title[title.size() - digits - 1] == '-' &&
+        title.find_first_not_of("0123456789abcdef", title.size() - digits) == std::string::npos;
+    if (!hasDigest) return uiTextFit(title, size, width, false);
+    const std::string tail = "~" + title.substr(title.size() - kept);
+    return uiTextFit(title, size, width - uiTextWidth(tail, size), false) + tail;
+}
+
+}  // namespace
+
+void PickerScreen::draw() {
+    pen.cover();
+    pen.box(panel, {28, 30, 40, 255}, kWellEdge);
+    if (!readMaps()) return;
+
+    pen.ui.button({panel.x + 12, panel.y + 10, 150, 24}, "EXISTING MAP", true, {},
+                  {.fill = kChosenTab, .textScale = 1.6F});
+    MapPicker& picker = state.picker;
+    pen.lineBox({listBox.x + 276, listBox.y, listBox.w - 276, 20}, Field::MapFilter, picker.filter, 1.5F,
+                "FILTER");
+    pen.typesInto(Field::MapFilter, picker.filter, {}, [&picker](TextEdit edit) {
+        if (edit == TextEdit::Changed) picker.scroll = 0;
+    });
+    drawHeader(MapSort::Name, "NAME");
+    drawHeader(MapSort::Players, "PLAYERS");
+    drawHeader(MapSort::Size, "SIZE");
+    drawRows();
+    drawPreview();
+    drawFooter();
+}
+
+// The scan holds the frame up, so one frame first says what is going on. Returns whether the list is there.
+bool PickerScreen::readMaps() {
+    if (state.maps.ready) return true;
+    if (!std::exchange(readingShown, true)) {
+        uiTextCentred(pen.gpu, "READING MAPS...", panel, 2, kPlain);
+        return false;
+    }
+    readingShown = false;
+    state.buildMapList();
+    state.picker.open();
+    return true;
+}
+
+void PickerScreen::drawHeader(MapSort key, const char* label) {
+    const Rect area(listBox.x + 92.0F * static_cast<int>(key), listBox.y, 86, 20);
+    const bool sorts = state.maps.sortKey() == key;
+    const SDL_Color colour = sorts ? SDL_Color{215, 230, 245, 255} : SDL_Color{170, 178, 195, 255};
+    pen.box(area, sorts ? kChosenTab : kOtherTab, kControlEdge);
+    pen.fitted(label, area.x + 6, area.y + 5, 66, 1.5F, 1.1F, colour);
+    pen.ui.hots.addStep(area, [this, key](int) { state.picker.sortBy(key); });
+    if (!sorts) return;
+    const float x = area.x + 77, y = area.y + 10, rise = 3.0F * state.maps.sortDirection();
+    const std::array<SDL_Vertex, 3> arrow{
+        {{{x, y - rise}, colour, {}}, {{x - 4, y + rise}, colour, {}}, {{x + 4, y + rise}, colour, {}}}};
+    drawTriangles(pen.gpu, arrow);
+}
+
+void PickerScreen::drawRows() {
+    MapPicker& picker = state.picker;
+    const std::vector<const MapInfo*> shown = state.maps.shownRows(picker.filter);
+    const ListWindow list{static_cast<int>(shown.size()), static_cast<int>(rowsArea.h / rowHeight)};
+    picker.scroll = list.clamp(picker.scroll);
+    fill(pen.gpu, rowsArea, kWell);
+    for (int i = 0; i < std::min(list.visible, list.rows); ++i)
+        drawRow(*shown[picker.scroll + i],
+                {rowsArea.x + 2, rowsArea.y + rowHeight * i, rowsArea.w - barStrip, rowHeight});
+    if (shown.empty()) pen.text("NO MAP MATCHES THE FILTER", rowsArea.x + 8, rowsArea.y + 8, 1.4F, kFaint);
+    pen.scrolls(rowsArea, [&picker](int notches) { picker.scroll -= notches; });
+    if (list.overflows()) drawScrollBar(list);
+    outline(pen.gpu, rowsArea, kWellEdge);
+}
+
+void PickerScreen::drawRow(const MapInfo& map, const Rect& row) {
+    const bool chosen = sameMapId(map.name, state.picker.chosen().name), fits = state.picker.fits(map);
+    if (chosen) fill(pen.gpu, row, {44, 78, 44, 255});
+    else if (pen.ui.hot(row)) fill(pen.gpu, row, {40, 46, 62, 255});
+    const SDL_Color main = !fits ? kDim : chosen ? SDL_Color{200, 240, 200, 255} : kBright;
+    const SDL_Color second = !fits    ? kDim
+                             : chosen ? SDL_Color{170, 210, 170, 255}
+                                      : SDL_Color{150, 160, 178, 255};
+    pen.text(rowLabel(map.title, 2, listBox.w - 136), row.x + 6, row.y + 5, 2, main);
+
+    const std::string size = map.sizeW > 0 ? std::to_string(map.sizeW) + "x" + std::to_string(map.sizeH) : "";
+    const float right = row.right() - 6, y = row.y + 6.5F, sizeColumn = uiTextWidth(" 00x00", 1.5F);
+    pen.rightAligned(size, right, y, 1.5F, second);
+    pen.rightAligned(std::to_string(map.players) + "P",
+                     right - std::max(sizeColumn, uiTextWidth(" " + size, 1.5F)), y, 1.5F,
+                     fits ? second : kRed);
+    pen.ui.hots.addClick(row, [this, map] { state.picker.choose(map); });
+}
+
+void PickerScreen::drawScrollBar(ListWindow list) {
+    const Rect track(rowsArea.right() - barWidth, rowsArea.y, barWidth, rowsArea.h);
+    const Rect thumb = list.thumb(track, state.picker.scroll, 24);
+    fill(pen.gpu, track, {30, 32, 42, 255});
+    fill(pen.gpu, thumb, pen.isDragging() ? SDL_Color{130, 150, 190, 255} : kControlEdge);
+    pen.drags({thumb, [this, list](CanvasPoint at) {
+                   const float middleRow = (at.y - rowsArea.y) / rowsArea.h * list.rows;
+                   state.picker.scroll =
+                       list.clamp(static_cast<int>(std::lround(middleRow - list.visible / 2.0F)));
+               }});
+}
+
+void PickerScreen::drawPreview() {
+    constexpr Rect area(panel.x + 448, panel.y + 44, 220, 220);
+    preview.showInstalled(state.picker.chosen().name, state.picker.chosen().path);
+    preview.draw(area, {}, [this] { bigMap.open(BigMap::Markers::Plain); });
+    pen.shortened(preview.caption(), area.x, area.bottom() + 8, area.w, 1.6F, {160, 165, 180, 255});
+}
+
+void PickerScreen::drawFooter() {
+    constexpr float y = panel.y + 440, between = 392;
+    MapPicker& picker = state.picker;
+    const PickStatus status = picker.status();
+    pen.ui.button({panel.x + 12, y, 120, 28}, "CANCEL", true, [&picker] { picker.close(); });
+    pen.ui.button({panel.x + 548, y, 120, 28}, "PICK", status.canPick, [&picker] { picker.pick(); },
+                  {.fill = kGoFill});
+
+    using Tone = PickStatus::Tone;
+    const float size = uiTextFitPx(status.text, 1.3F, between, 1);
+    uiTextCentred(pen.gpu, uiTextFit(status.text, size, between, true), {panel.x + 144, y, between, 28}, size,
+                  status.tone == Tone::Refusal   ? kRed
+                  : status.tone == Tone::Warning ? kAmber
+                                                 : kFaint);
+}
+
+bool PickerScreen::input(const SDL_Event& event, CanvasPoint at) {
+    if (event.type == SDL_KEYDOWN && event.key.keysym.sym == SDLK_ESCAPE && pen.hasFocus(Field::None)) {
+        state.picker.close();
+        return true;
+    }
+    const bool doubleClick = event.type == SDL_MOUSEBUTTONDOWN && event.button.button == SDL_BUTTON_LEFT &&
+                             event.button.clicks >= 2;
+    const bool onRows = rowsArea.touches(at) && at.x <= rowsArea.right() - barStrip;
+    if (!doubleClick || !onRows || !pen.ui.hots.clickThrough(at.x, at.y)) return false;
+    state.picker.pick();
+    return true;
+}
+
+}  // namespace vh::client

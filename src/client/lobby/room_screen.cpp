@@ -1,0 +1,150 @@
+#include "client/lobby/room_screen.h"
+
+#include "client/lobby/room_column.h"
+#include "client/lobby/seat_rows.h"
+#include "client/room/lobby_state.h"
+#include "client/room/rule_values.h"
+#include "client/view/viewer.h"
+
+namespace vh::client {
+
+namespace {
+
+constexpr float left = 40, width = RoomColumn::kLeft - 20 - left;
+constexpr float buttonPitch = 142, rulePitch = 19;
+constexpr float tagSize = 1.4F, pipsWidth = 67.2F, showButtonRoom = 60;
+
+void drawPassword(Pen& pen, Entrance& entrance, float x) {
+    const bool shown = entrance.passwordShown();
+    float taken = pipsWidth;
+    if (shown) {
+        // The block font has no small letters.
+        const UiFontStyle style = uiFontStyle();
+        setUiFontStyle(UiFontStyle::TrueType);
+        const float room = left + width - showButtonRoom - x;
+        taken =
+            std::max(taken, pen.fitted(entrance.roomPassword().view(), x, 58, room, tagSize, 1.1F, kBright));
+        setUiFontStyle(style);
+    } else {
+        drawPips(pen.gpu, x, 58, 8, tagSize, kBright);
+    }
+    pen.ui.button({x + taken + 8, 54, 46, 18}, shown ? "HIDE" : "SHOW", true,
+                  [&entrance, shown] { entrance.showPassword(!shown); }, {.textScale = 1.3F});
+}
+
+void drawTitleRow(Pen& pen, LobbyState& state) {
+    const net::RoomView& room = state.links.room();
+    const bool knowsPassword = room.hasPassword && !state.entrance.roomPassword().empty();
+    const std::string_view tag = knowsPassword ? "PASSWORD" : room.hasPassword ? "LOCKED" : "";
+    const float tagRoom = tag.empty() ? 0 : 18 + uiTextWidth(tag, tagSize);
+    const float nameRoom = width - tagRoom - (knowsPassword ? pipsWidth + showButtonRoom : 0);
+    const float x = left + pen.fitted(room.name, left, 55, nameRoom, 2.2F, 1.6F, {210, 210, 220, 255});
+    pen.text(tag, x + 12, 58, tagSize, kAmber);
+    if (knowsPassword) drawPassword(pen, state.entrance, x + tagRoom);
+}
+
+// Returns what keeps the match from starting, as far as the seats do not show it.
+std::string statusNotice(const LobbyState& state) {
+    const LobbyLinks& links = state.links;
+    const net::MpClient& session = links.session;
+    if (links.isHost() && session.map.mapError) return "THIS MAP IS NOT INSTALLED HERE: CHANGE MAP";
+
+    const bool modsTravel =
+        session.mods.isOfferScheduled() || session.mods.isDownloading() || session.mods.isUploading();
+    const std::string& map = session.map.status;
+    if (!links.room().mapReady && !modsTravel && map != "MAP READY" && map != "MAP VERIFIED")
+        return map.empty() ? "WAITING FOR MAP VERIFICATION" : map;
+
+    if (!links.isHost() || state.seats.isStarting()) return {};
+    const bool enough = state.seats.occupied() >= 2;
+    if (links.watchesAis()) return enough ? "WATCHING THE AIS" : "ADD AI PLAYERS TO WATCH";
+    if (state.seats.alone()) return "NEEDS 2+ HUMAN PLAYERS";
+    return enough ? "" : "CLICK \"OPEN\" TO ADD AN AI PLAYER";
+}
+
+void drawStatusNotice(Pen& pen, const std::string& text, float x, float y) {
+    const float room = std::max(40.0F, RoomColumn::kLeft - 12 - x);
+    const float size = uiTextFitPx(text, 1.3F, room, 1.1F);
+    if (uiTextWidth(text, size) <= room) return pen.text(text, x, y + 10, size, kAmber);
+    for (const std::string& line : twoLines(text, 1.1F, room)) {
+        pen.text(line, x, y + 5, 1.1F, kAmber);
+        y += 13;
+    }
+}
+
+void drawButtons(Pen& pen, LobbyState& state, float y) {
+    const LobbyLinks& links = state.links;
+    float x = left;
+    if (!links.singlePlayer()) {
+        const bool ready = links.seated() && links.room().slots[links.room().mySeat].ready;
+        pen.ui.button({x, y, 130, 30}, ready ? "UNREADY" : "READY", links.seated(),
+                      [&state, ready] { state.seats.setReady(!ready); });
+        x += buttonPitch;
+    }
+    if (state.seats.isStarting()) pen.ui.button({x, y, 130, 30}, "STARTING...", true, {}, {.fill = kGoFill});
+    else
+        pen.ui.button({x, y, 130, 30}, "START", state.seats.canStart(),
+                      [&lobby = links.session.lobby] { lobby.startGame(); }, {.fill = kGoFill});
+    x += buttonPitch;
+    pen.ui.button({x, y, 120, 30}, links.singlePlayer() && !links.viewer.hasMainMenu ? "QUIT" : "LEAVE", true,
+                  [&state] { state.askToLeave(); });
+    drawStatusNotice(pen, statusNotice(state), x + 130, y);
+}
+
+void drawNoteLine(Pen& pen, const LobbyState& state, float y) {
+    const auto say = [&](const std::string& text, SDL_Color colour) {
+        pen.fitted(text, left, y, width, 1.2F, 0.8F, colour);
+    };
+    const std::string& refusal = state.links.session.lobby.startRefusal;
+    if (!refusal.empty()) say("CANNOT START: " + refusal, kRed);
+    else if (state.news.error.shows(pen.nowMs())) say(state.news.error.text, kRed);
+    else if (state.news.change.shows(pen.nowMs())) say(state.news.change.text, kAmber);
+}
+
+// One size for all rows, whatever their values are, so that the list holds still.
+float ruleTextSize(float room) {
+    static const std::vector<std::string> labels = allRuleLabels();
+    float size = 1.6F;
+    for (const std::string& label : labels) size = uiTextFitPx(label, size, room, 1);
+    return std::floor(size * 20) / 20;
+}
+
+void drawRule(Pen& pen, LobbyState& state, const RoomRule& rule, const Rect& cell, float size) {
+    const bool asHost = state.links.isHost() && state.links.isFreePlay();
+    if (asHost)
+        pen.ui.cycle(cell, "", rule.editable,
+                     [&state, field = rule.field](int step) { state.rules.stepRule(field, step); });
+    pen.pulse(cell, state.news.fieldFlash(rule.field));
+    const SDL_Color hostInk = rule.editable ? kBright
+                              : rule.locked ? SDL_Color{110, 115, 125, 255}
+                                            : SDL_Color{160, 165, 178, 255};
+    pen.shortened(rule.text, cell.x + 6, cell.y + (cell.h - kCapitalHeight * size) / 2, cell.w - 12, size,
+                  asHost        ? hostInk
+                  : rule.locked ? kDim
+                                : kPlain);
+}
+
+void drawRules(Pen& pen, LobbyState& state, float y) {
+    constexpr float column = (width + 4) / 2;
+    const float size = ruleTextSize(column - 16);
+    const std::vector<RoomRule> rules = state.rules.rows();
+    for (std::size_t i = 0; i < rules.size(); ++i) {
+        const Rect cell(left + column * (i % 2), y + rulePitch * (i / 2), column - 4, rulePitch - 2);
+        if (!rules[i].text.empty()) drawRule(pen, state, rules[i], cell, size);
+    }
+}
+
+}  // namespace
+
+void drawRoom(Pen& pen, LobbyState& state) {
+    const bool titled = !state.links.singlePlayer();
+    if (titled) drawTitleRow(pen, state);
+    const Rect seats(left, titled ? 88 : 60, width, kSeatRowHeight * net::seatCount);
+    drawSeatRows(pen, state, seats);
+    const float y = seats.bottom() + 10;
+    drawButtons(pen, state, y);
+    drawNoteLine(pen, state, y + 35);
+    drawRules(pen, state, y + 48);
+}
+
+}  // namespace vh::client
