@@ -6,15 +6,14 @@
 #include "client/flow/net_match.h"
 #include "client/game/game_view.h"
 #include "client/game/roads.h"
+#include "client/room/lobby_state.h"
 #include "data/archives/installation.h"
 #include "data/archives/play_data.h"
 #include "data/archives/sides.h"
 #include "data/archives/virtual_path.h"
 #include "net/replays/replay_file.h"
-#include "sim/setup/schemas.h"
 #include "ui/settings/settings_store.h"
 
-#include <algorithm>
 #include <cstdio>
 
 namespace vh::app {
@@ -35,17 +34,32 @@ std::string firstMapPath(const hpi::Vfs& data, const Launch& launch, const std::
     throw std::runtime_error("map '" + launch.map + "' not found");
 }
 
-int seatsOf(const client::GameData& data) {
-    return std::clamp<int>(std::ssize(sim::parseStartPositions(data.vfs, data.mapPath, -1, -1)), 2,
-                           net::seatCount);
+void openLobby(client::GameView& view, const Launch& launch, ServerVisit& visit) {
+    using As = client::Entrance::As;
+    client::LobbyState& lobby = client::openLobby(view);
+    if (launch.kind == Kind::SinglePlay) lobby.openSinglePlayerRoom({});
+    if (launch.kind == Kind::TestMap) lobby.openSinglePlayerRoom(launch.map);
+    if (launch.kind == Kind::HostLan) lobby.hostLanGame(launch.password);
+    if (launch.kind == Kind::JoinLan) lobby.joinLanGame(As::Player, launch.password);
+    if (launch.kind == Kind::WatchLan) lobby.joinLanGame(As::Watcher, launch.password);
+    if (!visit.progress) return;
+
+    visit.progress->setPartQuiet(LoadPart::GameRoom, 100);
+    visit.step("Finding maps");
+    lobby.buildMapList([&](std::size_t done, std::size_t all) {
+        visit.progress->setPartQuiet(LoadPart::MapList, 100);
+        visit.progress->setPartQuiet(LoadPart::Maps, static_cast<int>(100 * done / all));
+        visit.step("Reading maps " + std::to_string(done) + " / " + std::to_string(all));
+    });
+    visit.step("Ready");
 }
 
 void openRoom(client::GameView& view, const Launch& launch) {
     view.viewer.singlePlayer = launch.needsLocalServer() && !launch.onLan();
     view.net->lifeline.lanGuest = launch.onLan() && launch.remote();
     if (launch.kind == Kind::Skirmish)
-        view.net->autoRoom.emplace(
-            client::skirmishPlan(launch.skirmish, seatsOf(view.data), view.data.modUse.game));
+        view.net->autoRoom.emplace(client::skirmishPlan(
+            launch.skirmish, client::capacityFor(view.data.vfs, view.data.mapPath), view.data.modUse.game));
 }
 
 }  // namespace
@@ -64,6 +78,7 @@ std::unique_ptr<client::GameView> openGameView(Shell& shell, const Launch& launc
     view->driver.latchSimThreads(threads);
     if (visit.server) view->messages.status.benchServerPid = visit.server->processId();
     openRoom(*view, launch);
+    if (!view->net->autoRoom) openLobby(*view, launch, visit);
     visit.progress.reset();
     return view;
 }

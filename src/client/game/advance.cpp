@@ -3,6 +3,7 @@
 #include "client/game/game_view.h"
 #include "client/game/roads.h"
 #include "client/game/stage.h"
+#include "client/lobby/lobby.h"
 #include "client/view/camera_moves.h"
 #include "platform/wall_clock.h"
 
@@ -31,6 +32,7 @@ void advance(GameView& v, float dt) {
 
     const Due due = stepMatch(v, dt);
     if (due.start) startMatch(v);
+    if (v.lobby) v.lobby->state.step(v.lent.clock.ms());
     if (v.net) {
         v.viewer.inLobby = v.net->inLobbyPhase();
         v.sound.soundsFrom = v.net->catchUpTarget();

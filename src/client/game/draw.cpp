@@ -1,6 +1,7 @@
 #include "client/game/game_view.h"
 #include "client/game/roads.h"
 #include "client/game/stage.h"
+#include "client/lobby/lobby.h"
 
 namespace vh::client {
 
@@ -11,6 +12,7 @@ void draw(GameView& v) {
     v.sound.emoteSounds(v.moment());
 
     if (drawLoading(v)) return;
+    if (v.lobby) return v.lobby->draw(v.window);
     drawWorld(v);
     const Moment m = v.moment();
     v.stage->hud.draw(m);

@@ -4,6 +4,7 @@
 #include "client/input/chat_line.h"
 #include "client/input/keys.h"
 #include "client/input/mouse.h"
+#include "client/lobby/lobby.h"
 #include "net/session/mp_client.h"
 
 namespace vh::client {
@@ -23,6 +24,7 @@ void handleEvent(GameView& v, const SDL_Event& event, const Held& held) {
     const OrderIssuer::Batch oneClick = s.orders.openBatch();
     s.controller.preamble(m, event, held);
 
+    if (v.lobby) return v.lobby->input(event);
     if (v.viewer.inLobby || v.loadScreen) {
         v.requests.leave |= event.type == SDL_KEYDOWN && event.key.keysym.sym == SDLK_ESCAPE;
         return;

@@ -4,6 +4,7 @@
 #include "client/flow/replay_player.h"
 #include "client/game/roads.h"
 #include "client/game/stage.h"
+#include "client/lobby/lobby.h"
 #include "data/archives/sides.h"
 #include "platform/wall_clock.h"
 #include "sim/setup/registry_setup.h"

@@ -24,6 +24,7 @@ class MpClient;
 
 namespace vh::client {
 
+class Lobby;
 class NetMatch;
 class ReplayPlayer;
 struct Stage;
@@ -76,6 +77,8 @@ struct GameView {
     TerrainView terrain;
     GameSound sound;
     CursorSet cursors;
+
+    std::unique_ptr<Lobby> lobby;  // Until the match starts, if the player sets its room up or chooses one.
 
     // A view has a session, or a replay, or neither and then a local World.
     std::unique_ptr<NetMatch> net;

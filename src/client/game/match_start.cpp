@@ -6,6 +6,7 @@
 #include "client/game/game_view.h"
 #include "client/game/roads.h"
 #include "client/game/stage.h"
+#include "client/lobby/lobby.h"
 #include "client/view/camera_moves.h"
 #include "data/archives/gameplay_digest.h"
 #include "net/session/mp_client.h"
@@ -25,6 +26,7 @@ namespace {
 void strikeStage(GameView& v) {
     v.driver.stopSimThread(SimDriver::Stop::Discard);
     v.stage.reset();
+    v.lobby.reset();
     v.terrain.quiesce();
     v.sound.stopReaders();
     v.snapshots.clear();

@@ -13,6 +13,7 @@ struct MatchConfig;
 // takes them in the order in which they stand here.
 namespace vh::client {
 
+class LobbyState;
 struct GameView;
 
 // ---- Every frame
@@ -39,6 +40,10 @@ void drawCursor(GameView& v);
 // ---- When it is asked for
 
 void applySettings(GameView& v);
+
+// Has a view with a session show the lobby until its match starts. It begins at the list of games, unless the
+// caller tells it another way.
+LobbyState& openLobby(GameView& v);
 
 // The renderer has lost what its targets held. The next frame draws all of it again.
 void dropRenderTargets(GameView& v);

@@ -74,6 +74,12 @@ void measureTerrain(const hpi::Vfs& data, MapInfo& map) {
     }
 }
 
+bool spellsTheSame(std::string a, std::string b) {
+    std::erase(a, ' ');
+    std::erase(b, ' ');
+    return sameName(a, b);
+}
+
 bool isWordCharacter(char c) { return (c >= 'a' && c <= 'z') || (c >= '0' && c <= '9') || c == '_'; }
 
 }  // namespace
@@ -131,12 +137,13 @@ MapInfo MapList::describe(std::string name, std::string path) const {
     return map;
 }
 
-// A title may only change the letter case: players must be able to tell each other which map they mean.
+// A title may only change letter case and spaces: players must be able to tell each other which map they
+// mean.
 std::string MapList::titleFor(const std::string& name, const std::string& missionName) const {
     const std::string key = lowered(withoutCacheSuffix(name)), suffix = name.substr(key.size());
-    if (const auto found = titles.find(key); found != titles.end() && sameName(found->second, key))
+    if (const auto found = titles.find(key); found != titles.end() && spellsTheSame(found->second, key))
         return found->second + suffix;
-    return sameName(missionName, key) ? missionName + suffix : name;
+    return spellsTheSame(missionName, key) ? missionName + suffix : name;
 }
 
 std::string MapList::mapTitle(const std::string& mapId) const {
@@ -167,9 +174,12 @@ const MapInfo* MapList::find(std::string_view name) const {
 
 std::vector<const MapInfo*> MapList::shownRows(std::string_view filter) const {
     const std::string part = lowered(filter);
+    const auto matches = [&](const std::string& text) {
+        return lowered(text).find(part) != std::string::npos;
+    };
     std::vector<const MapInfo*> shown;
     for (const MapInfo& map : rows)
-        if (lowered(map.name).find(part) != std::string::npos) shown.push_back(&map);
+        if (matches(map.title) || matches(map.name)) shown.push_back(&map);
     return shown;
 }
 

@@ -14,7 +14,7 @@ namespace vh::client {
 struct MapInfo {
     std::string name;  // A downloaded map has sixteen digits of its digest behind it, in brackets.
     std::string path;
-    std::string title = {};  // The name, in the letter case that its makers gave it.
+    std::string title = {};  // The name, as its makers spell it.
     int players = 0;         // As many as the map claims to be for.
     int starts = 0;
     int sizeW = 0, sizeH = 0;  // In units of 32 cells, or 0 when the map does not say.
@@ -49,7 +49,7 @@ class MapList {
     int sortDirection() const { return ascending ? 1 : -1; }
 
     const MapInfo* find(std::string_view name) const;
-    // Returns the maps whose names contain the filter in any letter case, in the list's order.
+    // Returns the maps whose names or titles contain the filter in any letter case, in the list's order.
     std::vector<const MapInfo*> shownRows(std::string_view filter) const;
     // Returns what to call a map on the screen, also one that is not in the list.
     std::string mapTitle(const std::string& mapId) const;

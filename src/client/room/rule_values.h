@@ -8,10 +8,10 @@
 namespace vh::client {
 
 // In the order in which a room lists them.
-constexpr std::array kHostRules{RoomField::DoubleSight,    RoomField::UnitCap,     RoomField::CommanderDeath,
-                                RoomField::SpeedChange,    RoomField::Fog,         RoomField::LineOfSight,
-                                RoomField::StartLocations, RoomField::Pathfinding, RoomField::CheatCodes,
-                                RoomField::Spectators};
+inline constexpr std::array<RoomField, 10> kHostRules{
+    RoomField::DoubleSight, RoomField::UnitCap,     RoomField::CommanderDeath, RoomField::SpeedChange,
+    RoomField::Fog,         RoomField::LineOfSight, RoomField::StartLocations, RoomField::Pathfinding,
+    RoomField::CheatCodes,  RoomField::Spectators};
 
 namespace rule_value {
 constexpr std::uint8_t fullVision = 2, fixedStarts = 0, startsBySlot = 2;
