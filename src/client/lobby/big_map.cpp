@@ -42,8 +42,11 @@ void BigMap::draw(PixelSize window, float scale) {
     constexpr float margin = 16, footer = 50;
     const float width = window.w / scale, height = window.h / scale;
     fill(pen.gpu, Rect(0, 0, window.w, window.h), {8, 9, 13, 255});
-    const Rect map = view->draw(
-        {margin * scale, margin * scale, (width - 2 * margin) * scale, (height - margin - footer) * scale});
+    const Rect area(margin * scale, margin * scale, (width - 2 * margin) * scale,
+                    (height - margin - footer) * scale);
+    // The small picture fills the holes while the terrain is still being decoded.
+    if (!view->settled()) preview.drawPicture(area);
+    const Rect map = view->draw(area);
     if (!map.empty()) {
         const SDL_FPoint world = preview.worldSize();
         preview.drawStartMarkers(

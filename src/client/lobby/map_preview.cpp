@@ -165,14 +165,19 @@ StartColours MapPreview::seatColours() const {
     return colours;
 }
 
+Rect MapPreview::drawPicture(const Rect& area) {
+    if (!picture) return {};
+    const float scale = std::min(area.w / picture.width(), area.h / picture.height());
+    const float width = picture.width() * scale, height = picture.height() * scale;
+    const Rect shown(area.x + (area.w - width) / 2, area.y + (area.h - height) / 2, width, height);
+    drawTexture(pen.gpu, picture.get(), shown);
+    return shown;
+}
+
 void MapPreview::draw(const Rect& area, const StartColours& colours, std::function<void()> enlarge) {
     fill(pen.gpu, area, {18, 20, 28, 255});
     if (picture) {
-        const float scale = std::min(area.w / picture.width(), area.h / picture.height());
-        const float width = picture.width() * scale, height = picture.height() * scale;
-        const Rect shown(area.x + (area.w - width) / 2, area.y + (area.h - height) / 2, width, height);
-        drawTexture(pen.gpu, picture.get(), shown);
-        drawStartMarkers(shown, colours, 11);
+        drawStartMarkers(drawPicture(area), colours, 11);
         pen.ui.hots.addClick(area, std::move(enlarge));
         pen.ui.clickHint(area);
     } else {

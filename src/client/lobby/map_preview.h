@@ -33,6 +33,8 @@ class MapPreview {
 
     // Returns the colours of the room's players by where they would begin.
     StartColours seatColours() const;
+    // Draws the bare picture, as large as fits into the middle of `area`, and returns where it lies.
+    Rect drawPicture(const Rect& area);
     // Fits the picture into `area`. A click on it runs `enlarge`.
     void draw(const Rect& area, const StartColours& colours, std::function<void()> enlarge);
     // Draws the numbered discs over a picture of the whole map that fills `area`.

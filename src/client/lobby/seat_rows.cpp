@@ -86,15 +86,18 @@ class SeatRow {
         put(label.text, 30, 56, 1.6F, label.colour);
     }
 
+    // Among humans, the level stands where they say whether they are ready.
     void drawComputer() {
-        put(seat.name.empty() ? "Computer" : seat.name, 92, 58 + extra, 1.6F, {210, 200, 150, 255});
-        const float x = 155 + extra;
-        if (links.editable()) control(x - 3, 76, &RoomSeats::stepLevel);
+        const bool beside = links.singlePlayer();
+        put(seat.name.empty() ? "Computer" : seat.name, 92, beside ? 58 + extra : 136, 1.6F,
+            {210, 200, 150, 255});
+        const float x = beside ? 155 + extra : 372, width = beside ? 71 : area.w - 378;
+        if (links.editable()) control(x - 3, width + 5, &RoomSeats::stepLevel);
         const Label& level = levelLabels[static_cast<std::size_t>(seat.aiLevel) % levelLabels.size()];
         const std::size_t space = level.text.find(' ');
-        if (space == std::string_view::npos) return put(level.text, x, 71, 1.4F, level.colour);
-        put(level.text.substr(0, space), x, 71, 1.1F, level.colour, 4.75F);
-        put(level.text.substr(space + 1), x, 71, 1.1F, level.colour, -4.75F);
+        if (!beside || space == std::string_view::npos) return put(level.text, x, width, 1.4F, level.colour);
+        put(level.text.substr(0, space), x, width, 1.1F, level.colour, 4.75F);
+        put(level.text.substr(space + 1), x, width, 1.1F, level.colour, -4.75F);
     }
 
     void drawDress() {
