@@ -120,7 +120,7 @@ void addOrderPage(Files& files, const std::string& prefix, const Metal& metal) {
     std::string upper = prefix;
     for (char& letter : upper) letter = static_cast<char>(letter - 'a' + 'A');
     std::vector<Gadget> gadgets{
-        {GadgetKind::Screen, prefix + "orders", 0, 0, pageWidth, pageHeight, "panel=" + upper + "PANEL;"}};
+        {GadgetKind::Screen, "SIDEBAR", 0, 0, pageWidth, pageHeight, "panel=" + upper + "PANEL;"}};
     std::vector<GafSequence> art{sheets(upper + "PANEL", pageWidth, pageHeight, metal)};
     const auto add = [&](const OrderButton& button, int column, int y, int height) {
         const std::string name = upper + std::string(button.name);

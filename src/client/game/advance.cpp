@@ -28,6 +28,7 @@ Due stepMatch(GameView& v, float dt) {
 
 void advance(GameView& v, float dt) {
     cameraFrame(v.camera, v.moment(), v.pointer, v.stage->control, dt);
+    v.camera.clampOffset(v.moment().layout.view);  // Following and scrolling know no edge of the map.
     v.messages.ageChat(v.viewer.paused ? 0 : dt, v.lent.clock.ms());
 
     const Due due = stepMatch(v, dt);

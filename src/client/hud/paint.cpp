@@ -90,8 +90,9 @@ void Paint::textCentred(std::string_view words, const Rect& area, float size, SD
 }
 
 const TypeIcon* iconAt(std::span<const TypeIcon> icons, WindowPoint at) {
-    const auto found =
-        std::ranges::find_if(icons, [&](const TypeIcon& icon) { return icon.rect.touches(at); });
+    constexpr float halfGap = 1.0f / 48;  // Of a side. A click between two pictures must not be lost.
+    const auto found = std::ranges::find_if(
+        icons, [&](const TypeIcon& icon) { return icon.rect.inset(-icon.rect.w * halfGap).touches(at); });
     return found == icons.end() ? nullptr : &*found;
 }
 

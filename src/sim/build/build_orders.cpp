@@ -114,9 +114,13 @@ void queueBuild(World& world, std::int32_t builderId, const UnitType* type, floa
         !builder->type->builder || isStructure(*builder->type) || builder->underConstruction)
         return;
     std::optional<Features> toClear = Features();
-    if (!canPlaceOrder(world, type, x, z, builder->owner, builder->id) &&
-        !((append || removal == OldExtractor::ReclaimFollows) &&
-          replacesExtractor(world, *builder, *type, x, z, removal)))
+    // A line of buildings may lead over the builder, which the line's first order has made too busy to make
+    // way.
+    const bool isFree = append ? placementCheck(world, type, x, z,
+                                                {.ignoreUnit = builder->id, .yieldingPlayer = builder->owner})
+                               : canPlaceOrder(world, type, x, z, builder->owner, builder->id);
+    if (!isFree && !((append || removal == OldExtractor::ReclaimFollows) &&
+                     replacesExtractor(world, *builder, *type, x, z, removal)))
         toClear = inTheWay(world, *builder, *type, x, z);
     if (!toClear) return;
     if (!append) {

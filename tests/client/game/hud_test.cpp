@@ -82,6 +82,9 @@ TEST(BuildMenu, QueuesByTheKeysHeld) {
     EXPECT_EQ(queuedAfter({.shift = true}, SDL_BUTTON_LEFT), 6);
     EXPECT_EQ(queuedAfter({}, SDL_BUTTON_RIGHT), 5);
     EXPECT_EQ(queuedAfter({.shift = true, .ctrl = true}, SDL_BUTTON_LEFT), 15);
+    p.held = {};
+    p.click({p.icon("tartnk").x + 33, p.icon("tartnk").y});  // In the gap to its right.
+    EXPECT_EQ(p.view.outbox.pendingCommands.size(), 1u);
     queuedAfter({.ctrl = true}, SDL_BUTTON_LEFT);
     EXPECT_EQ(p.unit(factory).factory.repeatType, tank);
 }

@@ -44,9 +44,9 @@ const ClickCase clickCases[] = {
 // clang-format on
 
 TEST(Click, GivesTheOrderThatItsCursorPromises) {
-    Player p;
     for (const ClickCase& c : clickCases) {
         SCOPED_TRACE(c.name);
+        Player p;
         const std::int32_t unit = p.add(c.selected, 400, 480);
         const std::int32_t target =
             c.target ? p.add(c.target, 640, 480, c.owner, c.state != ClickCase::Unfinished) : 0;
@@ -59,10 +59,6 @@ TEST(Click, GivesTheOrderThatItsCursorPromises) {
         p.deliver();
         EXPECT_TRUE(c.holds(p.unit(unit), p.order(unit), target));
         EXPECT_EQ(p.control.armedOrder != ArmedOrder::None, c.cursor == CursorId::TooFar);
-        p.control.disarmOrder();
-        client::startLocalMatch(p.view, openMatch());
-        client::resetDisplay(p.view);
-        p.local.lookAt({500, 480});
     }
 }
 
@@ -71,7 +67,7 @@ TEST(Click, ReclaimsOrRaisesAWreck) {
     const std::int32_t engineer = p.add("tareng", 400, 440), raiser = p.add("tarrez", 400, 520);
     const std::int32_t victim = p.add("scrtnk", 600, 480, 1);
     p.unit(victim).health = sim::Fixed::fromInt(1);
-    const std::int32_t gun = p.add("tarlit", 600, 600);
+    const std::int32_t gun = p.add("tarlit", 720, 480);
     p.unit(gun).standing.fireOrder = 2;
     p.wait(240);
     ASSERT_TRUE(p.local.frame().unit(victim) && p.local.frame().unit(victim)->corpseShown);

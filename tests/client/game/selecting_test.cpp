@@ -58,7 +58,7 @@ TEST_F(Selecting, PortraitsKeepOrDropAType) {
 TEST_F(Selecting, IdleBuildersAreVisitedInTurn) {
     const std::int32_t second = p.add("tareng", 300, 600), busy = p.add("tareng", 300, 660);
     p.select({busy});
-    p.rightClick(p.at(800, 700));
+    p.rightClick(p.at(800, 560));
     p.wait();
     const WindowPoint button = p.at(p.hud.idleBuilders.icons(), "tareng");
     for (const std::int32_t expected : {engineer, second, engineer}) {
@@ -71,13 +71,14 @@ TEST_F(Selecting, IdleBuildersAreVisitedInTurn) {
 }
 
 TEST_F(Selecting, WhatIsInFrontWinsButNotAFactorysProduct) {
-    p.select({factory});
+    const std::int32_t works = p.add("tarfac", 784, 544);  // No tree stands in its yard.
+    p.select({works});
     p.click(p.icon("tartnk"));
     p.wait(120);
-    ASSERT_NE(p.local.frame().unit(factory)->buildTarget, 0);
+    ASSERT_NE(p.local.frame().unit(works)->buildTarget, 0);
     p.control.selection.clear();
-    p.click(p.at(factory));
-    EXPECT_EQ(selection, Ids{factory});
+    p.click(p.at(works));
+    EXPECT_EQ(selection, Ids{works});
 
     const std::int32_t beside = p.add("tartnk", 560, 496);  // Partly under the factory's roof.
     p.wait(2);

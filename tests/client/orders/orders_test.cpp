@@ -14,9 +14,8 @@ namespace {
 
 TEST(OrderIssuer, FoldsAClickIntoOneOrderOnlyForTheGroupNavigator) {
     for (const bool navigator : {false, true}) {
-        sim::MatchConfig config = test::matchOf(2);
-        if (navigator) config.pathfinding = sim::PathfindingMode::Rirozo;
-        test::CapturedMatch match("plainfield", config);
+        test::CapturedMatch match;
+        if (navigator) match.snapshots.facts.pathfindingMode = sim::PathfindingMode::Rirozo;
         const std::int32_t a = match.add("tartnk", 300, 500), b = match.add("tartnk", 360, 500),
                            tower = match.add("tarlit", 300, 600);
         match.run(1);
