@@ -1,6 +1,8 @@
 #include "demo/screens/parts.h"
 #include "demo/writers/gui.h"
 
+#include <algorithm>
+
 // The gadgets of the front end. The panels that they stand on are painted into the backdrops.
 namespace vh::demo {
 namespace {

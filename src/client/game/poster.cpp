@@ -6,6 +6,7 @@
 #include "platform/wall_clock.h"
 
 #include <SDL_cpuinfo.h>
+#include <algorithm>
 #include <charconv>
 #include <cstdio>
 #include <fstream>

@@ -3,6 +3,8 @@
 #include "data/maps/tnt.h"
 #include "platform/wall_clock.h"
 
+#include <functional>
+
 namespace vh::terrain {
 namespace {
 

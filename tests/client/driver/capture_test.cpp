@@ -79,7 +79,7 @@ TEST(Capture, FogKeptBlockByBlockEqualsFogMadeAnew) {
     EXPECT_EQ(match.moment().fogCellR(commander), fog_cell::inSight) << "before the first tick";
 
     const auto scout = match.add("tarsct", 200, 4000);
-    match.add("scrllt", 1400, 4000, 1);
+    match.add("scrjam", 1400, 4000, 1);
     send(match, net::Cmd::Move, scout, 1400, 4040);
     for (int step = 0; step < 400; ++step) {
         match.run(3);

@@ -74,14 +74,14 @@ TEST(SimDriver, ALocalWorldRunsWholeTicksAndDropsWhatALongFrameOwes) {
 
 TEST(SimDriver, TheOutcomeIsDecidedOnceAndOnlyWhereThereWasAnEnemy) {
     const struct {
-        int players, leaver, outcome;
+        int players, loser, outcome;
     } cases[] = {{2, 1, 1}, {2, 0, -1}, {3, 0, -1}, {3, 1, 0}, {1, 0, 0}};
     for (const auto& c : cases) {
         CapturedMatch match("broadlevels", test::matchOf(c.players));
         match.run(5);
-        match.driver.tick({{}, {{net::EventKind::Left, static_cast<std::uint8_t>(c.leaver)}}}, {});
+        match.wipeOut(c.loser);
         match.run(300);
-        EXPECT_EQ(match.driver.matchOutcome(), c.outcome) << c.players << ' ' << c.leaver;
+        EXPECT_EQ(match.driver.matchOutcome(), c.outcome) << c.players << ' ' << c.loser;
         EXPECT_EQ(match.driver.takeResultReached(), c.outcome != 0);
         EXPECT_FALSE(match.driver.takeResultReached());
     }

@@ -48,7 +48,7 @@ TEST(Seating, ChatBeginsAddressedToTheTeamAndTheResultListsWhoPlayed) {
     noteEvent({net::EventKind::AiTookOver, 0}, 5, match.viewer, match.messages);
     EXPECT_EQ(match.messages.notice, "Ada STOPPED RESPONDING: AN AI (NORMAL) TAKES OVER");
 
-    match.driver.tick({{}, {{net::EventKind::Left, 0}}}, {});
+    match.wipeOut(0);
     match.world().roster.players[3].economy.metalProduced = 1e12;
     match.run(300);
     match.viewer.spectator = true;

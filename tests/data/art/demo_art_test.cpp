@@ -62,9 +62,15 @@ Bytes rewriteGaf(const Bytes& file) {
 
 Bytes rewritePcx(Bytes file) {
     const gaf::Palette palette = indexPalette();
-    for (std::size_t i = 0; i < 256; ++i) file[file.size() - 768 + 3 * i] = palette.colors[i].red;
+    std::array<demo::Rgb, 256> colors;
+    for (std::size_t i = 0; i < 256; ++i) {
+        std::uint8_t* const stored = &file[file.size() - 768 + 3 * i];
+        colors[i] = {stored[0], stored[1], stored[2]};
+        stored[0] = palette.colors[i].red;
+    }
     const gaf::Image image = gaf::loadPcx(file, "");
-    return demo::writePcx(canvas(image.width, image.height, image.pixels, 0), u16At(file, 66) - image.width);
+    return demo::writePcx(canvas(image.width, image.height, image.pixels, 0), u16At(file, 66) - image.width,
+                          colors);
 }
 
 demo::Point point(const std::array<std::int32_t, 3>& raw) {

@@ -4,6 +4,7 @@
 #include "net/replays/replay_writer.h"
 #include "tests/support/temp_folder.h"
 
+#include <algorithm>
 #include <csignal>
 #include <gtest/gtest.h>
 #include <sys/resource.h>

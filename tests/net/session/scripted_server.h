@@ -4,6 +4,7 @@
 #include "tests/net/link/listener.h"
 #include "tests/support/temp_folder.h"
 
+#include <algorithm>
 #include <gtest/gtest.h>
 
 namespace vh::net {

@@ -1,6 +1,7 @@
 #include "tests/support/client/captured_match.h"
 
 #include "data/archives/installation.h"
+#include "sim/combat/death.h"
 #include "sim/setup/match_setup.h"
 #include "sim/setup/registry_setup.h"
 #include "sim/units/units.h"
@@ -52,6 +53,11 @@ CapturedMatch::CapturedMatch(const std::string& map, sim::MatchConfig config)
 
 std::int32_t CapturedMatch::add(const std::string& type, float x, float z, int owner, bool complete) {
     return addUnit(world(), data.registry, type, x, z, owner, complete);
+}
+
+void CapturedMatch::wipeOut(int player) {
+    for (const sim::Unit& unit : world().roster.units)
+        if (unit.owner == player) sim::combat::destroy(world(), unit.id);
 }
 
 void CapturedMatch::run(int ticks) {

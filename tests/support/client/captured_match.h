@@ -36,6 +36,7 @@ struct CapturedMatch {
     sim::World& world() { return driver.idleWorld(); }
     // The frame has it after the next run().
     std::int32_t add(const std::string& type, float x, float z, int owner = 0, bool complete = true);
+    void wipeOut(int player);
     // Applies what waits in the outbox, ticks, and presents the result. With 0 ticks it only captures.
     void run(int ticks);
 

@@ -1,0 +1,126 @@
+#include "client/flow/match_data.h"
+#include "client/flow/net_match.h"
+#include "client/flow/replay_player.h"
+#include "client/game/game_view.h"
+#include "client/game/roads.h"
+#include "data/archives/installation.h"
+#include "net/replays/replay_file.h"
+#include "tests/support/data_set.h"
+#include "tests/support/server/player.h"
+#include "tests/support/server/rig.h"
+#include "tests/support/ui/surface.h"
+#include "ui/settings/settings_store.h"
+
+#include <gtest/gtest.h>
+#include <thread>
+
+namespace vh::client {
+namespace {
+
+using namespace std::chrono_literals;
+using test::demoInstallation;
+
+// A whole view as the guest of a player without a window, on a server whose time is made up.
+struct Lockstep : testing::Test {
+    test::Rig rig;
+    test::Surface surface{640, 480};
+    SettingsStore settings{rig.folder.path / "guest" / "settings.ini"};
+    test::Player host{demoInstallation(), rig.folder.path / "host"};
+    net::MpClient session;
+    std::unique_ptr<GameView> view;
+
+    void frame(float dt) {
+        present(*view);
+        prepare(*view, surface.gpu.outputSize());
+        advance(*view, dt);
+    }
+
+    template <class Done>
+    void runUntil(Done done) {
+        for (int step = 0; !done(); ++step) {
+            if (step == 5000)
+                throw std::runtime_error("it never comes to that: " + view->messages.failureText);
+            rig.pass(20ms);
+            surface.clock.advance(20ms);
+            host.step(surface.clock.ms());
+            frame(0.02f);
+            // Made-up time must not run away from the simulation's thread.
+            while (view->driver.waitingJobs() > 0) std::this_thread::yield();
+        }
+    }
+
+    void SetUp() override {
+        SDL_setenv("SDL_AUDIODRIVER", "dummy", 0);
+        std::filesystem::create_directories(settings.replayDir());
+        session.folders = host.session.folders;
+        session.line.dataHash = host.session.line.dataHash;
+        std::string error;
+        rig.house->listener.socket = platform::listenOn(0, error, platform::Reach::ThisMachine);
+        const std::uint16_t port = rig.house->listener.socket.localPort();
+        host.session.connect("127.0.0.1", port, "host", surface.clock.ms());
+        session.connect("127.0.0.1", port, "guest", surface.clock.ms());
+        view = std::make_unique<GameView>(Lent{surface.gpu, settings, surface.clock, &session},
+                                          ViewSource{hpi::mountRetailRoot(demoInstallation(), {}, {}),
+                                                     "maps/alderbrook.tnt", demoInstallation()});
+
+        const auto arrived = [](const net::MpClient& one) { return one.state() == net::SessionState::Lobby; };
+        runUntil([&] { return arrived(host.session) && arrived(session); });
+        host.session.createGame({.name = "Test", .map = "plainfield", .seats = 3});
+        runUntil([&] { return host.session.room().mapReady; });
+        host.session.lobby.setSlot(2, {net::SeatKind::Ai, 1, 2, 2, 1, net::AiLevel::Hard, ""});
+        session.lobby.joinGame(host.session.room().gameId, "");
+        runUntil([&] { return session.room().mySeat == 1 && session.room().mapReady; });
+        net::SlotInfo seat = session.room().slots[1];
+        seat.ready = 1;
+        session.lobby.setSlot(1, seat);
+        runUntil([&] { return host.session.room().slots[1].ready && host.session.room().mapReady; });
+        host.session.lobby.startGame();
+    }
+
+    std::int32_t commander() const {
+        for (const UnitR* const unit : view->snapshots.frame().liveUnits)
+            if (unit->owner == 1) return unit->id;
+        return 0;
+    }
+
+    void playTo(std::uint32_t tick) {
+        runUntil([&] { return view->snapshots.frame().tick >= tick; });
+    }
+
+    net::ReplayFile recording() const {
+        net::ReplayFile replay;
+        for (const auto& file : std::filesystem::directory_iterator(settings.replayDir()))
+            if (file.path().extension() == ".vhrep") net::loadReplayFile(file.path(), replay);
+        return replay;
+    }
+};
+
+TEST_F(Lockstep, AViewPlaysThroughADroppedLineAndItsRecordingPlaysTheSame) {
+    playTo(300);
+    session.line.conn.error = "cut";
+    runUntil([&] { return view->net->lifeline.resuming(); });
+    playTo(500);
+    const std::int32_t walker = commander();
+    view->outbox.pendingCommands.push_back({.player = 1, .unit = walker, .x = 500, .z = 500});
+    const float startX = view->snapshots.frame().unit(walker)->point().x;
+    playTo(1000);
+
+    EXPECT_NE(view->snapshots.frame().unit(walker)->point().x, startX);
+    EXPECT_EQ(view->messages.failureText, "");
+    EXPECT_FALSE(rig.logged("DESYNCED") || rig.logged("SUSPECT"));
+
+    view.reset();
+    net::ReplayFile replay = recording();
+    ASSERT_GE(replay.bundles.size(), 1000U) << replay.error;
+    ASSERT_FALSE(replay.checks.empty());
+    MatchData data = mountForReplay(replay, demoInstallation(), settings.value);
+    view = std::make_unique<GameView>(Lent{surface.gpu, settings, surface.clock},
+                                      ViewSource{std::move(data.vfs), data.mapPath, demoInstallation()});
+    startReplay(*view, std::move(replay));
+    view->replay->changeSpeed(20);
+    runUntil([&] { return view->replay->tick() == view->replay->length(); });
+    EXPECT_FALSE(view->replay->diverged());
+}
+
+}  // namespace
+}  // namespace vh::client

@@ -1,0 +1,79 @@
+#include "net/replays/replay_file.h"
+#include "tests/journeys/desk.h"
+
+#include <fstream>
+#include <gtest/gtest.h>
+#include <thread>
+
+namespace vh::test {
+namespace {
+
+using namespace std::chrono_literals;
+
+void openTheRoom(Desk& desk) {
+    ASSERT_TRUE(desk.awaits("front end:")) << desk.log();
+    desk.clickUntil(640, 576, "single-player: local server");
+    ASSERT_TRUE(desk.awaits("map verified")) << desk.log();
+}
+
+// The kernel's line about the one process that the client has started.
+std::filesystem::path serverOf(Desk& desk) {
+    for (const auto& entry : std::filesystem::directory_iterator("/proc")) {
+        std::string id, name, state;
+        std::uint32_t parent = 0;
+        std::ifstream(entry.path() / "stat") >> id >> name >> state >> parent;
+        if (name == "(vhserver)" && parent == desk.client().id()) return entry.path() / "stat";
+    }
+    throw std::runtime_error("the client has no server");
+}
+
+bool runs(const std::filesystem::path& process) {
+    std::string id, name, state;
+    return std::ifstream(process) >> id >> name >> state && state != "Z";
+}
+
+bool hasAMoveOfThePlayer(const net::ReplayFile& replay) {
+    for (std::uint32_t tick = 0; tick < replay.bundles.size(); ++tick) {
+        const net::Bundle bundle = replay.bundles[tick];
+        for (const net::Command& command : bundle.commands)
+            if (command.player == 0 && command.type == net::Cmd::Move) return true;
+    }
+    return false;
+}
+
+TEST(Skirmish, FromTheTitleScreenToAnOrderThatIsRecorded) {
+    Desk desk;
+    ASSERT_NO_FATAL_FAILURE(openTheRoom(desk));
+    const auto server = serverOf(desk);
+    desk.clickUntil(130, 128, "host changed the players");
+    desk.clickUntil(140, 433, "starting with 2 players");
+    ASSERT_TRUE(desk.awaits("hud: ")) << desk.log();
+
+    for (int attempt = 0; attempt < 4; ++attempt) {
+        desk.xdotool("mousemove 200 150 sleep 0.3 mousedown 1 mousemove 900 560 sleep 0.3 mouseup 1");
+        desk.click(700, 450, 3);
+        std::this_thread::sleep_for(1s);
+    }
+    EXPECT_EQ(desk.client().stop(1min), 0) << desk.log();
+    EXPECT_FALSE(runs(server));
+
+    net::ReplayFile replay;
+    for (const auto& file : std::filesystem::directory_iterator(desk.userFolder()))
+        if (file.path().extension() == ".vhrep") net::loadReplayFile(file.path(), replay);
+    EXPECT_TRUE(hasAMoveOfThePlayer(replay)) << replay.error << desk.log();
+}
+
+TEST(Skirmish, AKilledClientTakesItsServerWithIt) {
+    Desk desk;
+    ASSERT_NO_FATAL_FAILURE(openTheRoom(desk));
+    const auto server = serverOf(desk);
+    desk.client().kill();
+    const auto killed = std::chrono::steady_clock::now();
+    const auto since = [&] { return std::chrono::steady_clock::now() - killed; };
+    while (runs(server) && since() < 20s) std::this_thread::sleep_for(5ms);
+    EXPECT_FALSE(runs(server));
+    RecordProperty("milliseconds", static_cast<int>(since() / 1ms));
+}
+
+}  // namespace
+}  // namespace vh::test
