@@ -53,7 +53,8 @@ std::vector<Core> coresOf(CpuMask cpus) {
     int fastest = 0;
     CpuMask told = 0;
     eachRecord(RelationProcessorCore, [&](const auto& record) {
-        const int speed = record.Processor.EfficiencyClass;  // higher is faster
+        // The efficiency class, which MinGW's headers still count among the reserved bytes. Higher is faster.
+        const int speed = reinterpret_cast<const BYTE*>(&record.Processor)[1];
         fastest = std::max(fastest, speed);
         const CpuMask threads = maskOf(record.Processor.GroupMask[0]) & cpus;
         if (threads) rated.push_back({{threads, false}, speed});

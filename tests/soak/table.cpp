@@ -54,18 +54,20 @@ void playTogether(const std::list<net::ReplayFile>& replays, const net::maps::Pa
     sim::setupMatch(world, data.types, config);
 
     bool sameTicks = true, sameChecks = true;
+    bool compared = false;  // The longest may be a watcher's, which has no checks of its own.
     for (std::uint32_t tick = 0; tick < longest.bundles.size(); ++tick) {
         test::playTick(world, data.types, longest.bundles[tick]);
         for (const net::ReplayFile& replay : replays) {
             sameTicks &= tick >= replay.bundles.size() || recordOf(replay, tick) == recordOf(longest, tick);
             const auto check = std::ranges::find(replay.checks, tick, &net::ReplayCheck::tick);
             if (check == replay.checks.end()) continue;
+            compared = true;
             sameChecks &= check->stateHash == world.stateHash() &&
                           (check->posDigest == 0 || check->posDigest == world.posDigest());
         }
     }
     report.check("always: clients and server have the same ticks", sameTicks);
-    report.check("always: every replay plays to its last check", sameChecks && !longest.checks.empty());
+    report.check("always: every replay plays to its last check", sameChecks && compared);
 }
 
 }  // namespace

@@ -5,6 +5,7 @@
 #include "ui/settings/settings_text.h"
 
 #include <SDL.h>
+#include <algorithm>
 #include <gtest/gtest.h>
 
 namespace vh {
