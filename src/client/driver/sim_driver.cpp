@@ -166,6 +166,11 @@ int SimDriver::matchOutcome() const { return outcome->matchOutcome; }
 std::uint32_t SimDriver::outcomeTick() const { return outcome->outcomeTick; }
 bool SimDriver::takeResultReached() { return outcome->resultReached.exchange(false); }
 
+void SimDriver::surrender() {
+    int undecided = 0;
+    outcome->matchOutcome.compare_exchange_strong(undecided, -1);
+}
+
 std::optional<SimJob> SimDriver::nextJob() {
     std::unique_lock lock(mailMutex);
     jobReady.wait(lock, [this] { return stopping || !simJobs.empty(); });

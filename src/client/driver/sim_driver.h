@@ -107,6 +107,7 @@ class SimDriver {
     // ---- The end
 
     int matchOutcome() const;  // 0 undecided, above 0 won, below 0 lost. It is decided once.
+    void surrender();          // The local player has lost, unless the match is decided already.
     std::uint32_t outcomeTick() const;
     bool takeResultReached();  // True once, after the outcome was decided.
 

@@ -31,6 +31,7 @@ void advance(GameView& v, float dt) {
     v.camera.clampOffset(v.moment().layout.view);  // Following and scrolling know no edge of the map.
     v.messages.ageChat(v.viewer.paused ? 0 : dt, v.lent.clock.ms());
 
+    v.stage->panels.step(v.moment(), v.held);
     const Due due = stepMatch(v, dt);
     if (due.start) startMatch(v);
     if (v.lobby) v.lobby->state.step(v.lent.clock.ms());

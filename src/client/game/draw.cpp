@@ -15,8 +15,12 @@ void draw(GameView& v) {
     if (v.lobby) return v.lobby->draw(v.window);
     drawWorld(v);
     const Moment m = v.moment();
+    v.stage->panels.layOut(m);
+    v.stage->hud.covered = v.stage->panels.coversView();
     v.stage->hud.draw(m);
+    v.stage->panels.drawStatus(m);
     v.stage->hud.drawTop(m);
+    v.stage->panels.drawModal(m);
 }
 
 void drawCursor(GameView& v) { v.stage->hud.drawCursorOverlay(v.moment(), v.cursors); }

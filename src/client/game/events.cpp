@@ -7,6 +7,8 @@
 #include "client/lobby/lobby.h"
 #include "net/session/mp_client.h"
 
+#include <utility>
+
 namespace vh::client {
 namespace {
 
@@ -29,11 +31,14 @@ void handleEvent(GameView& v, const SDL_Event& event, const Held& held) {
         v.requests.leave |= event.type == SDL_KEYDOWN && event.key.keysym.sym == SDLK_ESCAPE;
         return;
     }
+    if (s.panels.modalInput(event)) return;
     if (s.control.diplomacyOpen) return s.hud.diplomacy.input(m, event, held, v.viewer.diplomacy);
     if (s.hud.unitInfo.input(m, event)) return;
+    if (s.panels.replayInput(m, event)) return;
     if (chatLineInput(s.controller, m, event)) return;
-    if (event.type == SDL_KEYDOWN) return keyInput(s.controller, m, event, matchIsOver(v));
-    mouseInput(s.controller, m, event, held);
+    if (event.type != SDL_KEYDOWN) return mouseInput(s.controller, m, event, held);
+    keyInput(s.controller, m, event, matchIsOver(v));
+    if (std::exchange(v.requests.gameMenu, false)) s.panels.openMenu();
 }
 
 }  // namespace vh::client

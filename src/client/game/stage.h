@@ -6,6 +6,7 @@
 #include "client/input/controller.h"
 #include "client/orders/order_issuer.h"
 #include "client/overlays/overlays.h"
+#include "client/panels/panels.h"
 #include "client/picking/picker.h"
 #include "client/scene/scene.h"
 #include "client/view/control.h"
@@ -34,6 +35,7 @@ struct Stage {
     Picker picker;
     Overlays overlays;
     Hud hud;
+    Panels panels;
     Controller controller;
     Poster poster;
 };

@@ -4,9 +4,9 @@
 #include "client/hud/census.h"
 #include "client/hud/classic_page.h"
 #include "client/hud/paint.h"
-#include "client/hud/printed.h"
 #include "client/hud/unit_words.h"
 #include "client/orders/unit_roles.h"
+#include "client/view/printed.h"
 #include "ui/text/text.h"
 
 #include <algorithm>

@@ -3,10 +3,10 @@
 #include "base/ascii.h"
 #include "base/numbers.h"
 #include "client/hud/paint.h"
-#include "client/hud/printed.h"
 #include "client/orders/order_issuer.h"
 #include "client/sound/game_sound.h"
 #include "client/view/game_data.h"
+#include "client/view/printed.h"
 #include "ui/classic/gui_file.h"
 
 #include <algorithm>

@@ -1,8 +1,8 @@
 #include "client/hud/chat_box.h"
 
 #include "client/hud/paint.h"
-#include "client/hud/printed.h"
 #include "client/view/messages.h"
+#include "client/view/printed.h"
 #include "ui/text/text.h"
 
 #include <algorithm>

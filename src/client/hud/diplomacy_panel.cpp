@@ -1,8 +1,8 @@
 #include "client/hud/diplomacy_panel.h"
 
 #include "client/hud/paint.h"
-#include "client/hud/printed.h"
 #include "client/orders/selection.h"
+#include "client/view/printed.h"
 #include "ui/text/text.h"
 
 #include <algorithm>

@@ -4,10 +4,10 @@
 #include "base/numbers.h"
 #include "client/art/game_art.h"
 #include "client/hud/paint.h"
-#include "client/hud/printed.h"
 #include "client/hud/unit_sheet.h"
 #include "client/hud/unit_words.h"
 #include "client/picking/picker.h"
+#include "client/view/printed.h"
 #include "client/visuals/features.h"
 
 #include <algorithm>

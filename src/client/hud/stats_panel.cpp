@@ -1,8 +1,8 @@
 #include "client/hud/stats_panel.h"
 
 #include "client/hud/paint.h"
-#include "client/hud/printed.h"
 #include "client/view/messages.h"
+#include "client/view/printed.h"
 #include "ui/gfx/gpu.h"
 #include "ui/gfx/render_driver.h"
 

@@ -1,9 +1,9 @@
 #include "client/hud/unit_icons.h"
 
 #include "client/hud/paint.h"
-#include "client/hud/printed.h"
 #include "client/sound/game_sound.h"
 #include "client/view/camera_moves.h"
+#include "client/view/printed.h"
 
 #include <algorithm>
 

@@ -2,8 +2,8 @@
 
 #include "base/ascii.h"
 #include "base/numbers.h"
-#include "client/hud/printed.h"
 #include "client/overlays/range_stats.h"
+#include "client/view/printed.h"
 #include "sim/types/type_registry.h"
 
 #include <algorithm>

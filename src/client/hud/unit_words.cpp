@@ -1,8 +1,8 @@
 #include "client/hud/unit_words.h"
 
 #include "base/numbers.h"
-#include "client/hud/printed.h"
 #include "client/orders/unit_roles.h"
+#include "client/view/printed.h"
 
 #include <cmath>
 

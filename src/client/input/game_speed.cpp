@@ -1,7 +1,7 @@
 #include "client/input/game_speed.h"
 
-#include "client/hud/printed.h"
 #include "client/orders/order_issuer.h"
+#include "client/view/printed.h"
 #include "net/session/mp_client.h"
 
 #include <algorithm>

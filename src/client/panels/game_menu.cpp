@@ -1,0 +1,79 @@
+#include "client/panels/game_menu.h"
+
+#include "client/panels/panel_look.h"
+#include "ui/text/text.h"
+
+#include <algorithm>
+#include <cmath>
+#include <iterator>
+#include <utility>
+
+namespace vh::client {
+namespace {
+
+constexpr float buttonWidth = 280, margin = 32, headHeight = 77, leastRoomAround = 24;
+
+}  // namespace
+
+void GameMenu::draw(Gpu& gpu, PixelSize window, WindowPoint pointer, Entry wayOut) {
+    const Entry entries[] = {Entry::Resume, wayOut};
+    const auto w = static_cast<float>(window.w), h = static_cast<float>(window.h);
+    const auto rows = static_cast<float>(std::size(entries));
+    const float gap = window.h >= 640 ? 14 : 6, besideRows = headHeight + (rows - 1) * gap + margin;
+    const float rowHeight = std::clamp(std::floor((h - besideRows - leastRoomAround) / rows), 30.0f, 50.0f);
+    const float width = buttonWidth + 2 * margin, height = rows * rowHeight + besideRows;
+    const Rect plate{std::floor((w - width) / 2), std::floor((h - height) / 2), width, height};
+
+    fill(gpu, {0, 0, w, h}, {0, 0, 0, 150});
+    panel_look::drawPlate(gpu, plate);
+    uiTextCentred(gpu, "GAME MENU", {plate.x, plate.y + margin, width, 3 * kCapitalHeight}, 3,
+                  panel_look::heading);
+
+    buttons.clear();
+    Rect rect{plate.x + margin, plate.y + headHeight, buttonWidth, rowHeight};
+    for (const Entry entry : entries) {
+        panel_look::drawButton(gpu, rect, pointer);
+        const FittedText label = uiTextFitted(labelOf(entry), 2.5f, buttonWidth - 8);
+        uiTextCentred(gpu, label.text, rect, label.size, panel_look::ink);
+        buttons.push_back({entry, rect});
+        rect.y += rowHeight + gap;
+    }
+}
+
+const char* GameMenu::labelOf(Entry entry) const {
+    switch (entry) {
+        case Entry::Resume:
+            return "RESUME";
+        case Entry::Surrender:
+            return surrenderArmed ? "CONFIRM SURRENDER" : "SURRENDER";
+        case Entry::MainMenu:
+            return "MAIN MENU";
+        case Entry::Quit:
+            break;
+    }
+    return "QUIT";
+}
+
+std::optional<GameMenu::Entry> GameMenu::input(const SDL_Event& event) {
+    // The Escape that opened the menu may still be down.
+    if (event.type == SDL_KEYDOWN && event.key.keysym.sym == SDLK_ESCAPE && event.key.repeat == 0)
+        return choose(Entry::Resume);
+    if (event.type != SDL_MOUSEBUTTONUP || event.button.button != SDL_BUTTON_LEFT) return std::nullopt;
+    for (const Button& button : buttons)
+        if (button.rect.touches(static_cast<float>(event.button.x), static_cast<float>(event.button.y)))
+            return choose(button.entry);
+    return std::nullopt;
+}
+
+std::optional<GameMenu::Entry> GameMenu::choose(Entry entry) {
+    if (entry == Entry::Surrender && !std::exchange(surrenderArmed, true)) return std::nullopt;
+    *this = {};
+    return entry;
+}
+
+Rect GameMenu::rectOf(Entry entry) const {
+    const auto found = std::ranges::find(buttons, entry, &Button::entry);
+    return found == buttons.end() ? Rect() : found->rect;
+}
+
+}  // namespace vh::client

@@ -1,0 +1,46 @@
+#pragma once
+
+#include "ui/gfx/points.h"
+
+#include <SDL_events.h>
+#include <cstdint>
+#include <optional>
+#include <vector>
+
+namespace vh {
+class Gpu;
+}
+
+namespace vh::client {
+
+// The column of buttons that Escape lays over a match. It only tells what was chosen; the match runs on.
+class GameMenu {
+  public:
+    enum class Entry : std::uint8_t { Resume, Surrender, MainMenu, Quit };
+
+    bool isOpen() const { return shown; }
+    void open() { shown = true; }
+
+    // The last button is `wayOut`, which is Surrender, MainMenu or Quit.
+    void draw(Gpu& gpu, PixelSize window, WindowPoint pointer, Entry wayOut);
+    // Returns the entry that the event has chosen, and closes then. A surrender takes two clicks.
+    std::optional<Entry> input(const SDL_Event& event);
+
+    // Where the entry's button was drawn last; empty if it was not.
+    Rect rectOf(Entry entry) const;
+
+  private:
+    struct Button {
+        Entry entry;
+        Rect rect;
+    };
+
+    const char* labelOf(Entry entry) const;
+    std::optional<Entry> choose(Entry entry);
+
+    bool shown = false;
+    bool surrenderArmed = false;
+    std::vector<Button> buttons;
+};
+
+}  // namespace vh::client

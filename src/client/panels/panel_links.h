@@ -1,0 +1,36 @@
+#pragma once
+
+#include <memory>
+
+namespace vh {
+class Gpu;
+}
+namespace vh::net {
+class MpClient;
+}
+
+namespace vh::client {
+
+class NetMatch;
+class ReplayPlayer;
+class SimDriver;
+struct Control;
+struct Messages;
+struct Pointer;
+struct Requests;
+
+// What the panels show and work on. All of it outlives them.
+struct PanelLinks {
+    Gpu& gpu;
+    const Pointer& pointer;
+    const Messages& messages;
+    Requests& requests;
+    Control& control;
+    SimDriver& driver;
+    const net::MpClient* session;  // Null for a replay and for a local World.
+    // These are made after the panels, and at most one of them.
+    const std::unique_ptr<NetMatch>& net;
+    const std::unique_ptr<ReplayPlayer>& replay;
+};
+
+}  // namespace vh::client

@@ -1,0 +1,72 @@
+#include "client/panels/panels.h"
+
+#include "client/driver/sim_driver.h"
+#include "client/panels/status_texts.h"
+#include "client/view/control.h"
+#include "client/view/moment.h"
+#include "client/view/requests.h"
+#include "net/session/mp_client.h"
+
+namespace vh::client {
+
+using Entry = GameMenu::Entry;
+
+void Panels::openMenu() {
+    // The menu takes the release that would have ended a drag.
+    links.control.pressPending = links.control.minimapDrag = false;
+    menu.open();
+}
+
+bool Panels::modalInput(const SDL_Event& event) {
+    if (links.replay && replayBar.endDrag(*links.replay, event)) return true;
+    if (!menu.isOpen()) return false;
+    if (const std::optional<Entry> chosen = menu.input(event)) carryOut(*chosen);
+    return true;
+}
+
+void Panels::carryOut(Entry entry) {
+    switch (entry) {
+        case Entry::Resume:
+            break;
+        case Entry::Surrender:
+            links.driver.surrender();
+            [[fallthrough]];
+        case Entry::MainMenu:
+            links.requests.leave = true;
+            break;
+        case Entry::Quit:
+            links.requests.quit = true;
+            break;
+    }
+}
+
+Entry Panels::wayOut(const Moment& m) const {
+    if (!m.viewer.hasMainMenu) return Entry::Quit;
+    const bool plays = links.session && links.session->line.isInGame() && !m.viewer.watches();
+    return plays && links.driver.matchOutcome() == 0 ? Entry::Surrender : Entry::MainMenu;
+}
+
+bool Panels::replayInput(const Moment& m, const SDL_Event& event) {
+    return links.replay && replayBar.input(*links.replay, m, event);
+}
+
+void Panels::step(const Moment& m, const Held& held) {
+    if (links.replay) replayBar.step(*links.replay, m, held);
+}
+
+void Panels::layOut(const Moment& m) {
+    links.control.hudRects.replayBar = links.replay ? ReplayBarRects(m.layout).bar : Rect();
+}
+
+void Panels::drawStatus(const Moment& m) const {
+    constexpr WindowPoint nowhere{-1, -1};
+    drawStatusTexts(links, m);
+    if (links.replay)
+        replayBar.draw(links.gpu, *links.replay, m, coversView() ? nowhere : links.pointer.pointerRaw);
+}
+
+void Panels::drawModal(const Moment& m) {
+    if (menu.isOpen()) menu.draw(links.gpu, m.layout.window, links.pointer.pointerRaw, wayOut(m));
+}
+
+}  // namespace vh::client

@@ -1,0 +1,146 @@
+#include "client/panels/status_texts.h"
+
+#include "client/flow/net_match.h"
+#include "client/flow/replay_player.h"
+#include "client/view/control.h"
+#include "client/view/messages.h"
+#include "client/view/moment.h"
+#include "client/view/printed.h"
+#include "net/session/mp_client.h"
+#include "ui/gfx/gpu.h"
+#include "ui/gfx/shapes.h"
+#include "ui/text/text.h"
+
+#include <algorithm>
+#include <vector>
+
+namespace vh::client {
+namespace {
+
+constexpr SDL_Color noticeYellow{255, 230, 120, 255}, victoryGold{255, 220, 90, 255},
+    defeatRed{255, 90, 70, 255};
+constexpr float paceY = 78, noticeY = 120, failureY = 150, waitListY = 200;
+
+void drawGameClock(Gpu& gpu, std::uint32_t tick, float& statusTop) {
+    const unsigned seconds = tick / ticksPerSecond;
+    const std::string text =
+        printed("GAME TIME %u:%02u:%02u", seconds / 3600, seconds / 60 % 60, seconds % 60);
+    const float y = std::max(32.0f, statusTop);
+    fill(gpu, {0, y, uiTextWidth(text, 2) + 28, 28}, {14, 13, 18, 235});
+    uiText(gpu, text, 14, y + 6, 2, {240, 242, 248, 255});
+    statusTop = y + 32;
+}
+
+// It turns from yellow to red as the lag grows.
+void drawLag(Gpu& gpu, std::uint32_t ticksBehind, int width) {
+    constexpr float harmlessSeconds = 2, worstSeconds = 10;
+    const float seconds = static_cast<float>(ticksBehind) / ticksPerSecond;
+    if (seconds <= harmlessSeconds) return;
+    const float bad = std::min(1.0f, seconds / worstSeconds);
+    hudBanner(gpu, printed("BEHIND BY %.1fs", static_cast<double>(seconds)), paceY, 1.8f,
+              {255, static_cast<Uint8>(210 - 150 * bad), static_cast<Uint8>(90 - 60 * bad), 255}, width);
+}
+
+std::vector<std::string> waitLines(const PanelLinks& links, const Moment& m) {
+    const auto countdown = [&](std::uint64_t deadlineMs) {
+        return "  " + std::to_string(m.nowMs < deadlineMs ? (deadlineMs - m.nowMs + 999) / 1000 : 0);
+    };
+    if (const Lifeline& line = links.net->lifeline; line.resuming())
+        return {"CONNECTION LOST -- RECONNECTING" + countdown(line.resumeDeadlineMs())};
+    std::vector<std::string> lines;
+    for (const net::SeatWait& wait : links.session->game.waits)
+        if (wait.seat < seatCount)
+            lines.push_back("WAITING FOR " + m.viewer.seats.nameOf(wait.seat) + countdown(wait.deadline));
+    return lines;
+}
+
+void drawWaitList(Gpu& gpu, const std::vector<std::string>& lines, int width) {
+    constexpr float size = 3;
+    float y = waitListY;
+    for (const std::string& line : lines) {
+        const float textWidth = uiTextWidth(line, size), x = (static_cast<float>(width) - textWidth) / 2;
+        const Rect box{x - 14, y, textWidth + 28, uiTextInkDescent(line, size) + size * kCapitalHeight + 20};
+        fill(gpu, box, {0, 0, 0, 190});
+        outline(gpu, box, {255, 255, 255, 40});
+        uiText(gpu, line, x, y + 10, size, {255, 214, 110, 255});
+        y = box.bottom() + 8;
+    }
+}
+
+// A long text shrinks until it fits the view.
+void drawBanner(Gpu& gpu, const std::string& text, float y, float size, SDL_Color colour, int width) {
+    hudBanner(gpu, text, y, uiTextFitPx(text, size, static_cast<float>(width) - 24, 1), colour, width);
+}
+
+void drawNetwork(const PanelLinks& links, const Moment& m) {
+    const int width = m.layout.view.w;
+    if (links.driver.matchOutcome() == 0 && !m.viewer.paused)
+        drawLag(links.gpu, links.net->ticksBehind(), width);
+    if (const std::string& failure = links.messages.failureText; !failure.empty())
+        drawBanner(links.gpu, "NETWORK: " + failure, failureY, 2, {255, 140, 120, 255}, width);
+    drawWaitList(links.gpu, waitLines(links, m), width);
+}
+
+void drawResult(Gpu& gpu, const ResultBanner& result, PixelSize view) {
+    const auto width = static_cast<float>(view.w), middle = static_cast<float>(view.h / 2);
+    fill(gpu, {0, middle - 60, width, 120}, {0, 0, 0, 150});
+    uiTextCentred(gpu, result.title, {0, middle - 44, width, 6 * kCapitalHeight}, 6, result.colour);
+    uiTextCentred(gpu, result.subtitle, {0, middle + 22, width, 2 * kCapitalHeight}, 2, {220, 220, 230, 255});
+}
+
+// The label stands left of the resource bar, or under it when there is no room.
+void drawSpectatorLabel(Gpu& gpu, const Rect& bar) {
+    constexpr const char* text = "SPECTATING";
+    const float size = std::clamp(bar.h / 10, 1.6f, 3.0f);
+    const float width = uiTextWidth(text, size), height = size * kCapitalHeight;
+    ViewPoint at{bar.x - width - 22, bar.y + (bar.h - height) / 2};
+    if (at.x < 14) at = {bar.x + 14, bar.bottom() + 12};
+    fill(gpu, {at.x - 14, at.y - 8, width + 28, height + 16}, {0, 0, 0, 150});
+    uiText(gpu, text, at.x, at.y, size, {235, 175, 110, 255});
+}
+
+}  // namespace
+
+std::optional<ResultBanner> resultBanner(const PanelLinks& links, const Moment& m) {
+    const int outcome = links.driver.matchOutcome();
+    const bool watchEnded = links.net && links.net->watchEnded();
+    // A replay can be wound back from its end, so only what it shows now counts.
+    if (links.replay ? !links.replay->replayResult() : outcome == 0 && !watchEnded) return std::nullopt;
+
+    const bool resultsFollow = links.net && (watchEnded || !m.viewer.spectator);
+    ResultBanner banner{.title = {},
+                        .colour = victoryGold,
+                        .subtitle = resultsFollow ? "RESULTS IN 3 SECONDS" : "PRESS ESC FOR MENU"};
+    if (m.viewer.watches()) {
+        banner.title =
+            m.frame.winningTeam >= 0 ? printed("TEAM %d WINS", m.frame.winningTeam + 1) : "GAME OVER";
+    } else {
+        banner.title = outcome > 0 ? "VICTORY" : "DEFEAT";
+        if (outcome < 0) banner.colour = defeatRed;
+    }
+    return banner;
+}
+
+void drawStatusTexts(const PanelLinks& links, const Moment& m) {
+    Gpu& gpu = links.gpu;
+    const PixelSize view = m.layout.view;
+    const RenderState outside(gpu);
+    const SDL_Rect port{m.layout.viewX0, 0, view.w, view.h};
+    SDL_RenderSetViewport(gpu.renderer(), &port);
+
+    HudRects& rects = links.control.hudRects;
+    Rect resourceBar = m.layout.resourceBar.rect;
+    resourceBar.x -= static_cast<float>(port.x);
+    resourceBar.y = rects.replayBar.bottom();
+
+    if (m.frame.showGameTime) drawGameClock(gpu, m.frame.tick, rects.statusTop);
+    if (links.net) drawNetwork(links, m);
+    if (links.messages.noticeSeconds > 0)
+        drawBanner(gpu, links.messages.notice, std::max(noticeY, resourceBar.bottom() + 8), 2.5f,
+                   noticeYellow, view.w);
+    if (m.viewer.paused && !m.viewer.replaying) hudBanner(gpu, "PAUSED", paceY, 3.5f, noticeYellow, view.w);
+    if (const std::optional<ResultBanner> result = resultBanner(links, m)) drawResult(gpu, *result, view);
+    if (m.viewer.spectator) drawSpectatorLabel(gpu, resourceBar);
+}
+
+}  // namespace vh::client

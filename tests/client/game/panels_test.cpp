@@ -1,0 +1,122 @@
+#include "client/flow/replay_player.h"
+#include "client/panels/status_texts.h"
+#include "tests/client/game/player.h"
+
+#include <memory>
+#include <utility>
+#include <vector>
+
+namespace vh::test {
+namespace {
+
+using Entry = client::GameMenu::Entry;
+
+TEST(GameMenu, OpensWhenEscapeHasNothingElseToDoAndThenTakesAllInput) {
+    Player p;
+    client::Panels& panels = p.local.stage().panels;
+    const std::int32_t tank = p.add("tartnk", 300, 400);
+    p.select({tank});
+    p.key(SDLK_ESCAPE);
+    EXPECT_FALSE(panels.menu.isOpen());
+    p.key(SDLK_ESCAPE);
+    SDL_Event stillDown = keyDown(SDLK_ESCAPE);
+    stillDown.key.repeat = 1;
+    p.send(stillDown);
+    ASSERT_TRUE(panels.menu.isOpen());
+
+    panels.drawModal(p.view.moment());
+    p.key(SDLK_a, KMOD_LCTRL);
+    EXPECT_TRUE(p.control.selection.empty());
+    p.click(Player::at(panels.menu.rectOf(Entry::Resume)));
+    p.key(SDLK_a, KMOD_LCTRL);
+    EXPECT_FALSE(p.control.selection.empty());
+}
+
+TEST(GameMenu, LeadsOutToTheMainMenuIfThereIsOne) {
+    Player p;
+    client::Panels& panels = p.local.stage().panels;
+    for (const Entry wayOut : {Entry::MainMenu, Entry::Quit}) {
+        p.view.requests = {};
+        p.view.viewer.hasMainMenu = wayOut == Entry::MainMenu;
+        p.key(SDLK_ESCAPE);
+        panels.drawModal(p.view.moment());
+        p.click(Player::at(panels.menu.rectOf(wayOut)));
+        EXPECT_EQ(p.view.requests.leave, wayOut == Entry::MainMenu);
+        EXPECT_EQ(p.view.requests.quit, wayOut == Entry::Quit);
+    }
+}
+
+TEST(GameMenu, ASurrenderTakesTwoClicksInOneVisit) {
+    Surface surface(640, 480);
+    client::GameMenu menu;
+    const auto click = [&](Entry entry) {
+        menu.open();
+        menu.draw(surface.gpu, {640, 480}, {}, Entry::Surrender);
+        const WindowPoint at = Player::at(menu.rectOf(entry));
+        return menu.input(mouseUp(at.x, at.y, SDL_BUTTON_LEFT, 1));
+    };
+    EXPECT_FALSE(click(Entry::Surrender));
+    EXPECT_EQ(click(Entry::Resume), Entry::Resume);
+    EXPECT_FALSE(click(Entry::Surrender));
+    EXPECT_EQ(click(Entry::Surrender), Entry::Surrender);
+}
+
+TEST(ResultBanner, TellsAPlayerHisFateAndAWatcherTheWinner) {
+    Player p;
+    const auto title = [&] {
+        const auto banner = client::resultBanner(p.local.stage().panels.links, p.view.moment());
+        return banner ? banner->title : "";
+    };
+    EXPECT_EQ(title(), "");
+    p.view.driver.surrender();
+    EXPECT_EQ(title(), "DEFEAT");
+    p.view.viewer.spectator = true;
+    EXPECT_EQ(title(), "GAME OVER");
+}
+
+TEST(ReplayBar, SeeksWhereADragEndsAndAnswersButtonsAndKeys) {
+    constexpr std::uint32_t length = 2000;
+    Player p;
+    client::GameView& v = p.view;
+    v.viewer.replaying = true;
+    // No tick is played here, so only their number matters.
+    v.replay = std::make_unique<client::ReplayPlayer>(
+        client::ReplayPlayer::Parts{v.driver, v.snapshots, v.viewer, v.messages, v.lent.clock},
+        net::StoredBundles({}, std::vector<std::uint32_t>(length)), std::vector<net::ReplayCheck>());
+    const client::ReplayBarRects rects(v.moment().layout);
+
+    const WindowPoint middle = Player::at(rects.track);
+    p.send(mouseDown(middle.x, middle.y, SDL_BUTTON_LEFT, 1));
+    SDL_Event beyondTheEnd = mouseMove(rects.bar.right() + 5, 400);
+    beyondTheEnd.motion.state = SDL_BUTTON_LMASK;
+    p.send(beyondTheEnd);
+    EXPECT_FALSE(v.replay->seekTarget());
+    p.send(mouseUp(rects.bar.right() + 5, 400, SDL_BUTTON_LEFT, 1));
+    EXPECT_EQ(v.replay->seekTarget(), length);
+
+    p.click(Player::at(rects.back));
+    EXPECT_EQ(v.replay->seekTarget(), length - 900);
+    p.click(Player::at(rects.faster));
+    p.key(SDLK_EQUALS);
+    EXPECT_EQ(v.viewer.speedMult(), 4);
+    SDL_Event space = keyDown(SDLK_SPACE);
+    p.send(space);
+    space.key.repeat = 1;
+    p.send(space);
+    EXPECT_TRUE(v.viewer.paused);
+}
+
+TEST(ReplayBar, SaysWhenTheMachineDoesNotKeepUp) {
+    const struct {
+        float wanted, achieved;
+        const char* label;
+    } cases[] = {{8, 3.4f, "8X (3X)"},
+                 {8, 7.3f, "8X"},
+                 {0.5f, 0.26f, "0.5X (0.3X)"},
+                 {1, 0.04f, "1X (0.1X)"},
+                 {0.25f, 0, "0.25X"}};
+    for (const auto& c : cases) EXPECT_EQ(client::replaySpeedLabel(c.wanted, c.achieved), c.label);
+}
+
+}  // namespace
+}  // namespace vh::test
