@@ -1,5 +1,6 @@
 #include "client/frame/unit_grid.h"
 
+#include <algorithm>
 #include <cmath>
 #include <gtest/gtest.h>
 #include <random>

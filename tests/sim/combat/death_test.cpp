@@ -22,7 +22,8 @@ constexpr std::int32_t wreck = 0, heap = 1;
 
 // Tanks leave a wreck that can be broken into a heap, and explode.
 struct Battlefield : test::FlatWorld {
-    Battlefield() {
+    explicit Battlefield(std::uint8_t ground = 50, std::int32_t seaLevel = 0) {
+        setTerrain(world.terrain, std::vector<std::uint8_t>(64 * 64, ground), 64, 64, seaLevel);
         features::setMapPlacementFeatures(world, std::vector<std::uint16_t>(64 * 64, cell_code::empty), {},
                                           {}, {});
         FeatType whole, broken;
@@ -247,9 +248,7 @@ TEST(Death, BuildingsGiveTheirGroundBack) {
 
 TEST(Corpses, SinkToTheBottomOrFadeOnTheWay) {
     for (const std::uint8_t floor : {0, 10}) {
-        Battlefield field;
-        const std::vector<std::uint8_t> bed(64 * 64, floor);
-        setTerrain(field.world.terrain, bed, 64, 64, 30);
+        Battlefield field(floor, 30);
         field.world.terrain.featTypes[wreck].decomposeTicks = 0;
         UnitType& boat = field.tank();
         boat.canHover = true;
