@@ -1,0 +1,136 @@
+#include "ui/menu/connect_form.h"
+
+#include "base/ascii.h"
+#include "net/link/auth.h"
+
+#include <algorithm>
+#include <utility>
+
+namespace vh::menu {
+
+namespace {
+
+using Kind = ServerRow::Kind;
+
+constexpr std::size_t kLongestAccount = 16, kLongestPassword = 128, kLongestAddress = 64;
+constexpr int kLocalRow = 1, kFirstLanRow = 2;
+
+void appendIfFit(std::string& text, char c, std::string_view signs, std::size_t longest) {
+    const bool plain = (lowered(c) >= 'a' && lowered(c) <= 'z') || (c >= '0' && c <= '9');
+    if (text.size() < longest && (plain || signs.find(c) != std::string_view::npos)) text += c;
+}
+
+}  // namespace
+
+std::string_view defaultServer() { return VH_DEFAULT_SERVER; }
+
+ConnectForm::ConnectForm(std::span<const std::string> knownServers, std::string accountName)
+    : account(std::move(accountName)), focus(account.empty() ? Field::Account : Field::Password) {
+    list.push_back({Kind::Default, std::string(defaultServer())});
+    list.push_back({Kind::Local});
+    list.push_back({Kind::New});
+    for (const std::string& server : knownServers)
+        if (std::ranges::none_of(list, [&](const ServerRow& r) { return sameName(r.address, server); }))
+            list.push_back({Kind::Saved, server});
+}
+
+int ConnectForm::count(Kind kind) const {
+    return static_cast<int>(std::ranges::count(list, kind, &ServerRow::kind));
+}
+
+void ConnectForm::select(int index) {
+    const ServerRow& previous = row();
+    selection = std::clamp(index, 0, static_cast<int>(list.size()) - 1);
+    arriveFrom(previous);
+}
+
+void ConnectForm::arriveFrom(const ServerRow& previous) {
+    // An account's password must never go to a stranger's game, nor a game's to an account.
+    if (previous.needsAccount() != row().needsAccount()) password.clear();
+    if (row().kind == Kind::New && previous.kind != Kind::New) focus = Field::Address;
+    if (row().kind != Kind::New && focus == Field::Address) focus = Field::Account;
+}
+
+void ConnectForm::resume(const Connection& earlier) {
+    account = earlier.account;
+    if (earlier.kind == Connection::Kind::SignIn) {
+        auto found = std::ranges::find_if(
+            list, [&](const ServerRow& r) { return sameName(r.address, earlier.address); });
+        if (found == list.end()) {
+            found = std::ranges::find(list, Kind::New, &ServerRow::kind);
+            address = earlier.address;
+        }
+        select(static_cast<int>(found - list.begin()));
+    } else {
+        select(kLocalRow);
+    }
+    focus = account.empty() ? Field::Account : Field::Password;
+}
+
+void ConnectForm::showGames(std::span<const net::LanGame> games) {
+    const ServerRow previous = row();
+    std::erase_if(list, [](const ServerRow& r) { return r.kind == Kind::Lan; });
+    auto place = list.begin() + kFirstLanRow;
+    for (const net::LanGame& game : games)
+        place =
+            list.insert(place, {Kind::Lan, "tcp://" + game.address + ':' + std::to_string(game.port), game}) +
+            1;
+
+    const auto found = std::ranges::find_if(list, [&](const ServerRow& r) {
+        if (r.kind != previous.kind) return false;
+        return r.kind == Kind::Lan ? r.game.serverId == previous.game.serverId
+                                   : r.address == previous.address;
+    });
+    selection = found == list.end() ? 0 : static_cast<int>(found - list.begin());
+    arriveFrom(previous);
+}
+
+void ConnectForm::removeSaved(int index) {
+    list.erase(list.begin() + index);
+    if (index < selection) --selection;
+    if (selection == std::ssize(list)) selection = list.back().kind == Kind::Saved ? selection - 1 : 0;
+}
+
+void ConnectForm::type(std::string_view text) {
+    for (const char& c : text) {
+        if (focus == Field::Address) appendIfFit(address, c, "-.:", kLongestAddress);
+        else if (focus == Field::Account) appendIfFit(account, c, "-._", kLongestAccount);
+        else if (isPrintable(c) && password.size() < kLongestPassword) password.append({&c, 1});
+    }
+}
+
+void ConnectForm::erase() {
+    if (focus == Field::Address && !address.empty()) address.pop_back();
+    if (focus == Field::Account && !account.empty()) account.pop_back();
+    if (focus == Field::Password && !password.empty()) password.cut(password.size() - 1);
+}
+
+void ConnectForm::stepFocus(int step) {
+    constexpr int fields = 3;
+    do focus = static_cast<Field>((static_cast<int>(focus) + fields + step) % fields);
+    while (focus == Field::Address && row().kind != Kind::New);
+}
+
+bool ConnectForm::ready(Role role) const {
+    const ServerRow& chosen = row();
+    if (account.empty()) return false;
+    if (role == Role::Spectator) return chosen.kind == Kind::Lan && chosen.game.allowSpectators;
+    if (!chosen.needsAccount()) return !chosen.game.started;
+    return !password.empty() && (chosen.kind != Kind::New || !address.empty());
+}
+
+std::optional<Connection> ConnectForm::submit(Role role) {
+    if (!ready(role)) return std::nullopt;
+    if (!auth::validUsername(account, &error)) {
+        focus = Field::Account;
+        return std::nullopt;
+    }
+    using To = Connection::Kind;
+    const To kind = row().needsAccount()        ? To::SignIn
+                    : row().kind == Kind::Local ? To::HostLan
+                    : role == Role::Player      ? To::JoinLan
+                                                : To::WatchLan;
+    return Connection{kind, row().kind == Kind::New ? address : row().address, account, password};
+}
+
+}  // namespace vh::menu

@@ -1,0 +1,45 @@
+#include "ui/menu/pen.h"
+
+#include "ui/gfx/shapes.h"
+#include "ui/text/text.h"
+
+#include <algorithm>
+#include <utility>
+
+namespace vh::menu {
+
+float Pen::scaleFor(float width, float height) const {
+    const float wanted = std::clamp(std::min(window.h / 720.0F, window.w / 1280.0F), 1.0F, 3.0F);
+    return std::max(0.4F, std::min({0.95F * window.h / height, 0.95F * window.w / width, wanted}));
+}
+
+Rect Pen::dimAround(float width, float height, Uint8 alpha) {
+    fill(gpu, Rect(0, 0, window.w, window.h), {0, 0, 0, alpha});
+    return {(window.w - width) / 2, (window.h - height) / 2, width, height};
+}
+
+Rect Pen::panel(std::string_view title, float width, float height, float scale) {
+    const float pad = kPanelPad * scale, block = kTitleBlock * scale, size = 3.2F * scale;
+    const Rect whole = dimAround(width + 2 * pad, height + 2 * pad + block, 150);
+    box(whole, {26, 28, 36, 240}, kPanelEdge);
+    uiTextShadow(gpu, title, whole.x + (whole.w - uiTextWidth(title, size)) / 2, whole.y + pad, size,
+                 {235, 225, 180, 255});
+    return {whole.x + pad, whole.y + pad + block, width, height};
+}
+
+void Pen::box(const Rect& area, SDL_Color inside, SDL_Color edge) {
+    fill(gpu, area, inside);
+    outline(gpu, area, edge);
+}
+
+void Pen::button(const Rect& area, std::function<void()> click) {
+    if (area.touches(pointer)) box(area, {90, 110, 150, 255}, kLitEdge);
+    else box(area, {60, 66, 86, 255}, kEdge);
+    hots.addClick(area, std::move(click));
+}
+
+void Pen::label(std::string_view text, const Rect& area, float size, SDL_Color colour) {
+    uiTextCentred(gpu, text, area, size, colour);
+}
+
+}  // namespace vh::menu

@@ -1,0 +1,40 @@
+#pragma once
+
+#include "ui/widgets/hot_list.h"
+
+#include <functional>
+#include <string_view>
+
+namespace vh {
+class Gpu;
+}
+
+namespace vh::menu {
+
+constexpr SDL_Color kWell{16, 18, 26, 255}, kEdge{90, 100, 130, 255}, kLitEdge{180, 200, 240, 255};
+constexpr SDL_Color kPanelEdge{120, 130, 160, 255}, kLabel{228, 232, 242, 255}, kFaint{150, 155, 175, 255};
+
+// The measures of a titled panel at scale 1.
+constexpr float kPanelPad = 34, kTitleBlock = 44.4F;
+
+// Draws one frame of a page in window pixels, and notes what can be clicked in it.
+struct Pen {
+    Gpu& gpu;
+    HotList& hots;
+    PixelSize window;
+    WindowPoint pointer;
+
+    // Returns the scale for a panel of this size. It grows with large windows and shrinks to fit small ones.
+    float scaleFor(float width, float height) const;
+    // Darkens all that was drawn so far, and returns a rectangle in the middle of the window.
+    Rect dimAround(float width, float height, Uint8 alpha);
+    // Draws a titled panel around content of this size in pixels, and returns where the content goes.
+    Rect panel(std::string_view title, float width, float height, float scale);
+
+    void box(const Rect& area, SDL_Color inside, SDL_Color edge);
+    // Draws a button without a label. It lights up under the pointer.
+    void button(const Rect& area, std::function<void()> click);
+    void label(std::string_view text, const Rect& area, float size, SDL_Color colour = kLabel);
+};
+
+}  // namespace vh::menu
