@@ -2,10 +2,14 @@
 
 #include "app/shell.h"
 #include "media/audio/gui_sounds.h"
+#include "net/link/server_address.h"
 #include "platform/quit.h"
+#include "ui/gfx/render_driver.h"
+#include "ui/menu/main_menu.h"
 #include "ui/screens/result_screen.h"
 #include "ui/settings/settings_store.h"
 
+#include <cstdio>
 #include <utility>
 
 namespace vh::app {
@@ -16,11 +20,16 @@ using Kind = Launch::Kind;
 
 constexpr int menuTrack = 15;
 
-FailureKind screenFor(const Launch& launch) {
-    if (launch.remote() || launch.onLan()) return FailureKind::ServerSelect;
-    if (launch.kind == Kind::Mission) return FailureKind::CampaignPicker;
-    if (launch.kind == Kind::Benchmark) return FailureKind::BenchmarkMenu;
-    return launch.kind == Kind::Replay ? FailureKind::ReplayPicker : FailureKind::Notice;
+Launch launchOf(const menu::Connection& connection) {
+    using To = menu::Connection::Kind;
+    const Kind kind = connection.kind == To::HostLan    ? Kind::HostLan
+                      : connection.kind == To::JoinLan  ? Kind::JoinLan
+                      : connection.kind == To::WatchLan ? Kind::WatchLan
+                                                        : Kind::Join;
+    return {.kind = kind,
+            .address = connection.address,
+            .account = connection.account,
+            .password = connection.password};
 }
 
 }  // namespace
@@ -28,7 +37,9 @@ FailureKind screenFor(const Launch& launch) {
 std::optional<Launch> FrontEnd::nextLaunch() {
     while (!chosen && !leaving && !platform::quitRequested()) {
         startMusic();
-        titlePass();
+        const Screen screen = std::exchange(next, Screen::Title);
+        if (screen == Screen::Title) titlePass();
+        else menuPass(screen);
     }
     return leaving || platform::quitRequested() ? std::nullopt : std::exchange(chosen, std::nullopt);
 }
@@ -44,8 +55,7 @@ void FrontEnd::startMusic() {
 
 void FrontEnd::titlePass() {
     VhFrontEnd title(shell.screens());
-    if (const auto failed = std::exchange(failure, std::nullopt))
-        title.setFailure(failed->kind, failed->text);
+    if (!failure.empty()) title.setFailure(FailureKind::Notice, std::exchange(failure, {}));
     const TitleResult result = title.run(skirmish, campaign);
     follow(result, title.address);
 }
@@ -67,19 +77,63 @@ void FrontEnd::follow(TitleResult result, const std::string& address) {
                       .address = address,
                       .account = settings.accountName.empty() ? settings.playerName : settings.accountName};
             break;
+        case TitleResult::Multiplayer:
+            next = Screen::Connect;
+            break;
+        case TitleResult::Options:
+            next = Screen::Settings;
+            break;
         default:
             break;
     }
 }
 
+void FrontEnd::menuPass(Screen page) {
+    if (failure.empty()) {
+        std::fprintf(stderr, "menu: %s from VH's title screen\n",
+                     page == Screen::Connect ? "CONNECT" : "SETTINGS");
+    } else {
+        std::fprintf(stderr, "menu: launch failed -> %s: %s\n",
+                     page == Screen::Connect ? "server select" : "replay picker", failure.c_str());
+    }
+    MainMenu mainMenu(shell.screens());
+    if (page == Screen::Connect) mainMenu.openConnect(lastConnection, failure);
+    if (page == Screen::Settings) mainMenu.openSettings();
+    if (page == Screen::Replays) mainMenu.openReplays(failure);
+    failure.clear();
+    follow(mainMenu.run());
+    renderdriver::active().noticeShown = true;
+}
+
+void FrontEnd::follow(menu::Choice choice) {
+    using Chose = menu::Choice::Kind;
+    restart = choice.kind == Chose::Restart;
+    leaving = restart || choice.kind == Chose::Quit;
+    if (choice.kind == Chose::Replay) chosen = {.kind = Kind::Replay, .replayPath = choice.replayPath};
+    if (choice.kind != Chose::Connect) return;
+    chosen = launchOf(choice.connection);
+    choice.connection.password.clear();
+    lastConnection = std::move(choice.connection);
+}
+
 void FrontEnd::afterGame(const Launch& launch, const SessionEnd& end) {
     leaving = end.quit;
     if (leaving) return;
-    if (!end.failure.empty()) {
-        failure = {screenFor(launch), end.failure};
+    failure = end.failure;
+    if (!failure.empty()) {
+        if (launch.kind == Kind::Rejoin) shell.identity.token.retire();
+        if (launch.withAccount() || launch.onLan()) next = Screen::Connect;
+        if (launch.kind == Kind::Replay) next = Screen::Replays;
     } else if (end.stats) {
         showResult(launch, end);
+    } else if (launch.onLan()) {
+        next = Screen::Connect;
     }
+}
+
+bool FrontEnd::canRejoin(const Launch& launch) const {
+    const auto server = net::parseServerAddress(launch.address);
+    return launch.withAccount() && server && shell.identity.token.isFor(server->host(), server->port);
 }
 
 void FrontEnd::showResult(const Launch& launch, const SessionEnd& end) {
@@ -87,10 +141,17 @@ void FrontEnd::showResult(const Launch& launch, const SessionEnd& end) {
     if (launch.kind == Kind::Skirmish || launch.kind == Kind::SinglePlay) {
         content.offer = ResultChoice::NewGame;
         content.offerLabel = "Play the Machine";
+    } else if (launch.withAccount() || launch.onLan()) {
+        content.offer = ResultChoice::GameSelect;
+        content.offerLabel = canRejoin(launch) ? "Game List" : "Connect to Server";
     }
     startMusic();
-    if (ResultScreen::run(shell.screens(), std::move(content)) == ResultChoice::NewGame)
-        chosen = Launch{.kind = Kind::SinglePlay};
+    const ResultChoice choice = ResultScreen::run(shell.screens(), std::move(content));
+    if (choice == ResultChoice::NewGame) chosen = Launch{.kind = Kind::SinglePlay};
+    if (choice != ResultChoice::GameSelect) return;
+    if (canRejoin(launch))
+        chosen = {.kind = Kind::Rejoin, .address = launch.address, .account = shell.identity.token.user};
+    else next = Screen::Connect;
 }
 
 }  // namespace vh::app

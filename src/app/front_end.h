@@ -1,9 +1,11 @@
 #pragma once
 
 #include "app/session.h"
+#include "ui/menu/choice.h"
 #include "ui/title/front_end.h"
 
 #include <optional>
+#include <string>
 
 namespace vh::app {
 
@@ -21,20 +23,22 @@ class FrontEnd {
     bool restartAsked() const { return restart; }
 
   private:
-    struct Failure {
-        FailureKind kind;
-        std::string text;
-    };
+    enum class Screen { Title, Connect, Settings, Replays };
 
     void startMusic();
     void titlePass();
     void follow(TitleResult result, const std::string& address);
+    void menuPass(Screen page);
+    void follow(menu::Choice choice);
+    bool canRejoin(const Launch& launch) const;
     void showResult(const Launch& launch, const SessionEnd& end);
 
     Shell& shell;
     SkirmishSetup skirmish;  // As it was last played: the next game is often the same again.
     VhCampaign campaign;
-    std::optional<Failure> failure;
+    Screen next = Screen::Title;
+    std::string failure;                             // The next screen shows it.
+    std::optional<menu::Connection> lastConnection;  // It is kept without its password.
     std::optional<Launch> chosen;
     bool leaving = false, restart = false;
 };

@@ -49,7 +49,6 @@ MainMenu::Choice MainMenu::run() {
 }
 
 void MainMenu::input(const SDL_Event& event) {
-    if (event.type == SDL_QUIT) visit.choice.kind = Choice::Kind::Quit;
     if (event.type == SDL_MOUSEMOTION) visit.pointer = WindowPoint(event.motion.x, event.motion.y);
     if (event.type == SDL_MOUSEBUTTONDOWN) visit.pointer = WindowPoint(event.button.x, event.button.y);
     const bool clicked = menu::isLeftPress(event) && hots.clickThrough(visit.pointer.x, visit.pointer.y);

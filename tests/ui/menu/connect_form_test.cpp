@@ -1,0 +1,104 @@
+#include "ui/menu/connect_form.h"
+
+#include <gtest/gtest.h>
+
+namespace vh::menu {
+namespace {
+
+using Role = ConnectForm::Role;
+using To = Connection::Kind;
+using Servers = std::vector<std::string>;
+
+net::LanGame lanGame(std::uint64_t id, bool started = false) {
+    net::LanGame game;
+    game.serverId = id;
+    game.address = "10.0.0." + std::to_string(id);
+    game.port = 7000;
+    game.started = started;
+    return game;
+}
+
+TEST(ConnectForm, APasswordNeverPassesBetweenAnAccountAndTheLan) {
+    ConnectForm form({}, "anna");
+    form.showGames(std::vector{lanGame(1)});
+    form.type("of the account");
+    form.select(2);
+    EXPECT_EQ(form.submit(Role::Player).value().password.view(), "");
+
+    form.type("of the game");
+    form.showGames(std::vector{lanGame(2), lanGame(1)});
+    EXPECT_EQ(form.submit(Role::Player).value().address, "tcp://10.0.0.1:7000");
+    EXPECT_EQ(form.password.view(), "of the game");
+
+    form.showGames({});
+    EXPECT_EQ(form.selected(), 0);
+    EXPECT_FALSE(form.submit(Role::Player));
+}
+
+TEST(ConnectForm, EachRowLeadsToItsOwnKindOfGame) {
+    const struct {
+        int row;
+        Role role;
+        std::optional<To> kind;
+        std::string_view address = {};
+    } cases[] = {{0, Role::Player, To::SignIn, defaultServer()},
+                 {0, Role::Spectator, {}},
+                 {1, Role::Player, To::HostLan},
+                 {2, Role::Player, To::JoinLan, "tcp://10.0.0.1:7000"},
+                 {3, Role::Player, {}},
+                 {3, Role::Spectator, To::WatchLan, "tcp://10.0.0.2:7000"},
+                 {4, Role::Player, To::SignIn, "127.0.0.1"},
+                 {5, Role::Player, To::SignIn, "saved.test"}};
+    for (const auto& c : cases) {
+        SCOPED_TRACE(c.row);
+        ConnectForm form(Servers{"saved.test"}, "anna");
+        form.showGames(std::vector{lanGame(1), lanGame(2, true)});
+        form.select(c.row);
+        form.password = Secret("password");
+        const auto connection = form.submit(c.role);
+        ASSERT_EQ(connection.has_value(), c.kind.has_value());
+        if (!connection) continue;
+        EXPECT_EQ(connection->kind, c.kind);
+        EXPECT_EQ(connection->address, c.address);
+    }
+}
+
+TEST(ConnectForm, TheSelectionStaysWithItsServerWhileOthersComeAndGo) {
+    ConnectForm form(Servers{"a.test", "A.TEST", "b.test", "c.test"}, "");
+    ASSERT_EQ(form.count(ServerRow::Kind::Saved), 3);
+    form.select(99);
+    form.showGames(std::vector{lanGame(1)});
+    form.removeSaved(4);
+    EXPECT_EQ(form.row().address, "c.test");
+    form.removeSaved(form.selected());
+    EXPECT_EQ(form.row().address, "b.test");
+    form.removeSaved(form.selected());
+    EXPECT_EQ(form.selected(), 0);
+}
+
+TEST(ConnectForm, ASecondTryGoesToTheServerOfTheFirst) {
+    ConnectForm form({}, "");
+    form.resume({To::SignIn, "typed.test:9", "anna"});
+    form.type("right this time");
+    const Connection again = form.submit(Role::Player).value();
+    EXPECT_EQ(again.address, "typed.test:9");
+    EXPECT_EQ(again.account, "anna");
+}
+
+TEST(ConnectForm, FieldsDropWhatTheyCannotHoldAndABadNameIsExplained) {
+    ConnectForm form({}, "");
+    form.type("an na/\xC3\xA9_0123456789abcdef");
+    EXPECT_EQ(form.account, "anna_0123456789a");
+    form.stepFocus(-1);
+    form.type("a b\tc");
+    form.erase();
+    EXPECT_EQ(form.password.view(), "a b");
+
+    form.account = "x";
+    EXPECT_FALSE(form.submit(Role::Player));
+    EXPECT_NE(form.error, "");
+    EXPECT_EQ(form.focus, ConnectForm::Field::Account);
+}
+
+}  // namespace
+}  // namespace vh::menu

@@ -1,0 +1,70 @@
+#include "ui/menu/main_menu.h"
+
+#include "data/archives/vfs.h"
+#include "net/wire/replay_header.h"
+#include "net/wire/serializer.h"
+#include "tests/support/temp_folder.h"
+#include "tests/support/ui/surface.h"
+#include "ui/menu/replay_list.h"
+#include "ui/settings/settings_store.h"
+
+#include <chrono>
+#include <gtest/gtest.h>
+
+namespace vh {
+namespace {
+
+// The menu without any game data, on settings of its own.
+struct MainMenuTest : testing::Test {
+    test::TempFolder folder;
+    test::Surface screen{1280, 720};
+    hpi::Vfs data;
+    SettingsStore settings{folder.path / "settings.ini"};
+    MainMenu pages{{screen.gpu, data, settings, screen.clock}};
+
+    void send(const SDL_Event& event) {
+        pages.draw(screen.size());
+        pages.input(event);
+    }
+
+    void addReplay(const std::string& name, int hoursOld) {
+        net::Writer writer;
+        net::writeReplayHeader(writer, {});
+        writer.u32(90);
+        std::filesystem::last_write_time(
+            folder.write(name, writer.payload),
+            std::filesystem::file_time_type::clock::now() - std::chrono::hours(hoursOld));
+    }
+};
+
+TEST_F(MainMenuTest, ReplaysAreListedNewestFirstAndAScrolledRowChoosesItsOwnFile) {
+    for (int age = 0; age < 13; ++age) addReplay(std::to_string(age) + ".vhrep", age);
+    addReplay("shouted.VHREP", 20);
+    folder.write("garbage.vhrep", "no replay");
+    ASSERT_EQ(menu::scanReplays(folder.path).playable.size(), 13U);
+
+    pages.openReplays("");
+    send(test::wheel(-50));
+    send(test::mouseDown(640, 140));
+    screen.show("menu-replays");
+    EXPECT_EQ(std::filesystem::path(pages.choice().replayPath).filename(), "3.vhrep");
+    EXPECT_FALSE(pages.isOpen());
+}
+
+TEST_F(MainMenuTest, EscapeLeadsFromTheReplaysOverTheSettingsOutOfTheMenu) {
+    pages.openReplays("cannot read that replay");
+    send(test::keyDown(SDLK_ESCAPE));
+    ASSERT_TRUE(pages.isOpen());
+    send(test::keyDown(SDLK_ESCAPE));
+    EXPECT_FALSE(pages.isOpen());
+    EXPECT_EQ(pages.choice().kind, menu::Choice::Kind::None);
+}
+
+TEST(PlayingTime, GainsItsHoursOnlyWhenItHasAny) {
+    EXPECT_EQ(menu::playingTime(0), "");
+    EXPECT_EQ(menu::playingTime(107'999), "59:59");
+    EXPECT_EQ(menu::playingTime(108'000), "1:00:00");
+}
+
+}  // namespace
+}  // namespace vh
