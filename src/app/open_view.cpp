@@ -2,6 +2,7 @@
 
 #include "app/server_visit.h"
 #include "app/shell.h"
+#include "client/flow/benchmark.h"
 #include "client/flow/match_data.h"
 #include "client/flow/net_match.h"
 #include "client/game/game_view.h"
@@ -14,6 +15,7 @@
 #include "net/replays/replay_file.h"
 #include "ui/settings/settings_store.h"
 
+#include <algorithm>
 #include <cstdio>
 
 namespace vh::app {
@@ -54,9 +56,29 @@ void openLobby(client::GameView& view, const Launch& launch, ServerVisit& visit)
     visit.step("Ready");
 }
 
+// In data without the usual arena, the map with the most seats stands in.
+std::string arenaIn(const hpi::Vfs& data) {
+    constexpr const char* usual = "broadlevels";
+    if (!hpi::findMap(data, usual).empty()) return usual;
+    return std::ranges::max(hpi::listMaps(data), {},
+                            [&](const auto& map) { return client::capacityFor(data, map.second); })
+        .first;
+}
+
+void openBenchmark(client::GameView& view, int level) {
+    const Settings& settings = view.lent.settings.value;
+    const std::string arena = arenaIn(view.data.vfs);
+    view.viewer.benchmarkMode = true;
+    view.benchmark =
+        std::make_unique<client::Benchmark>(level, arena, view.messages.status, view.lent.gpu.budget);
+    view.net->autoRoom.emplace(
+        client::benchmarkPlan(arena, level, settings.benchmarkPathfinding, settings.benchmarkSpeed));
+}
+
 void openRoom(client::GameView& view, const Launch& launch) {
     view.viewer.singlePlayer = launch.needsLocalServer() && !launch.onLan();
     view.net->lifeline.lanGuest = launch.onLan() && launch.remote();
+    if (launch.kind == Kind::Benchmark) openBenchmark(view, launch.benchmarkLevel);
     if (launch.kind == Kind::Skirmish)
         view.net->autoRoom.emplace(client::skirmishPlan(
             launch.skirmish, client::capacityFor(view.data.vfs, view.data.mapPath), view.data.modUse.game));

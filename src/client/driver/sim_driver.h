@@ -66,6 +66,13 @@ class SimDriver {
 
     void latchSimThreads(const SimThreads& wish);
     void logSimThreads(Where where) const;
+    struct ThreadUse {
+        unsigned total, own, server;
+        bool automatic, pinned;
+    };
+    ThreadUse threadUse() const {
+        return {totalThreads, ownThreads, serverThreads, threadWish.requested == 0, !simCpus.empty()};
+    }
 
     // For set-up and rewinding. Stops the program if the thread runs.
     sim::World& idleWorld();

@@ -1,3 +1,4 @@
+#include "client/flow/benchmark.h"
 #include "client/flow/net_match.h"
 #include "client/flow/replay_player.h"
 #include "client/game/game_view.h"
@@ -27,6 +28,7 @@ Due stepMatch(GameView& v, float dt) {
 }  // namespace
 
 void advance(GameView& v, float dt) {
+    if (v.benchmark && v.benchmark->done()) return;  // The match stands still under its results.
     cameraFrame(v.camera, v.moment(), v.pointer, v.stage->control, dt);
     v.camera.clampOffset(v.moment().layout.view);  // Following and scrolling know no edge of the map.
     v.messages.ageChat(v.viewer.paused ? 0 : dt, v.lent.clock.ms());
@@ -43,6 +45,7 @@ void advance(GameView& v, float dt) {
     if (due.resetDisplay) resetDisplay(v);
     if (due.cosmetic) cosmeticStep(v, *due.cosmetic);
 
+    if (v.benchmark) v.benchmark->step(v.moment(), v.camera);
     v.stage->visuals.animFrame(v.moment(), v.stage->control.selection, dt);
 }
 

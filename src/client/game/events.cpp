@@ -31,6 +31,7 @@ void handleEvent(GameView& v, const SDL_Event& event, const Held& held) {
         v.requests.leave |= event.type == SDL_KEYDOWN && event.key.keysym.sym == SDLK_ESCAPE;
         return;
     }
+    if (v.benchmark) return s.panels.benchmarkInput(m, event);
     if (s.panels.modalInput(event)) return;
     if (s.control.diplomacyOpen) return s.hud.diplomacy.input(m, event, held, v.viewer.diplomacy);
     if (s.hud.unitInfo.input(m, event)) return;

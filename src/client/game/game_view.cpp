@@ -1,5 +1,6 @@
 #include "client/game/game_view.h"
 
+#include "client/flow/benchmark.h"
 #include "client/flow/net_match.h"
 #include "client/flow/replay_player.h"
 #include "client/game/roads.h"

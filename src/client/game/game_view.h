@@ -24,6 +24,7 @@ class MpClient;
 
 namespace vh::client {
 
+class Benchmark;
 class Lobby;
 class NetMatch;
 class ReplayPlayer;
@@ -83,6 +84,7 @@ struct GameView {
     // A view has a session, or a replay, or neither and then a local World.
     std::unique_ptr<NetMatch> net;
     std::unique_ptr<ReplayPlayer> replay;
+    std::unique_ptr<Benchmark> benchmark;    // Of a networked match that is one.
     std::unique_ptr<LoadScreen> loadScreen;  // From the start of a networked match to its first tick.
 
     std::unique_ptr<Stage> stage;  // Null only for a moment within a match start.

@@ -1,3 +1,4 @@
+#include "client/flow/benchmark.h"
 #include "client/flow/loading.h"
 #include "client/flow/match_data.h"
 #include "client/flow/net_match.h"
@@ -92,6 +93,7 @@ void startMatch(GameView& v) {
 
     v.net->beginRecording(hpi::gameplayHash(v.data.vfs), v.lent.clock.ms());
     v.net->started(v.lent.clock.ms());
+    if (v.benchmark) v.benchmark->baseline(v.lent.clock.ms());
     v.requests.modalShown = true;
 }
 

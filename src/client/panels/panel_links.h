@@ -4,13 +4,15 @@
 
 namespace vh {
 class Gpu;
-}
+class SettingsStore;
+}  // namespace vh
 namespace vh::net {
 class MpClient;
 }
 
 namespace vh::client {
 
+class Benchmark;
 class NetMatch;
 class ReplayPlayer;
 class SimDriver;
@@ -22,15 +24,17 @@ struct Requests;
 // What the panels show and work on. All of it outlives them.
 struct PanelLinks {
     Gpu& gpu;
+    SettingsStore& settings;
     const Pointer& pointer;
     const Messages& messages;
     Requests& requests;
     Control& control;
     SimDriver& driver;
     const net::MpClient* session;  // Null for a replay and for a local World.
-    // These are made after the panels, and at most one of them.
+    // These are made after the panels, and each is null in a view of another kind.
     const std::unique_ptr<NetMatch>& net;
     const std::unique_ptr<ReplayPlayer>& replay;
+    const std::unique_ptr<Benchmark>& benchmark;
 };
 
 }  // namespace vh::client

@@ -2,11 +2,12 @@
 
 #include "ui/gfx/shapes.h"
 
-// The plates and buttons that the in-game menu and the replay bar are made of.
+// The plates and buttons that the panels are made of.
 namespace vh::client::panel_look {
 
 constexpr SDL_Color ink{228, 232, 242, 255}, heading{235, 225, 180, 255};
 constexpr SDL_Color buttonFace{60, 66, 86, 255}, buttonEdge{90, 100, 130, 255};
+constexpr WindowPoint nowhere{-1, -1};  // A pointer that lights nothing.
 
 inline void drawPlate(Gpu& gpu, const Rect& rect) {
     fill(gpu, rect, {26, 28, 36, 240});

@@ -1,6 +1,8 @@
 #include "client/panels/panels.h"
 
 #include "client/driver/sim_driver.h"
+#include "client/flow/benchmark.h"
+#include "client/panels/panel_look.h"
 #include "client/panels/status_texts.h"
 #include "client/view/control.h"
 #include "client/view/moment.h"
@@ -16,6 +18,8 @@ void Panels::openMenu() {
     links.control.pressPending = links.control.minimapDrag = false;
     menu.open();
 }
+
+bool Panels::coversView() const { return menu.isOpen() || links.benchmark; }
 
 bool Panels::modalInput(const SDL_Event& event) {
     if (links.replay && replayBar.endDrag(*links.replay, event)) return true;
@@ -50,6 +54,15 @@ bool Panels::replayInput(const Moment& m, const SDL_Event& event) {
     return links.replay && replayBar.input(*links.replay, m, event);
 }
 
+void Panels::benchmarkInput(const Moment& m, const SDL_Event& event) {
+    Benchmark& run = *links.benchmark;
+    if (run.done()) {
+        links.requests.leave |= benchmarkPage.input(event);
+    } else if (event.type == SDL_KEYDOWN && event.key.keysym.sym == SDLK_ESCAPE) {
+        run.stop(m);
+    }
+}
+
 void Panels::step(const Moment& m, const Held& held) {
     if (links.replay) replayBar.step(*links.replay, m, held);
 }
@@ -59,14 +72,15 @@ void Panels::layOut(const Moment& m) {
 }
 
 void Panels::drawStatus(const Moment& m) const {
-    constexpr WindowPoint nowhere{-1, -1};
     drawStatusTexts(links, m);
     if (links.replay)
-        replayBar.draw(links.gpu, *links.replay, m, coversView() ? nowhere : links.pointer.pointerRaw);
+        replayBar.draw(links.gpu, *links.replay, m,
+                       coversView() ? panel_look::nowhere : links.pointer.pointerRaw);
 }
 
 void Panels::drawModal(const Moment& m) {
     if (menu.isOpen()) menu.draw(links.gpu, m.layout.window, links.pointer.pointerRaw, wayOut(m));
+    if (links.benchmark && links.benchmark->done()) benchmarkPage.draw(links, m);
 }
 
 }  // namespace vh::client

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "client/panels/benchmark_page.h"
 #include "client/panels/game_menu.h"
 #include "client/panels/panel_links.h"
 #include "client/panels/replay_bar.h"
@@ -7,19 +8,21 @@
 namespace vh::client {
 
 // What lies over a match and is about the match itself, not about its units: the texts that tell its state,
-// the replay bar, and the in-game menu.
+// the replay bar, the in-game menu, and the results of a benchmark.
 class Panels {
   public:
     explicit Panels(const PanelLinks& panelLinks) : links(panelLinks) {}
 
     void openMenu();
     // Whether something lies over the whole window and takes all events.
-    bool coversView() const { return menu.isOpen(); }
+    bool coversView() const;
 
     // Both return whether they took the event. The first is for what lies over the HUD's dialogs, the second
     // for the replay bar, which lies under them.
     bool modalInput(const SDL_Event& event);
     bool replayInput(const Moment& m, const SDL_Event& event);
+    // A benchmark takes every event: nothing that the player does may change its result.
+    void benchmarkInput(const Moment& m, const SDL_Event& event);
     void step(const Moment& m, const Held& held);
 
     // In this order in a frame. The first makes the HUD leave room for the replay bar.
@@ -35,6 +38,7 @@ class Panels {
     void carryOut(GameMenu::Entry entry);
 
     ReplayBar replayBar;
+    BenchmarkPage benchmarkPage;
 };
 
 }  // namespace vh::client

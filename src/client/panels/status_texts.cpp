@@ -1,5 +1,6 @@
 #include "client/panels/status_texts.h"
 
+#include "client/flow/benchmark.h"
 #include "client/flow/net_match.h"
 #include "client/flow/replay_player.h"
 #include "client/view/control.h"
@@ -88,9 +89,14 @@ void drawResult(Gpu& gpu, const ResultBanner& result, PixelSize view) {
     uiTextCentred(gpu, result.subtitle, {0, middle + 22, width, 2 * kCapitalHeight}, 2, {220, 220, 230, 255});
 }
 
+std::string spectatorLabel(const PanelLinks& links, const Moment& m) {
+    if (!links.benchmark) return "SPECTATING";
+    const int left = std::max(0, Benchmark::runSeconds - links.benchmark->elapsedSeconds(m.nowMs));
+    return printed("BENCHMARKING  %d:%02d", left / 60, left % 60);
+}
+
 // The label stands left of the resource bar, or under it when there is no room.
-void drawSpectatorLabel(Gpu& gpu, const Rect& bar) {
-    constexpr const char* text = "SPECTATING";
+void drawSpectatorLabel(Gpu& gpu, const std::string& text, const Rect& bar) {
     const float size = std::clamp(bar.h / 10, 1.6f, 3.0f);
     const float width = uiTextWidth(text, size), height = size * kCapitalHeight;
     ViewPoint at{bar.x - width - 22, bar.y + (bar.h - height) / 2};
@@ -140,7 +146,8 @@ void drawStatusTexts(const PanelLinks& links, const Moment& m) {
                    noticeYellow, view.w);
     if (m.viewer.paused && !m.viewer.replaying) hudBanner(gpu, "PAUSED", paceY, 3.5f, noticeYellow, view.w);
     if (const std::optional<ResultBanner> result = resultBanner(links, m)) drawResult(gpu, *result, view);
-    if (m.viewer.spectator) drawSpectatorLabel(gpu, resourceBar);
+    if (m.viewer.spectator && !(links.benchmark && links.benchmark->done()))
+        drawSpectatorLabel(gpu, spectatorLabel(links, m), resourceBar);
 }
 
 }  // namespace vh::client

@@ -1,7 +1,9 @@
+#include "client/flow/benchmark.h"
 #include "client/flow/replay_player.h"
 #include "client/panels/status_texts.h"
 #include "tests/client/game/player.h"
 
+#include <chrono>
 #include <memory>
 #include <utility>
 #include <vector>
@@ -116,6 +118,32 @@ TEST(ReplayBar, SaysWhenTheMachineDoesNotKeepUp) {
                  {1, 0.04f, "1X (0.1X)"},
                  {0.25f, 0, "0.25X"}};
     for (const auto& c : cases) EXPECT_EQ(client::replaySpeedLabel(c.wanted, c.achieved), c.label);
+}
+
+TEST(Benchmark, SamplesEveryTenSecondsAndOnceMoreWhenItIsStopped) {
+    Player p;
+    client::GameView& v = p.view;
+    v.benchmark = std::make_unique<client::Benchmark>(3, "plainfield", v.messages.status, v.lent.gpu.budget);
+    v.benchmark->baseline(v.lent.clock.ms());
+    p.local.play(3);
+    p.surface.clock.advance(std::chrono::seconds(27));
+    p.local.play(1);
+    p.key(SDLK_ESCAPE);
+
+    std::vector<int> seconds;
+    for (const client::BenchSample& sample : v.benchmark->samples()) seconds.push_back(sample.second);
+    ASSERT_EQ(seconds, (std::vector{10, 20, 27}));
+    const client::BenchSample& first = v.benchmark->samples().front();
+    EXPECT_TRUE(first.client.cpuPercent);
+    EXPECT_GT(first.client.memoryBytes, 0u);
+    EXPECT_FALSE(first.server.cpuPercent);
+
+    const std::uint32_t tick = p.local.frame().tick;
+    p.local.play(3);
+    EXPECT_EQ(p.local.frame().tick, tick);
+    EXPECT_FALSE(v.requests.leave);
+    p.key(SDLK_ESCAPE);
+    EXPECT_TRUE(v.requests.leave);
 }
 
 }  // namespace

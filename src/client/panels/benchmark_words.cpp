@@ -1,0 +1,100 @@
+#include "client/panels/benchmark_words.h"
+
+#include "client/flow/benchmark.h"
+#include "client/flow/net_match.h"
+#include "client/view/messages.h"
+#include "client/view/moment.h"
+#include "client/view/printed.h"
+#include "net/session/mp_client.h"
+#include "ui/gfx/gpu.h"
+#include "ui/gfx/render_driver.h"
+#include "ui/settings/settings_store.h"
+
+#include <algorithm>
+#include <cctype>
+#include <cmath>
+
+namespace vh::client {
+namespace {
+
+std::string megabytes(std::uint64_t bytes) { return std::to_string(bytes / TextureBudget::kMiB) + "MB"; }
+std::string cpuText(const ProcessLoad& load) {
+    return load.cpuPercent ? printed("%.0f%%", *load.cpuPercent) : "N/A";
+}
+std::string memoryText(const ProcessLoad& load) {
+    return load.memoryBytes != 0 ? megabytes(load.memoryBytes) : "N/A";
+}
+const char* onOff(bool on) { return on ? "ON" : "OFF"; }
+
+void addThreadLines(std::vector<std::string>& lines, const PanelLinks& links) {
+    const NetStatus& status = links.messages.status;
+    const SimDriver::ThreadUse use = links.driver.threadUse();
+    std::string threads = printed("SIM THREADS CLIENT %u", use.own);
+    if (use.server != 0) threads += printed("  SERVER %u", use.server);
+    if (status.ccdGameShown.empty()) {
+        lines.push_back(threads + (use.automatic ? "  (AUTO)" : printed("  (%u)", use.total)));
+        lines.push_back(printed("PIN SIM THREADS %s", onOff(use.pinned)));
+        return;
+    }
+    const bool withServer = !status.ccdServerShown.empty();
+    lines.push_back(threads + (withServer ? "  (CCDS)" : "  (CCD)"));
+    lines.push_back("PIN TO CCDS  GAME CCD " + status.ccdGameShown +
+                    (withServer ? "  SERVER CCD " + status.ccdServerShown : ""));
+}
+
+void addPictureLines(std::vector<std::string>& lines, const Settings& settings, PixelSize window) {
+    const renderdriver::ActiveDriver& driver = renderdriver::active();
+    const std::string cap = settings.maxFps > 0 ? std::to_string(settings.maxFps) : "UNLIMITED";
+    const int filter = settings.textureFilter;
+    lines.push_back(printed("RESOLUTION  %d X %d", window.w, window.h));
+    lines.push_back("RENDERER    " + renderdriver::label(driver.name) +
+                    (driver.requested.empty() ? " (AUTO)" : ""));
+    lines.push_back(printed("FULLSCREEN  %s", onOff(settings.fullscreen)));
+    lines.push_back(printed("VSYNC       %s", onOff(settings.vsync)));
+    lines.push_back(printed("MAX FPS     %s", settings.vsync ? "(VSYNC)" : cap.c_str()));
+    lines.push_back(printed("TEXFILTER   %s", filter > 1 ? "EVERYTHING" : filter == 1 ? "UNITS" : "OFF"));
+}
+
+}  // namespace
+
+BenchRow benchHeadings() {
+    return {"TIME", "UNITS", "CLI CPU", "CLI MEM", "GPU MEM", "SRV CPU", "SRV MEM", "FPS", "SIM"};
+}
+
+BenchRow benchRow(const BenchSample& s) {
+    return {printed("%dS", s.second),
+            std::to_string(s.units),
+            cpuText(s.client),
+            memoryText(s.client),
+            megabytes(s.textureBytes),
+            cpuText(s.server),
+            memoryText(s.server),
+            printed("%.0f", static_cast<double>(s.fps)),
+            speedLevelText(static_cast<int>(std::lround(10 * s.simSpeed)) - 10)};
+}
+
+std::string benchTestLine(const Benchmark& benchmark) {
+    constexpr const char* names[] = {"LOW", "MEDIUM", "HIGH", "VERY HIGH", "ABSURD", "EXTRA ABSURD"};
+    const int index = std::clamp(benchmark.level, 1, 6) - 1;
+    std::string arena = benchmark.arena;
+    for (char& letter : arena) letter = static_cast<char>(std::toupper(static_cast<unsigned char>(letter)));
+    return "10-AI FFA -- " + arena +
+           printed(" -- %s: 1 UNIT/FACTION EVERY %gS FOR 60S", names[index], 1.0 / (1 << index));
+}
+
+std::vector<std::string> benchSettingsLines(const PanelLinks& links, const Moment& m) {
+    const bool retail = m.facts.pathfindingMode == sim::PathfindingMode{};
+    std::vector<std::string> lines{retail ? "PATHFINDING RETAIL" : "PATHFINDING RIROZO"};
+    if (links.session) lines.push_back("SPEED       " + speedLevelText(links.session->gameSpeed() - 10));
+    addThreadLines(lines, links);
+    addPictureLines(lines, links.settings.value, m.layout.window);
+
+    const std::uint64_t cap = links.gpu.budget.cap();
+    lines.push_back("GPU TEX CAP " + (cap == TextureBudget::kUnlimited ? "UNLIMITED" : megabytes(cap)));
+    std::uint64_t peak = 0;
+    for (const BenchSample& sample : links.benchmark->samples()) peak = std::max(peak, sample.textureBytes);
+    lines.push_back("GPU PEAK    " + megabytes(peak));
+    return lines;
+}
+
+}  // namespace vh::client
