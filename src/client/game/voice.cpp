@@ -1,0 +1,46 @@
+#include "client/flow/voice_chat.h"
+#include "client/game/game_view.h"
+#include "client/game/roads.h"
+#include "client/game/stage.h"
+#include "client/panels/voice_indicator.h"
+#include "media/voice/voice_engine.h"
+#include "ui/gfx/gpu.h"
+#include "ui/options/voice_config.h"
+#include "ui/settings/settings_store.h"
+
+#include <SDL_keyboard.h>
+
+namespace vh::client {
+namespace {
+
+// Every text field asks for text input while it has the focus.
+bool keysTaken(const GameView&) { return SDL_IsTextInputActive(); }
+
+bool talkKeyDown(const GameView& v) {
+    const SDL_Keycode key = v.prefs.hotkeys.chord(Act::PushToTalk).key;
+    return key != 0 && SDL_GetKeyboardState(nullptr)[SDL_GetScancodeFromKey(key)] &&
+           (SDL_GetWindowFlags(v.lent.gpu.window()) & SDL_WINDOW_INPUT_FOCUS);
+}
+
+}  // namespace
+
+bool voiceKey(GameView& v, const SDL_Event& event) { return v.voice && v.voice->key(event, keysTaken(v)); }
+
+void pumpVoice(GameView& v) {
+    if (!v.lent.voice) return;
+    v.lent.voice->configure(voiceConfig(v.lent.settings.value));
+    if (v.voice) v.voice->pump(!keysTaken(v) && talkKeyDown(v));
+    else v.lent.voice->update(false, false, {});  // The options show the microphone's level in a replay too.
+}
+
+void drawVoices(GameView& v) {
+    if (!v.voice) return;
+    const Layout layout = v.moment().layout;
+    const int left = v.lobby ? 0 : layout.viewX0;
+    const RenderState outside(v.lent.gpu);
+    const SDL_Rect port{left, 0, v.window.w - left, v.window.h};
+    SDL_RenderSetViewport(v.lent.gpu.renderer(), &port);
+    drawVoiceIndicator(v.lent.gpu, *v.voice, v.viewer.seats, port.w, v.stage->control.hudRects.statusTop);
+}
+
+}  // namespace vh::client
