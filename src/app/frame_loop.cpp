@@ -67,6 +67,7 @@ void runFrame(Shell& shell, client::GameView& v, float dt) {
     if (std::exchange(v.requests.applySettings, false)) client::applySettings(v);
     if (!v.viewer.inLobby) shell.music.stop();
 
+    client::pumpVoice(v);
     client::posterStep(v);
     gpu.resetState();
     gpu.clear(backdrop);

@@ -96,7 +96,8 @@ std::unique_ptr<client::GameView> openGameView(Shell& shell, const Launch& launc
     source.mapPath = firstMapPath(source.vfs, launch, shell.folder.path);
 
     auto view = std::make_unique<client::GameView>(
-        client::Lent{shell.window.gpu, shell.settings, shell.clock, &visit.session}, std::move(source));
+        client::Lent{shell.window.gpu, shell.settings, shell.clock, &visit.session, &shell.voice},
+        std::move(source));
     view->driver.latchSimThreads(threads);
     if (visit.server) view->messages.status.benchServerPid = visit.server->processId();
     openRoom(*view, launch);
@@ -114,7 +115,7 @@ std::unique_ptr<client::GameView> makeReplayView(Shell& shell, const std::string
     client::MatchData data = client::mountForReplay(replay, dataDir, shell.settings.value);
 
     auto view = std::make_unique<client::GameView>(
-        client::Lent{shell.window.gpu, shell.settings, shell.clock},
+        client::Lent{shell.window.gpu, shell.settings, shell.clock, nullptr, &shell.voice},
         client::ViewSource{std::move(data.vfs), data.mapPath, dataDir, {true, true}});
     view->driver.latchSimThreads(threads);
     std::fprintf(stderr,

@@ -4,6 +4,7 @@
 #include "app/window.h"
 #include "data/archives/vfs.h"
 #include "media/audio/menu_music.h"
+#include "media/voice/voice_engine.h"
 #include "net/session/session_token.h"
 #include "ui/gfx/frame_pacer.h"
 #include "ui/screens/screen_context.h"
@@ -29,6 +30,7 @@ struct Shell {
     Window window;
     FramePacer pacer{clock};
     MenuMusic music = {};
+    VoiceEngine voice{clock};
 
     ScreenContext screens() { return {window.gpu, data, settings, clock}; }
 };

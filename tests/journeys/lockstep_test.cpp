@@ -1,9 +1,11 @@
 #include "client/flow/match_data.h"
 #include "client/flow/net_match.h"
 #include "client/flow/replay_player.h"
+#include "client/flow/voice_chat.h"
 #include "client/game/game_view.h"
 #include "client/game/roads.h"
 #include "data/archives/installation.h"
+#include "media/voice/voice_engine.h"
 #include "net/replays/replay_file.h"
 #include "tests/support/data_set.h"
 #include "tests/support/server/player.h"
@@ -27,12 +29,14 @@ struct Lockstep : testing::Test {
     SettingsStore settings{rig.folder.path / "guest" / "settings.ini"};
     test::Player host{demoInstallation(), rig.folder.path / "host"};
     net::MpClient session;
+    VoiceEngine voice{surface.clock};
     std::unique_ptr<GameView> view;
 
     void frame(float dt) {
         present(*view);
         prepare(*view, surface.gpu.outputSize());
         advance(*view, dt);
+        pumpVoice(*view);
     }
 
     template <class Done>
@@ -59,7 +63,7 @@ struct Lockstep : testing::Test {
         const std::uint16_t port = rig.house->listener.socket.localPort();
         host.session.connect("127.0.0.1", port, "host", surface.clock.ms());
         session.connect("127.0.0.1", port, "guest", surface.clock.ms());
-        view = std::make_unique<GameView>(Lent{surface.gpu, settings, surface.clock, &session},
+        view = std::make_unique<GameView>(Lent{surface.gpu, settings, surface.clock, &session, &voice},
                                           ViewSource{hpi::mountRetailRoot(demoInstallation(), {}, {}),
                                                      "maps/alderbrook.tnt", demoInstallation()});
 
@@ -120,6 +124,46 @@ TEST_F(Lockstep, AViewPlaysThroughADroppedLineAndItsRecordingPlaysTheSame) {
     view->replay->changeSpeed(20);
     runUntil([&] { return view->replay->tick() == view->replay->length(); });
     EXPECT_FALSE(view->replay->diverged());
+}
+
+TEST_F(Lockstep, AViewHearsTheHostAndTalksToThoseItHasChosen) {
+    settings.value.voiceEnabled = true;
+    net::SessionVoice& hostVoice = host.session.voice;
+    hostVoice.setVoiceListen(true);
+    playTo(30);
+
+    view->viewer.diplomacy.voiceVolumes[0] = 40;
+    hostVoice.sendVoice(0, 1 << 1, net::voice_flag::first, voice::Encoder().encode({}));
+    runUntil([&] { return !voice.speaking().empty(); });
+    EXPECT_EQ(voice.speaking().front().slot, 0);
+    EXPECT_EQ(voice.playerVolume(0), 40);
+
+    SDL_Event press{};
+    press.type = SDL_KEYDOWN;
+    press.key.keysym.sym = SDLK_SPACE;
+    EXPECT_FALSE(view->voice->key(press, true)) << "a text field keeps its blanks";
+    // The microphone runs on the real clock.
+    const auto talkTo = [&](std::uint16_t targets) {
+        view->viewer.diplomacy.voiceTargets = targets;
+        ASSERT_TRUE(view->voice->key(press, false));
+        for (const auto before = voice.stats().framesSent; voice.stats().framesSent == before;) {
+            ASSERT_NE(voice.micState(), VoiceEngine::Device::Unavailable);
+            std::this_thread::sleep_for(5ms);
+            view->voice->pump(true);
+        }
+        draw(*view);
+        surface.show("voice");
+        playTo(view->snapshots.frame().tick + 15);
+        EXPECT_FALSE(voice.transmitting()) << "the key is not really down";
+    };
+    talkTo(1 << 1);
+    EXPECT_TRUE(hostVoice.voiceQueue.empty());
+    talkTo(1 << 0);
+    ASSERT_GE(hostVoice.voiceQueue.size(), 2U);
+    EXPECT_TRUE(hostVoice.voiceQueue.back().flags & net::voice_flag::end);
+
+    view.reset();
+    EXPECT_EQ(voice.micState(), VoiceEngine::Device::Closed);
 }
 
 }  // namespace

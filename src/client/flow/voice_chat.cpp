@@ -59,7 +59,9 @@ bool VoiceChat::inRoom() const {
     return state == InRoom || state == Starting || state == Playing;
 }
 
-bool VoiceChat::mayTalk() const { return listening() && !parts.viewer.watches(); }
+bool VoiceChat::mayTalk() const {
+    return listening() && !parts.viewer.watches() && isSeat(parts.session.room().mySeat);
+}
 
 void VoiceChat::receive() {
     net::SessionVoice& line = parts.session.voice;

@@ -12,13 +12,17 @@ void draw(GameView& v) {
     v.sound.emoteSounds(v.moment());
 
     if (drawLoading(v)) return;
-    if (v.lobby) return v.lobby->draw(v.window);
+    if (v.lobby) {
+        v.lobby->draw(v.window);
+        return drawVoices(v);
+    }
     drawWorld(v);
     const Moment m = v.moment();
     v.stage->panels.layOut(m);
     v.stage->hud.covered = v.stage->panels.coversView();
     v.stage->hud.draw(m);
     v.stage->panels.drawStatus(m);
+    drawVoices(v);
     v.stage->hud.drawTop(m);
     v.stage->panels.drawModal(m);
 }

@@ -26,6 +26,7 @@ void handleEvent(GameView& v, const SDL_Event& event, const Held& held) {
     const OrderIssuer::Batch oneClick = s.orders.openBatch();
     s.controller.preamble(m, event, held);
 
+    if (voiceKey(v, event)) return;
     if (v.lobby) return v.lobby->input(event);
     if (v.viewer.inLobby || v.loadScreen) {
         v.requests.leave |= event.type == SDL_KEYDOWN && event.key.keysym.sym == SDLK_ESCAPE;

@@ -3,6 +3,7 @@
 #include "client/flow/benchmark.h"
 #include "client/flow/net_match.h"
 #include "client/flow/replay_player.h"
+#include "client/flow/voice_chat.h"
 #include "client/game/roads.h"
 #include "client/game/stage.h"
 #include "client/lobby/lobby.h"
@@ -36,6 +37,9 @@ GameView::GameView(const Lent& borrowed, ViewSource source)
         net = std::make_unique<NetMatch>(
             NetMatch::Parts{*lent.session, driver, snapshots, viewer, messages, outbox, requests},
             lent.settings.replayDir());
+    if (lent.session && lent.voice)
+        voice = std::make_unique<VoiceChat>(
+            VoiceChat::Parts{*lent.voice, *lent.session, viewer, lent.settings.value, prefs.hotkeys});
 }
 
 GameView::~GameView() { driver.stopSimThread(SimDriver::Stop::Discard); }

@@ -17,6 +17,7 @@
 namespace vh {
 class LoadScreen;
 class SettingsStore;
+class VoiceEngine;
 }  // namespace vh
 namespace vh::net {
 class MpClient;
@@ -28,6 +29,7 @@ class Benchmark;
 class Lobby;
 class NetMatch;
 class ReplayPlayer;
+class VoiceChat;
 struct Stage;
 
 // What the shell lends to a view. All of it outlives the view.
@@ -36,6 +38,7 @@ struct Lent {
     SettingsStore& settings;
     WallClock& clock;
     net::MpClient* session = nullptr;  // Null for a replay and for a local World.
+    VoiceEngine* voice = nullptr;
 };
 
 // What a view is opened on.
@@ -85,6 +88,7 @@ struct GameView {
     std::unique_ptr<NetMatch> net;
     std::unique_ptr<ReplayPlayer> replay;
     std::unique_ptr<Benchmark> benchmark;    // Of a networked match that is one.
+    std::unique_ptr<VoiceChat> voice;        // With a session and a voice engine.
     std::unique_ptr<LoadScreen> loadScreen;  // From the start of a networked match to its first tick.
 
     std::unique_ptr<Stage> stage;  // Null only for a moment within a match start.

@@ -30,6 +30,9 @@ void prepare(GameView& v, PixelSize window);
 // Lets `dt` seconds pass: the camera moves, the match steps, the picture catches up with it.
 void advance(GameView& v, float dt);
 
+// Sends what the player has said, and plays what the others have.
+void pumpVoice(GameView& v);
+
 // Draws the next tile of a poster that is being made, and leaves the window black.
 void posterStep(GameView& v);
 
@@ -73,5 +76,10 @@ void cosmeticStep(GameView& v, float dt);
 void resetDisplay(GameView& v);
 
 void drawWorld(GameView& v);
+
+// Returns whether the event belongs to push to talk.
+bool voiceKey(GameView& v, const SDL_Event& event);
+// Shows who is talking.
+void drawVoices(GameView& v);
 
 }  // namespace vh::client
