@@ -14,7 +14,7 @@ namespace vh::client {
 namespace {
 
 // Every text field asks for text input while it has the focus.
-bool keysTaken(const GameView&) { return SDL_IsTextInputActive(); }
+bool keysTaken() { return SDL_IsTextInputActive(); }
 
 bool talkKeyDown(const GameView& v) {
     const SDL_Keycode key = v.prefs.hotkeys.chord(Act::PushToTalk).key;
@@ -24,12 +24,12 @@ bool talkKeyDown(const GameView& v) {
 
 }  // namespace
 
-bool voiceKey(GameView& v, const SDL_Event& event) { return v.voice && v.voice->key(event, keysTaken(v)); }
+bool voiceKey(GameView& v, const SDL_Event& event) { return v.voice && v.voice->key(event, keysTaken()); }
 
 void pumpVoice(GameView& v) {
     if (!v.lent.voice) return;
     v.lent.voice->configure(voiceConfig(v.lent.settings.value));
-    if (v.voice) v.voice->pump(!keysTaken(v) && talkKeyDown(v));
+    if (v.voice) v.voice->pump(!keysTaken() && talkKeyDown(v));
     else v.lent.voice->update(false, false, {});  // The options show the microphone's level in a replay too.
 }
 
