@@ -1,0 +1,60 @@
+#pragma once
+
+#include "base/bytes.h"
+
+#include <cstdint>
+#include <functional>
+#include <string>
+
+// A spurt is an unbroken stretch of talk: it runs from a packet with `kStart` to a marker with `kEnd`.
+namespace vh::voice {
+
+constexpr std::uint8_t kStart = 1, kEnd = 2;
+constexpr int kPlayerSlots = 10;
+constexpr std::uint8_t kNoSlot = 255;
+
+// What the player has chosen. An empty device name means the system's default.
+struct Config {
+    bool enabled = false;
+    bool micEnabled = true;
+    bool activation = false;   // loudness opens the microphone, not a key
+    int activationLevel = 15;  // percent of full scale
+    int micGain = 100;         // percent, up to 400
+    int outVolume = 100;       // percent
+    std::string micName = {}, outName = {};
+
+    bool operator==(const Config&) const = default;
+};
+
+// One packet to send.
+struct Frame {
+    std::uint16_t seq = 0;
+    std::uint8_t kind = 0;  // kStart, kEnd or neither; these are also the bits on the wire
+    Bytes data = {};        // empty for kEnd
+};
+using OnFrame = std::function<void(const Frame&)>;
+
+// One packet that has arrived. A stranger chooses all of it but `from` and `slot`.
+struct Incoming {
+    std::uint32_t from = 0;
+    std::uint8_t slot = kNoSlot;  // from kPlayerSlots on it means a spectator
+    std::uint16_t seq = 0;
+    std::uint8_t flags = 0;
+    std::string name = {};
+    Bytes data = {};
+};
+
+struct Speaker {
+    std::uint32_t from = 0;
+    std::uint8_t slot = kNoSlot;
+    std::string name;
+};
+
+struct Stats {
+    std::uint64_t framesSent = 0;       // without end markers
+    std::uint64_t packetsReceived = 0;  // with those that came too late
+    std::uint64_t packetsDecoded = 0, framesRebuilt = 0, framesConcealed = 0;
+    std::uint64_t captureFramesDropped = 0;
+};
+
+}  // namespace vh::voice
