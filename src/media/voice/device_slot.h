@@ -2,6 +2,9 @@
 
 #include "media/audio/device.h"
 
+#include <cstdint>
+#include <string>
+
 namespace vh::voice {
 
 enum class DeviceState {

@@ -2,6 +2,8 @@
 
 #include "media/voice/talker.h"
 
+#include <array>
+#include <map>
 #include <vector>
 
 namespace vh::voice {

@@ -3,7 +3,9 @@
 #include "media/voice/codec.h"
 #include "media/voice/records.h"
 
+#include <cstdint>
 #include <map>
+#include <string>
 
 namespace vh::voice {
 

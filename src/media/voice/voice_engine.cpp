@@ -4,6 +4,8 @@
 
 #include <SDL_audio.h>
 #include <algorithm>
+#include <array>
+#include <utility>
 
 namespace vh {
 namespace {
