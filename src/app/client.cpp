@@ -41,9 +41,12 @@ void openUserFolder(const SettingsStore& settings) {
 }
 
 DataFolder chooseDataFolder(const LaunchOptions& options, SettingsStore& settings) {
+    const auto pick = [](const std::string& title, const std::string& startFolder) {
+        return platform::pickDirectory(title, startFolder, {});
+    };
     std::error_code unreadable;
     return resolveDataDir(options.dataDir, utf8(std::filesystem::current_path(unreadable)), settings,
-                          {platform::pickDirectory, showErrorBox});
+                          {pick, showErrorBox});
 }
 
 Ending playFromMenus(Shell& shell) {

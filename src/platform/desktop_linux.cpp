@@ -16,9 +16,10 @@ struct Dialog {
     std::vector<std::string> arguments;
 };
 
-std::string answerOf(Process& dialog) {
+std::string answerOf(Process& dialog, const StopToken& stop) {
     std::string answer;
-    while (!dialog.wait(std::chrono::milliseconds(50)) && !quitRequested()) answer += dialog.readOutput();
+    while (!dialog.wait(std::chrono::milliseconds(50)) && !quitRequested() && !isStopped(stop))
+        answer += dialog.readOutput();
     if (dialog.stop() != 0) return {};
     answer += dialog.readOutput();
     if (answer.ends_with('\n')) answer.pop_back();
@@ -26,14 +27,15 @@ std::string answerOf(Process& dialog) {
 }
 
 // The desktop has no dialogs of its own here, only programs that show them.
-std::string askFirstInstalled(std::initializer_list<Dialog> dialogs, const char* wayOut) {
+std::string askFirstInstalled(std::initializer_list<Dialog> dialogs, const char* wayOut,
+                              const StopToken& stop) {
     for (const Dialog& dialog : dialogs)
         for (const std::filesystem::path& folder : programFolders()) {
             std::error_code unreadable;
             if (!std::filesystem::is_regular_file(folder / dialog.program, unreadable)) continue;
             try {
                 Process shown(folder / dialog.program, dialog.arguments, {.capture = Capture::Output});
-                return answerOf(shown);
+                return answerOf(shown, stop);
             } catch (const std::exception& error) {
                 std::fprintf(stderr, "dialog: %s: %s\n", dialog.program, error.what());
             }
@@ -52,17 +54,17 @@ std::filesystem::path selfExecutable() {
     return std::filesystem::read_symlink("/proc/self/exe", unknown);
 }
 
-std::string pickDirectory(const std::string& title, const std::string& startFolder) {
+std::string pickDirectory(const std::string& title, const std::string& startFolder, const StopToken& stop) {
     return askFirstInstalled(
         {{"zenity",
           {"--file-selection", "--directory", "--title=" + title,
            "--filename=" + asOperand(startFolder) + "/"}},
          {"kdialog", {"--title", title, "--getexistingdirectory", asOperand(startFolder)}}},
-        "; name the folder with --data");
+        "; name the folder with --data", stop);
 }
 
 std::string pickFile(const std::string& title, const std::string& startFile, const std::string& kindName,
-                     const std::vector<std::string>& patterns) {
+                     const std::vector<std::string>& patterns, const StopToken& stop) {
     std::string list;
     for (const std::string& pattern : patterns) list += (list.empty() ? "" : " ") + pattern;
     return askFirstInstalled(
@@ -71,7 +73,7 @@ std::string pickFile(const std::string& title, const std::string& startFile, con
            "--file-filter=" + kindName + " | " + list}},
          {"kdialog",
           {"--title", title, "--getopenfilename", asOperand(startFile), kindName + " (" + list + ")"}}},
-        "");
+        "", stop);
 }
 
 }  // namespace vh::platform

@@ -40,6 +40,29 @@ void startIn(IFileOpenDialog& dialog, std::filesystem::path folder) {
         dialog.SetFolder(Held<IShellItem>(item).get());
 }
 
+// A dialog may be closed only from its own thread, whose messages it handles while it is shown. So a timer of
+// that thread looks at the token.
+class CloseOnStop {
+  public:
+    CloseOnStop(IFileOpenDialog& shown, const StopToken& token) : dialog(shown), stop(token) {
+        current = this;
+    }
+    ~CloseOnStop() {
+        KillTimer(nullptr, timer);
+        current = nullptr;
+    }
+
+  private:
+    static void CALLBACK check(HWND, UINT, UINT_PTR, DWORD) {
+        if (current && isStopped(current->stop)) current->dialog.Close(HRESULT_FROM_WIN32(ERROR_CANCELLED));
+    }
+
+    static inline thread_local CloseOnStop* current = nullptr;
+    IFileOpenDialog& dialog;
+    const StopToken& stop;
+    const UINT_PTR timer = SetTimer(nullptr, 0, 50, check);
+};
+
 std::string answerOf(IFileOpenDialog& dialog) {
     IShellItem* item = nullptr;
     if (FAILED(dialog.Show(nullptr)) || FAILED(dialog.GetResult(&item))) return {};
@@ -53,7 +76,7 @@ std::string answerOf(IFileOpenDialog& dialog) {
 
 // Without a filter it asks for a folder.
 std::string ask(const std::string& title, const std::filesystem::path& folder,
-                const COMDLG_FILTERSPEC* filter) {
+                const COMDLG_FILTERSPEC* filter, const StopToken& stop) {
     const Apartment apartment;
     IFileOpenDialog* made = nullptr;
     if (FAILED(CoCreateInstance(CLSID_FileOpenDialog, nullptr, CLSCTX_INPROC_SERVER, IID_PPV_ARGS(&made))))
@@ -64,6 +87,7 @@ std::string ask(const std::string& title, const std::filesystem::path& folder,
     dialog->SetTitle(wide(title).c_str());
     if (filter) dialog->SetFileTypes(1, filter);
     if (!folder.empty()) startIn(*dialog, folder);
+    const CloseOnStop closer(*dialog, stop);
     return answerOf(*dialog);
 }
 
@@ -76,17 +100,17 @@ std::filesystem::path selfExecutable() {
     return name;
 }
 
-std::string pickDirectory(const std::string& title, const std::string& startFolder) {
-    return ask(title, pathOf(startFolder), nullptr);
+std::string pickDirectory(const std::string& title, const std::string& startFolder, const StopToken& stop) {
+    return ask(title, pathOf(startFolder), nullptr, stop);
 }
 
 std::string pickFile(const std::string& title, const std::string& startFile, const std::string& kindName,
-                     const std::vector<std::string>& patterns) {
+                     const std::vector<std::string>& patterns, const StopToken& stop) {
     std::wstring list;
     for (const std::string& pattern : patterns) list += (list.empty() ? L"" : L";") + wide(pattern);
     const std::wstring name = wide(kindName);
     const COMDLG_FILTERSPEC filter{name.c_str(), list.c_str()};
-    return ask(title, pathOf(startFile).parent_path(), &filter);
+    return ask(title, pathOf(startFile).parent_path(), &filter, stop);
 }
 
 }  // namespace vh::platform
