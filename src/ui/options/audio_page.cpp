@@ -2,6 +2,7 @@
 #include "ui/options/pages.h"
 
 #include <algorithm>
+#include <utility>
 
 namespace vh::options {
 namespace {
@@ -80,8 +81,8 @@ void addMusicRows(Rows& rows, const std::vector<music::SideTracks>& groups) {
     for (const music::SideTracks& group : groups)
         for (int place = 0; const int track : group.tracks) {
             Lines help;
-            help.push_back("PLAYS IN PLACE OF ORIGINAL TRACK " + std::to_string(track) +
-                           " IN GAMES. CHOOSE A WAV, MP3, FLAC OR OGG FILE, OR CLEAR TO PLAY THE ORIGINAL.");
+            help.push_back("PLAYS IN PLACE OF ORIGINAL TRACK " + std::to_string(track));
+            help.back() += " IN GAMES. CHOOSE A WAV, MP3, FLAC OR OGG FILE, OR CLEAR TO PLAY THE ORIGINAL.";
             if (track == kTitleTrack)
                 help.push_back("THE TITLE SCREEN AND THE LOBBY KEEP PLAYING THE ORIGINAL OF THIS TRACK.");
             rows.add(Control::Kind::MusicTrack, group.name + " TRACK " + std::to_string(++place))
