@@ -96,7 +96,7 @@ void FrontEnd::menuPass(Screen page) {
         std::fprintf(stderr, "menu: launch failed -> %s: %s\n",
                      page == Screen::Connect ? "server select" : "replay picker", failure.c_str());
     }
-    MainMenu mainMenu(shell.screens());
+    MainMenu mainMenu(shell.screens(), {{shell.folder.path, shell.folder.lockedNote()}, &shell.music});
     if (page == Screen::Connect) mainMenu.openConnect(lastConnection, failure);
     if (page == Screen::Settings) mainMenu.openSettings();
     if (page == Screen::Replays) mainMenu.openReplays(failure);

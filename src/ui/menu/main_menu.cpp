@@ -1,12 +1,14 @@
 #include "ui/menu/main_menu.h"
 
+#include "media/voice/voice_engine.h"
 #include "platform/quit.h"
 #include "ui/gfx/events.h"
 #include "ui/gfx/frame_pacer.h"
 #include "ui/menu/connect_page.h"
 #include "ui/menu/replay_page.h"
 #include "ui/menu/settings_hub.h"
-#include "ui/screens/screen_loop.h"
+#include "ui/options/voice_config.h"
+#include "ui/screens/screen_loop->h"
 #include "ui/settings/settings_store.h"
 #include "ui/text/runtime_settings.h"
 
@@ -23,7 +25,7 @@ void MainMenu::openConnect(const std::optional<menu::Connection>& earlier, std::
 }
 
 void MainMenu::openSettings() {
-    std::vector<menu::SettingsHub::Item> items;
+    std::vector<menu::SettingsHub::Item> items = menu::optionItems(visit, belongings);
     items.push_back({"LOAD REPLAY", [this] { return std::make_unique<menu::ReplayPage>(visit); }});
     pages.push_back(std::make_unique<menu::SettingsHub>(visit, std::move(items)));
 }
@@ -35,17 +37,27 @@ void MainMenu::openReplays(std::string failure) {
 
 MainMenu::Choice MainMenu::run() {
     applyRuntimeSettings(visit.gpu, visit.settings.value);
-    ScreenLoop loop(visit);
+    std::optional<ScreenLoop> loop(std::in_place, visit);
     FramePacer pacer(visit.clock);
     visit.pointer = readPointer(visit.gpu);
     while (isOpen()) {
         if (platform::quitRequested()) return {.kind = Choice::Kind::Quit};
-        draw(loop.beginFrame());
-        loop.endFrame(std::chrono::milliseconds(1));
+        draw(loop->beginFrame());
+        loop->endFrame(std::chrono::milliseconds(1));
         pacer.wait(visit.gpu.window(), visit.settings.value);
-        for (SDL_Event event; isOpen() && loop.poll(event);) input(event);
+
+        const bool smoothArt = visit.gpu.art.smoothArt;
+        for (SDL_Event event; isOpen() && loop->poll(event);) input(event);
+        if (visit.gpu.art.smoothArt != smoothArt) loop.emplace(visit);  // It loads the cursors anew.
+        tendVoice();
     }
     return std::move(visit.choice);
+}
+
+void MainMenu::tendVoice() {
+    if (!belongings.voice) return;
+    belongings.voice->configure(voiceConfig(visit.settings.value));
+    belongings.voice->update(false, false, {});
 }
 
 void MainMenu::input(const SDL_Event& event) {

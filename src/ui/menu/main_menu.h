@@ -1,11 +1,13 @@
 #pragma once
 
 #include "ui/menu/backdrop.h"
+#include "ui/menu/option_pages.h"
 #include "ui/menu/page.h"
 
 #include <memory>
 #include <optional>
 #include <string>
+#include <utility>
 #include <vector>
 
 namespace vh {
@@ -16,7 +18,8 @@ class MainMenu {
   public:
     using Choice = menu::Choice;
 
-    explicit MainMenu(const ScreenContext& lent) : visit(lent) {}
+    explicit MainMenu(const ScreenContext& lent, menu::Belongings reached = {})
+        : belongings(std::move(reached)), visit(lent) {}
 
     // `failure` tells why the earlier connection, or the last replay, came to nothing.
     void openConnect(const std::optional<menu::Connection>& earlier = {}, std::string failure = {});
@@ -33,6 +36,9 @@ class MainMenu {
     const Choice& choice() const { return visit.choice; }
 
   private:
+    void tendVoice();
+
+    const menu::Belongings belongings;
     menu::Visit visit;
     menu::Backdrop backdrop;
     std::vector<std::unique_ptr<menu::Page>> pages;
