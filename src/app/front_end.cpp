@@ -94,11 +94,15 @@ void FrontEnd::menuPass(Screen page) {
                      page == Screen::Connect ? "CONNECT" : "SETTINGS");
     } else {
         std::fprintf(stderr, "menu: launch failed -> %s: %s\n",
-                     page == Screen::Connect ? "server select" : "replay picker", failure.c_str());
+                     page == Screen::Connect     ? "server select"
+                     : page == Screen::Benchmark ? "benchmark menu"
+                                                 : "replay picker",
+                     failure.c_str());
     }
     MainMenu mainMenu(shell.screens(), {{shell.folder.path, shell.folder.lockedNote()}, &shell.music});
     if (page == Screen::Connect) mainMenu.openConnect(lastConnection, failure);
     if (page == Screen::Settings) mainMenu.openSettings();
+    if (page == Screen::Benchmark) mainMenu.openBenchmark(failure);
     if (page == Screen::Replays) mainMenu.openReplays(failure);
     failure.clear();
     follow(mainMenu.run());
@@ -110,6 +114,8 @@ void FrontEnd::follow(menu::Choice choice) {
     restart = choice.kind == Chose::Restart;
     leaving = restart || choice.kind == Chose::Quit;
     if (choice.kind == Chose::Replay) chosen = {.kind = Kind::Replay, .replayPath = choice.replayPath};
+    if (choice.kind == Chose::Benchmark)
+        chosen = {.kind = Kind::Benchmark, .benchmarkLevel = choice.benchmarkLevel};
     if (choice.kind != Chose::Connect) return;
     chosen = launchOf(choice.connection);
     choice.connection.password.clear();
@@ -123,6 +129,7 @@ void FrontEnd::afterGame(const Launch& launch, const SessionEnd& end) {
     if (!failure.empty()) {
         if (launch.kind == Kind::Rejoin) shell.identity.token.retire();
         if (launch.withAccount() || launch.onLan()) next = Screen::Connect;
+        if (launch.kind == Kind::Benchmark) next = Screen::Benchmark;
         if (launch.kind == Kind::Replay) next = Screen::Replays;
     } else if (end.stats) {
         showResult(launch, end);

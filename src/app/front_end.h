@@ -23,7 +23,7 @@ class FrontEnd {
     bool restartAsked() const { return restart; }
 
   private:
-    enum class Screen { Title, Connect, Settings, Replays };
+    enum class Screen { Title, Connect, Settings, Benchmark, Replays };
 
     void startMusic();
     void titlePass();

@@ -18,10 +18,11 @@ struct Connection {
 
 // What the shell is to do when the menu returns. The menu never starts a game itself.
 struct Choice {
-    enum class Kind { None, Connect, Replay, Quit, Restart };
+    enum class Kind { None, Connect, Benchmark, Replay, Quit, Restart };
 
     Kind kind = Kind::None;
     Connection connection = {};
+    int benchmarkLevel = 0;  // From 1 to 6.
     std::string replayPath = {};
 };
 

@@ -4,6 +4,7 @@
 #include "platform/quit.h"
 #include "ui/gfx/events.h"
 #include "ui/gfx/frame_pacer.h"
+#include "ui/menu/benchmark_page.h"
 #include "ui/menu/connect_page.h"
 #include "ui/menu/replay_page.h"
 #include "ui/menu/settings_hub.h"
@@ -26,8 +27,15 @@ void MainMenu::openConnect(const std::optional<menu::Connection>& earlier, std::
 
 void MainMenu::openSettings() {
     std::vector<menu::SettingsHub::Item> items = menu::optionItems(visit, belongings);
+    items.push_back({"BENCHMARK", [this] { return std::make_unique<menu::BenchmarkPage>(visit); }});
     items.push_back({"LOAD REPLAY", [this] { return std::make_unique<menu::ReplayPage>(visit); }});
     pages.push_back(std::make_unique<menu::SettingsHub>(visit, std::move(items)));
+}
+
+void MainMenu::openBenchmark(std::string failure) {
+    openSettings();
+    pages.push_back(std::make_unique<menu::BenchmarkPage>(visit));
+    notice = std::move(failure);
 }
 
 void MainMenu::openReplays(std::string failure) {
@@ -63,6 +71,10 @@ void MainMenu::tendVoice() {
 void MainMenu::input(const SDL_Event& event) {
     if (event.type == SDL_MOUSEMOTION) visit.pointer = WindowPoint(event.motion.x, event.motion.y);
     if (event.type == SDL_MOUSEBUTTONDOWN) visit.pointer = WindowPoint(event.button.x, event.button.y);
+    if (!notice.empty()) {
+        if (event.type == SDL_MOUSEBUTTONDOWN || event.type == SDL_KEYDOWN) notice.clear();
+        return;
+    }
     const bool clicked = menu::isLeftPress(event) && hots.clickThrough(visit.pointer.x, visit.pointer.y);
     if (!clicked) pages.back()->input(event);
 
@@ -77,6 +89,7 @@ void MainMenu::draw(PixelSize window) {
     backdrop.draw(visit, window);
     menu::Pen pen{visit.gpu, hots, window, visit.pointer};
     pages.back()->draw(pen);
+    if (!notice.empty()) pen.notice(notice);
 }
 
 }  // namespace vh

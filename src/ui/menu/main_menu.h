@@ -21,9 +21,10 @@ class MainMenu {
     explicit MainMenu(const ScreenContext& lent, menu::Belongings reached = {})
         : belongings(std::move(reached)), visit(lent) {}
 
-    // `failure` tells why the earlier connection, or the last replay, came to nothing.
+    // `failure` tells why the earlier connection, or the last benchmark or replay, came to nothing.
     void openConnect(const std::optional<menu::Connection>& earlier = {}, std::string failure = {});
     void openSettings();
+    void openBenchmark(std::string failure);
     void openReplays(std::string failure);
 
     // Loops until the player has chosen something or closed the last page.
@@ -43,6 +44,7 @@ class MainMenu {
     menu::Backdrop backdrop;
     std::vector<std::unique_ptr<menu::Page>> pages;
     HotList hots;
+    std::string notice;  // It lies over the page until a key or a button is pressed.
 };
 
 }  // namespace vh

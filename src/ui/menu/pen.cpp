@@ -4,7 +4,9 @@
 #include "ui/text/text.h"
 
 #include <algorithm>
+#include <string>
 #include <utility>
+#include <vector>
 
 namespace vh::menu {
 
@@ -25,6 +27,25 @@ Rect Pen::panel(std::string_view title, float width, float height, float scale) 
     uiTextShadow(gpu, title, whole.x + (whole.w - uiTextWidth(title, size)) / 2, whole.y + pad, size,
                  {235, 225, 180, 255});
     return {whole.x + pad, whole.y + pad + block, width, height};
+}
+
+void Pen::notice(std::string_view text) {
+    constexpr float size = 1.8F, width = 560, margin = 30, step = 20.6F;
+    constexpr std::size_t mostLines = 5;
+    std::vector<std::string> lines = uiTextWrap(text, size, width);
+    if (lines.size() > mostLines) {
+        lines.resize(mostLines);
+        lines.back() = uiTextFit(lines.back() + " ...", size, width, true);
+    }
+    const Rect whole = dimAround(width + 2 * margin, lines.size() * step + 119, 150);
+    box(whole, {28, 30, 40, 245}, {190, 110, 100, 255});
+    uiText(gpu, "COULD NOT START THE GAME", whole.x + margin, whole.y + margin, 3, {210, 205, 160, 255});
+    float top = whole.y + 69;
+    for (const std::string& line : lines) {
+        uiText(gpu, line, whole.x + margin, top, size, {235, 120, 110, 255});
+        top += step;
+    }
+    uiTextShadow(gpu, "CLICK TO CONTINUE", whole.x + margin, top + 8, 1.6F, kFaint);
 }
 
 void Pen::box(const Rect& area, SDL_Color inside, SDL_Color edge) {

@@ -30,6 +30,8 @@ struct Pen {
     Rect dimAround(float width, float height, Uint8 alpha);
     // Draws a titled panel around content of this size in pixels, and returns where the content goes.
     Rect panel(std::string_view title, float width, float height, float scale);
+    // Draws the box that tells why a game did not start.
+    void notice(std::string_view text);
 
     void box(const Rect& area, SDL_Color inside, SDL_Color edge);
     // Draws a button without a label. It lights up under the pointer.

@@ -60,6 +60,16 @@ TEST_F(MainMenuTest, EscapeLeadsFromTheReplaysOverTheSettingsOutOfTheMenu) {
     EXPECT_EQ(pages.choice().kind, menu::Choice::Kind::None);
 }
 
+TEST_F(MainMenuTest, TheClickThatDismissesAFailureStartsNoBenchmark) {
+    pages.openBenchmark("the local server has ended");
+    send(test::mouseDown(640, 445));
+    screen.show("menu-notice");
+    ASSERT_TRUE(pages.isOpen());
+    send(test::mouseDown(640, 445));
+    EXPECT_EQ(pages.choice().kind, menu::Choice::Kind::Benchmark);
+    EXPECT_EQ(pages.choice().benchmarkLevel, 4);
+}
+
 TEST(PlayingTime, GainsItsHoursOnlyWhenItHasAny) {
     EXPECT_EQ(menu::playingTime(0), "");
     EXPECT_EQ(menu::playingTime(107'999), "59:59");

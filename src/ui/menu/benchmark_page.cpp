@@ -1,0 +1,73 @@
+#include "ui/menu/benchmark_page.h"
+
+#include "ui/settings/settings_store.h"
+#include "ui/text/text.h"
+
+#include <cstdint>
+#include <iterator>
+
+namespace vh::menu {
+
+namespace {
+
+constexpr std::string_view kLevels[] = {"LOW  -  1 UNIT / FACTION / 1S", "MEDIUM  -  EVERY 0.5S",
+                                        "HIGH  -  EVERY 0.25S",          "VERY HIGH  -  EVERY 0.125S",
+                                        "ABSURD  -  EVERY 0.0625S",      "EXTRA ABSURD  -  EVERY 0.03125S"};
+constexpr std::string_view kLongestTitle = "PATHFINDING";
+constexpr float kWidth = 560, kRowHeight = 44, kGap = 10, kOptionStep = kRowHeight + 18, kText = 1.9F;
+constexpr float kHeight = 2 * kOptionStep + std::size(kLevels) * (kRowHeight + kGap) - kGap + kRowHeight;
+
+}  // namespace
+
+void BenchmarkPage::draw(Pen& pen) {
+    Settings& settings = visit.settings.value;
+    scale = pen.scaleFor(kWidth + 2 * kPanelPad, kHeight + kTitleBlock + 2 * kPanelPad);
+    Rect row = pen.panel("BENCHMARK", kWidth * scale, kHeight * scale, scale);
+    row.h = kRowHeight * scale;
+
+    drawOptions(pen, row, kLongestTitle, {{"RETAIL", 0}, {"RIROZO", 4}}, settings.benchmarkPathfinding,
+                [&settings](int value) { settings.benchmarkPathfinding = static_cast<std::uint8_t>(value); });
+    row.y += kOptionStep * scale;
+    drawOptions(pen, row, "SPEED", {{"NORMAL", 0}, {"+10", 10}, {"+100", 100}}, settings.benchmarkSpeed,
+                [&settings](int value) { settings.benchmarkSpeed = value; });
+    row.y += kOptionStep * scale;
+
+    int level = 0;
+    for (const std::string_view label : kLevels) {
+        pen.button(row, [this, chosen = ++level] {
+            visit.sounds.play("BIGBUTTON");
+            visit.choice = {.kind = Choice::Kind::Benchmark, .benchmarkLevel = chosen};
+        });
+        pen.label(label, row, uiTextFitPx(label, kText * scale, row.w - 16 * scale, 1));
+        row.y += (kRowHeight + kGap) * scale;
+    }
+    drawBackButton(pen, row.right(), row.y + 2 * scale, scale);
+}
+
+void BenchmarkPage::drawOptions(Pen& pen, const Rect& row, std::string_view title,
+                                std::initializer_list<Option> options, int current,
+                                const std::function<void(int)>& set) {
+    const float size = kText * scale, gap = kGap * scale;
+    const float column = uiTextWidth(kLongestTitle, size) + 16 * scale;
+    pen.label(title, {row.x, row.y, uiTextWidth(title, size), row.h}, size, {205, 210, 225, 255});
+    Rect box(row.x + column, row.y, (row.w - column + gap) / options.size() - gap, row.h);
+    for (const Option& option : options) {
+        const bool chosen = option.value == current;
+        pen.button(box, [this, set, chosen, value = option.value] {
+            visit.sounds.play("OPTIONS");
+            if (chosen) return;
+            set(value);
+            visit.settings.save();
+        });
+        if (chosen) pen.box(box, {122, 104, 52, 255}, {235, 225, 180, 255});
+        pen.label(option.label, box, size,
+                  chosen ? SDL_Color{255, 245, 205, 255} : SDL_Color{190, 196, 212, 255});
+        box.x += box.w + gap;
+    }
+}
+
+void BenchmarkPage::input(const SDL_Event& event) {
+    if (isKey(event, SDLK_ESCAPE)) visit.goBack();
+}
+
+}  // namespace vh::menu
