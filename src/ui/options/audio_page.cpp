@@ -84,7 +84,7 @@ void addMusicRows(Rows& rows, const std::vector<music::SideTracks>& groups) {
             help.push_back("PLAYS IN PLACE OF ORIGINAL TRACK " + std::to_string(track));
             help.back() += " IN GAMES. CHOOSE A WAV, MP3, FLAC OR OGG FILE, OR CLEAR TO PLAY THE ORIGINAL.";
             if (track == kTitleTrack)
-                help.push_back("THE TITLE SCREEN AND THE LOBBY KEEP PLAYING THE ORIGINAL OF THIS TRACK.");
+                help.emplace_back("THE TITLE SCREEN AND THE LOBBY KEEP PLAYING THE ORIGINAL OF THIS TRACK.");
             rows.add(Control::Kind::MusicTrack, group.name + " TRACK " + std::to_string(++place))
                 .withHelp(std::move(help))
                 .slot = track;
