@@ -9,7 +9,7 @@
 #include "ui/menu/replay_page.h"
 #include "ui/menu/settings_hub.h"
 #include "ui/options/voice_config.h"
-#include "ui/screens/screen_loop->h"
+#include "ui/screens/screen_loop.h"
 #include "ui/settings/settings_store.h"
 #include "ui/text/runtime_settings.h"
 
