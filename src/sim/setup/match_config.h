@@ -3,15 +3,11 @@
 #include "sim/world/world_state.h"
 
 #include <cstdint>
-#include <functional>
 #include <string>
 #include <vector>
 
 namespace vh::hpi {
 class Vfs;
-}
-namespace vh::crt {
-struct Rule;
 }
 
 namespace vh::sim {
@@ -41,7 +37,7 @@ struct MatchConfig {
     bool mapExplored = false;
     bool fullVision = false;
     bool trueLineOfSight = false;
-    std::function<void(int, int, int, int, const crt::Rule*)> ruleTrace;  // called for each rule evaluated
+    RuleTrace ruleTrace;
     std::int32_t localSeat = -1;
     float startMetal = 1000;
     float startEnergy = 1000;

@@ -112,7 +112,9 @@ std::uint64_t World::stateHash() const {
     for (const std::vector<std::int32_t>& pads : movement.airPads)
         if (!pads.empty()) fold(pads);
     if (!movement.convoys.empty()) fold(movement.convoys.checksum());
-    return fold.digest.value();
+    std::uint64_t hash = fold.digest.value();
+    foldScripts(*this, hash);
+    return hash;
 }
 
 std::uint64_t World::posDigest() const {

@@ -3,6 +3,7 @@
 #include "sim/core/shared_array.h"
 #include "sim/world/entity_slots.h"
 #include "sim/world/player.h"
+#include "sim/world/scenario_state.h"
 #include "sim/world/unit.h"
 #include "sim/world/unit_script.h"
 
@@ -87,7 +88,9 @@ struct BenchStage {
 struct Scripts {
     std::vector<UnitScript> unitScripts;  // of each unit, at its position in the roster
     std::vector<ScriptedOrder> scriptedOrders;
-    std::vector<std::int32_t> diedUnits;  // this tick
+    Owned<MissionScript> mission;
+    Owned<ScenarioScript> scenario;
+    std::vector<std::int32_t> diedUnits;  // The losses that those two have not heard of yet.
     std::vector<OwnerChange> ownerChanges;
     std::vector<BenchStage> arrivalStages, benchWaves;
     std::uint32_t nextArrival = 0, nextWave = 0, releasedWaves = 0;
