@@ -90,6 +90,16 @@ std::uint32_t ConvoyTable::join(std::int32_t player, ConvoyClass kind, Fixed x, 
     return convoy.identity;
 }
 
+bool ConvoyTable::isOpen(std::int32_t player, std::uint32_t identity, std::uint32_t tick) const {
+    for (auto entry = convoys.lower_bound({player, ConvoyClass::Move, 0, 0});
+         entry != convoys.end() && std::get<0>(entry->first) == player; ++entry) {
+        const Convoy& convoy = entry->second;
+        if (convoy.identity == identity && !isStale(std::get<2>(entry->first), convoy.lastJoinTick, tick))
+            return true;
+    }
+    return false;
+}
+
 void ConvoyTable::prune(std::uint32_t tick) {
     if (tick == lastPruneTick) return;
     lastPruneTick = tick;

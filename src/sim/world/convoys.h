@@ -33,6 +33,8 @@ class ConvoyTable {
     // own a new convoy gets the tick's.
     std::uint32_t join(std::int32_t player, ConvoyClass kind, Fixed x, Fixed z, bool fine, std::uint32_t tick,
                        std::uint32_t identity = kNoIdentity);
+    // True while more orders can join a convoy of this identity.
+    bool isOpen(std::int32_t player, std::uint32_t identity, std::uint32_t tick) const;
     void prune(std::uint32_t tick);
     void clear() { *this = ConvoyTable(); }
 

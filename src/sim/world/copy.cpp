@@ -1,3 +1,4 @@
+#include "sim/world/navigator/navigator_state.h"
 #include "sim/world/world.h"
 
 #include <functional>
@@ -5,7 +6,11 @@
 
 namespace vh::sim {
 
+World::World() = default;
 World::World(const World& other) = default;
+World::World(World&&) = default;
+World& World::operator=(World&&) = default;
+World::~World() = default;
 
 // A copy that runs out of memory half way leaves this World as it was: a client goes on drawing it.
 World& World::operator=(const World& other) {

@@ -31,8 +31,10 @@ struct RetailAirOccupancy {
 
 // The place of a unit in its formation.
 struct RirozoFormationSlot {
+    enum StandbyState : std::uint8_t { InPlace, SentBack, GaveUp };
+
     std::int8_t group = 0;
-    std::uint8_t standbyState = 0;  // 1 was sent back to its place, 2 did not get there
+    std::uint8_t standbyState = InPlace;
     Fixed x, z;
     std::int32_t standbyTick = 0;
     Fixed anchorX, anchorZ;
@@ -103,6 +105,8 @@ struct Movement {
     std::map<std::int32_t, RirozoFormationSlot> rirozoFormationSlots;  // by unit id
     std::map<std::tuple<std::int32_t, std::int32_t, std::int32_t, std::int32_t>, std::int32_t>
         rirozoArrivalCounts;
+    // The top speed of the slowest unit of each formation, by player, group, convoy and command.
+    std::map<std::tuple<std::int32_t, std::int32_t, std::int32_t, std::int32_t>, Fixed> rirozoPaces;
     std::vector<RirozoGroupStats> rirozoGroupStats;  // player x group x (land, naval)
     std::vector<RirozoFlightStation> rirozoFlightStations;
     bool rirozoStationsReady = false;

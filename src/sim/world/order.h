@@ -25,6 +25,10 @@ constexpr std::int32_t roams = -1, none = 0, nearPost = 1;
 namespace goal_mode {
 constexpr std::int32_t followsNothing = 0, followsPad = 1, followsPlace = 2, landsOnPlace = 3;
 }
+// Values of Order::stationState: why a flyer no longer keeps its station over the ground units of its squad.
+namespace station_state {
+constexpr std::uint8_t none = 0, groupStopped = 1, groupStuck = 2, atGoal = 3;
+}
 // The stage of Order::missionB in orders that are no pick-up and no drop.
 constexpr std::uint8_t noCargoStage = 2;
 
@@ -110,7 +114,7 @@ struct alignas(64) Order {
     std::int32_t dropCargo = 0;
     std::uint8_t padLanding = pad_landing::none;
     std::int32_t padId = 0;
-    std::uint8_t stationState = 0;
+    std::uint8_t stationState = station_state::none;
     std::int32_t stationWatchX = 0, stationWatchZ = 0;
     std::uint32_t stationWatchTick = 0;
 

@@ -150,6 +150,10 @@ struct TerrainPlanes {
     std::int32_t activeSearchPlane = -1;         // that of the search which runs
 
     std::uint64_t blockingRevision = 0;
+    // Where features have come or gone since the group navigator last looked. Beyond 1,024 rectangles only
+    // the flag is kept, and it has to look everywhere.
+    std::vector<CellRect> navigatorChanges;
+    bool navigatorChangesOverflow = false;
 
     PackedWhenKept<RetailMapFeatureCell> mapFeatureCells;
     std::vector<RetailMapFeatureType> mapFeatureTypes;
@@ -178,6 +182,7 @@ struct Terrain : TerrainPlanes {
     }
 
     void bindGrids();
+    void noteNavigatorChange(const CellRect& cells);
 };
 
 }  // namespace vh::sim

@@ -42,6 +42,16 @@ bool movedAside(const Unit& unit) {
     return order && (order->exitSet || order->seekPoint || order->seekWard);
 }
 
+// A computer's group hides the squad, also when that group is no formation.
+std::int32_t rirozoFormationGroup(const World& world, const Unit& unit) {
+    constexpr std::int32_t lastAiGroup = 99;
+    if (unit.owner < 0 || unit.owner >= specialPlayer) return 0;
+    if (unit.aiGroup <= 0) return std::max(-unit.squad, 0);
+    const auto owner = static_cast<std::size_t>(unit.owner), group = static_cast<std::size_t>(unit.aiGroup);
+    if (unit.aiGroup > lastAiGroup || owner >= world.roster.players.size()) return 0;
+    return (world.roster.players[owner].aiGroupMask[group / 64] >> group % 64 & 1) != 0 ? unit.aiGroup : 0;
+}
+
 void syncUnitLists(World& world) {
     Roster& roster = world.roster;
     if (roster.listedUnits == 0) {

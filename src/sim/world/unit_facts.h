@@ -24,6 +24,8 @@ std::int64_t topSpeedHere(const Unit& unit);
 const Order* currentOrder(const Unit& unit);
 // True while the World itself moves the unit out of somebody's way.
 bool movedAside(const Unit& unit);
+// Returns the formation that the unit moves in, 1 to 99, or 0 when it is in none.
+std::int32_t rirozoFormationGroup(const World& world, const Unit& unit);
 // Ids of flyers, structures and each player's units, brought up to date when the roster has changed.
 void syncUnitLists(World& world);
 

@@ -79,6 +79,13 @@ void World::requireRunnable() const {
     if (runtime.isKeyframe) throw std::logic_error("a keyframe is restored from, not run");
 }
 
+void Terrain::noteNavigatorChange(const CellRect& cells) {
+    constexpr std::size_t longestList = 1024;
+    if (navigatorChanges.size() == longestList) navigatorChangesOverflow = true;
+    if (navigatorChangesOverflow) return navigatorChanges.clear();
+    navigatorChanges.push_back(cells);
+}
+
 void Terrain::bindGrids() {
     const SharedArray<std::uint8_t>* const roads = roadCells.empty() ? nullptr : &roadCells;
     for (NavGrid* grid : {&landNav, &seaNav, &hoverNav, &surfaceNav}) grid->blockOverlay = &blockOverlay;

@@ -19,6 +19,10 @@
 
 namespace vh::sim {
 
+namespace nav {
+struct Navigator;
+}
+
 // What one player sees that builders could take apart, listed once for all who look for work in the same
 // tick. The list is sorted by the block in which each thing's first cell lies, so that a search can begin
 // near by.
@@ -56,11 +60,11 @@ struct Runtime {
 // bottom; every pass is a function of its subsystem that takes the World first.
 class World {
   public:
-    World() = default;
+    World();
     World(const World& other);
     // Leaves this World as it was when the copy throws.
     World& operator=(const World& other);
-    ~World() = default;
+    ~World();
 
     // One tick of 1/30 s. Its commands and events are applied before, each of which opens the tick.
     void openTick();
@@ -102,12 +106,13 @@ class World {
     Economy economy;
     Scripts scripts;
     Weather weather;
+    Owned<nav::Navigator> navigator;  // Only in the Rirozo mode, from the first tick on.
     NotCopied<TickOutput> output;
     NotCopied<Runtime> runtime;
 
   private:
-    World(World&&) = default;
-    World& operator=(World&&) = default;
+    World(World&&);
+    World& operator=(World&&);
     void requireRunnable() const;
 };
 

@@ -1,0 +1,99 @@
+#pragma once
+
+#include "sim/world/navigator/basics.h"
+
+#include <array>
+#include <cstdint>
+#include <map>
+#include <memory>
+#include <set>
+#include <vector>
+
+namespace vh::sim::nav {
+
+struct RoutePlan;
+
+// A group's share of the traffic through one opening.
+struct ViaLoad {
+    std::uint32_t via = 0;
+    std::uint64_t amount = 0;
+};
+
+// What the steps of one second say about where a group is.
+struct RouteSample {
+    std::uint32_t second = never;
+    std::int64_t sumX = 0, sumZ = 0;  // Cells.
+    std::int32_t count = 0;
+    CellIndex rearCell = noCell;  // Of the member that has the longest way left.
+    std::uint32_t rearValue = 0;
+};
+
+// Members that follow one flow field. Call listGroup after a change of `field`, `nextField`, `refreshWanted`,
+// `serveStamp` or `listedSerial`.
+struct Group {
+    // Identity, written when it is made.
+    std::int32_t id = 0, player = 0;
+    std::int32_t plane = 0;  // An index into the planes.
+    MissionKind missionKind = MissionKind::None;
+    bool cutOff = false;
+    bool hasSoftKey = false;
+    std::uint32_t commandId = 0;
+    std::int32_t targetId = 0;  // The target or ward of followers.
+    std::uint64_t softKey = 0;
+    GroupKey key;
+    std::uint64_t seedEpoch = 0;  // When the seeds were last found passable.
+
+    // Its members, ascending.
+    std::vector<std::int32_t> members;
+    std::vector<std::int32_t> ringMembers;  // Attackers that can reach their target.
+    Box memberBox;
+
+    // Its goal. The seeds, ascending, are the cells at which the field has the value 0.
+    CellIndex goalCell = noCell;
+    std::vector<CellIndex> seeds;
+    Box seedRect;
+    std::map<CellIndex, std::int32_t> targetCounts;  // How many members head for each seed.
+    std::map<CellIndex, std::int32_t> areaSizes;     // How many units were ever meant to gather there.
+
+    // The field that it drives on, and the one that is being built to replace it.
+    FieldId field = noField, nextField = noField;
+    Tick fieldTick = 0;          // When it last started or adopted one.
+    bool refreshWanted = false;  // It wants a new field.
+    bool reseeded = false;       // The field that it has leads to the wrong place or the wrong way.
+    bool fieldUrgent = false;    // The look-ahead asked for the new field.
+    bool replanMark = false;     // The new field needs a new route search.
+    bool refreshDeferred = false;
+    bool wideWindow = false;      // Members left its fields too often, so they now cover all they can reach.
+    std::uint8_t planMisses = 0;  // How often that has happened.
+    Tick serveStamp = never;      // Since when cells that have opened could shorten the way.
+    Tick awareSince = 0;          // Since when it waits for a complete field; 0 when it does not.
+    std::uint64_t listedSerial = 0;  // The field that is unfinished and yet needs no work.
+    Tick requestSince = never, memoryRefusedSince = never;
+
+    // Under what it is filed.
+    Tick agedTick = never;
+    std::array<std::uint64_t, 2> indexKeys{};
+    std::uint8_t indexKeyCount = 0;
+    FieldId binnedField = noField, binnedNext = noField;
+
+    // When a member last took a step, lacked a value, found the field outdated, or stood beyond its bound.
+    Tick stepTick = 0, demandTick = 0, urgeTick = 0, boundTick = 0;
+    RouteSample sample;
+
+    // The route over the sectors.
+    std::shared_ptr<const RoutePlan> plan;
+    Tick planTick = never;
+    std::uint64_t planStatic = 0;
+    std::int32_t planMembers = 0;
+    std::uint8_t routeMode = 0;
+    Tick blockReplanTick = never;
+    std::vector<ViaLoad> viaLoads;  // Ascending by `via`.
+
+    // Arrival and attack.
+    std::set<CellIndex> stepClaims;
+    std::uint64_t stepClaimsView = 0;
+
+    std::int32_t memberCount() const { return static_cast<std::int32_t>(members.size()); }
+};
+
+}  // namespace vh::sim::nav

@@ -1,0 +1,116 @@
+#pragma once
+
+#include <bit>
+#include <cassert>
+#include <cstddef>
+#include <cstdint>
+#include <deque>
+#include <utility>
+#include <vector>
+
+namespace vh::sim::nav {
+
+// Records by small ids, found with two loads. A reference to a record stays good until that record is erased.
+// Walks go by ascending id and survive any insertion and removal, also that of the record they stand on.
+template <class T>
+class IdMap {
+  public:
+    static constexpr std::int32_t noId = -1;
+
+    bool empty() const { return size() == 0; }
+    std::size_t size() const { return records.size() - freeSlots.size(); }
+    bool contains(std::int32_t id) const { return slotOf(id) != noSlot; }
+
+    // Returns null for an id without a record, a negative one too.
+    T* find(std::int32_t id) { return contains(id) ? &records[slotOf(id)] : nullptr; }
+    const T* find(std::int32_t id) const { return contains(id) ? &records[slotOf(id)] : nullptr; }
+
+    // The record must exist.
+    T& operator[](std::int32_t id) {
+        assert(contains(id));
+        return records[slotOf(id)];
+    }
+    const T& operator[](std::int32_t id) const {
+        assert(contains(id));
+        return records[slotOf(id)];
+    }
+
+    // Returns the record of the id, which is made with its start values when there is none.
+    T& obtain(std::int32_t id) {
+        assert(id >= 0);
+        if (T* const known = find(id)) return *known;
+        const auto index = static_cast<std::size_t>(id);
+        if (index >= slots.size()) {
+            present.resize(index / 64 + 1);
+            slots.resize(present.size() * 64, noSlot);
+        }
+        present[index / 64] |= std::uint64_t{1} << index % 64;
+        if (freeSlots.empty()) {
+            slots[index] = static_cast<std::uint32_t>(records.size());
+            return records.emplace_back();
+        }
+        slots[index] = freeSlots.back();
+        freeSlots.pop_back();
+        return records[slots[index]];
+    }
+
+    // Returns false when there was no record.
+    bool erase(std::int32_t id) {
+        if (!contains(id)) return false;
+        const auto index = static_cast<std::size_t>(id);
+        records[slots[index]] = T();
+        freeSlots.push_back(std::exchange(slots[index], noSlot));
+        present[index / 64] &= ~(std::uint64_t{1} << index % 64);
+        return true;
+    }
+
+    // Returns the lowest id with a record that is not below `from`, or noId.
+    std::int32_t firstFrom(std::int32_t from) const {
+        if (empty()) return noId;
+        const auto index = static_cast<std::size_t>(from < 0 ? 0 : from);
+        std::uint64_t wanted = ~std::uint64_t{0} << index % 64;
+        for (std::size_t word = index / 64; word < present.size(); ++word, wanted = ~std::uint64_t{0})
+            if (const std::uint64_t bits = present[word] & wanted)
+                return static_cast<std::int32_t>(word * 64) + std::countr_zero(bits);
+        return noId;
+    }
+
+    template <class Map>
+    struct Walk {
+        Map* map;
+        std::int32_t id;
+
+        auto& operator*() const { return (*map)[id]; }
+        void operator++() { id = map->firstFrom(id + 1); }
+        bool operator==(const Walk& other) const { return id == other.id; }
+    };
+    Walk<IdMap> begin() { return {this, firstFrom(0)}; }
+    Walk<IdMap> end() { return {this, noId}; }
+    Walk<const IdMap> begin() const { return {this, firstFrom(0)}; }
+    Walk<const IdMap> end() const { return {this, noId}; }
+
+    // Calls visit(id, record), for records that do not know their own id.
+    template <class Visit>
+    void each(Visit&& visit) {
+        for (std::int32_t id = firstFrom(0); id != noId; id = firstFrom(id + 1)) visit(id, (*this)[id]);
+    }
+    template <class Visit>
+    void each(Visit&& visit) const {
+        for (std::int32_t id = firstFrom(0); id != noId; id = firstFrom(id + 1)) visit(id, (*this)[id]);
+    }
+
+  private:
+    static constexpr std::uint32_t noSlot = 0xFFFFFFFF;
+
+    std::uint32_t slotOf(std::int32_t id) const {
+        const auto index = static_cast<std::uint32_t>(id);
+        return index < slots.size() ? slots[index] : noSlot;
+    }
+
+    std::vector<std::uint32_t> slots;    // By id.
+    std::vector<std::uint64_t> present;  // A bit for each id, so that a walk skips 64 unused ones at a time.
+    std::deque<T> records;
+    std::vector<std::uint32_t> freeSlots;
+};
+
+}  // namespace vh::sim::nav

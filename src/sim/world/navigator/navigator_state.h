@@ -1,0 +1,22 @@
+#pragma once
+
+#include "sim/world/navigator/basics.h"
+#include "sim/world/navigator/core_area.h"
+#include "sim/world/navigator/counters.h"
+
+#include <cstdint>
+
+namespace vh::sim::nav {
+
+// All that the group navigator knows, grouped by who writes it. It is a plain value and no record in it holds
+// an address, so a copy goes on exactly as its source does. A cache may be left out of a copy only when
+// neither an answer nor any charged work depends on its being warm.
+struct Navigator {
+    Tuning tuning;
+    Core core;
+
+    Work work;
+    Stats stats;
+};
+
+}  // namespace vh::sim::nav
