@@ -1,6 +1,9 @@
 #pragma once
 
+#include "sim/world/navigator/avoid_zone.h"
 #include "sim/world/navigator/basics.h"
+#include "sim/world/navigator/places.h"
+#include "sim/world/navigator/ring.h"
 
 #include <array>
 #include <cstdint>
@@ -92,6 +95,13 @@ struct Group {
     // Arrival and attack.
     std::set<CellIndex> stepClaims;
     std::uint64_t stepClaimsView = 0;
+    std::map<CellIndex, Slots> slots;  // By target cell, like the bounds.
+    std::map<CellIndex, Bound> areaBounds, packBounds;
+    Ring ring;
+
+    // The crowds that its field goes round.
+    std::vector<AvoidZone> avoidZones;
+    std::vector<AwareEntry> aware;
 
     std::int32_t memberCount() const { return static_cast<std::int32_t>(members.size()); }
 };

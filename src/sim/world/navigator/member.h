@@ -1,11 +1,12 @@
 #pragma once
 
 #include "sim/world/navigator/basics.h"
+#include "sim/world/navigator/places.h"
+#include "sim/world/navigator/step_records.h"
 
 #include <array>
 #include <cstddef>
 #include <cstdint>
-#include <limits>
 #include <vector>
 
 namespace vh::sim::nav {
@@ -23,8 +24,6 @@ constexpr std::size_t memberStates = 7;
 
 // Values of Member::slot. From 0 up it is the index of the held place, and 0 for a formation cell.
 constexpr std::int32_t slotQueued = -3, slotNotFound = -2, noSlot = -1;
-
-constexpr Fixed noPress = Fixed::fromRaw(std::numeric_limits<std::int32_t>::min());
 
 // One navigated unit. What every step reads comes first, and the memos come last. Registration sets the
 // clocks that begin at 0 here to the present tick.
@@ -46,6 +45,8 @@ struct Member {
 
     // State.
     MemberState state = MemberState::Fresh;
+    Why why = Why::None;
+    AimSource aimSource = AimSource::None;
     Tick heldSince = never;   // May lie in the future; see heldFor.
     Tick stuckSince = never;  // Since when it has been Fresh, Waiting or Trapped.
     std::uint32_t restCount = 0, restWake = 8;
@@ -56,7 +57,8 @@ struct Member {
     CellIndex spotCell = noCell, claimFrom = noCell, claimCell = noCell;
     CellIndex admitMark = noCell;  // The cell that a held member waits to enter.
     std::uint16_t openingRef = 0, admitRef = 0;
-    std::uint8_t areaEntry = 0, ringRechooses = 0;
+    AreaEntry areaEntry = AreaEntry::Unknown;
+    std::uint8_t ringRechooses = 0;
     bool ringFlag = false;
 
     // Signs of life, which decide when the member gives up.
@@ -73,7 +75,7 @@ struct Member {
     std::uint32_t bestInSource = kUnreached, detourBest = kUnreached, routeLow = kUnreached,
                   cutValue = kUnreached;
     FieldId valueRoute = noField, bestRoute = noField, routeLowId = noField, cutRoute = noField;
-    std::uint8_t valueSource = 0, bestSource = 0;
+    ValueSource valueSource = ValueSource::None, bestSource = ValueSource::None;
     bool reachedEnd = false, windowMark = false;
     std::uint32_t sinceBest = 0, settleLimit = 0;
 
@@ -90,7 +92,8 @@ struct Member {
     Fixed pressX = noPress, pressZ;
     std::uint32_t offTries = 0, viaTicks = 0, stepsTicks = 0, pressTicks = 0;
     Tick flowUntil = 0, reservedTick = 0, shotTick = 0;
-    std::uint8_t viaKind = 0, shotWalks = 0;
+    ViaKind viaKind = ViaKind::Flow;
+    std::uint8_t shotWalks = 0;
     bool viaPass = false, viaTurnSlow = false, viaBrisk = false;
     std::int8_t flowX = 0, flowZ = 0;
 
@@ -113,6 +116,11 @@ struct Member {
     std::uint8_t commitLane = 0, commitAxis = 0;
 
     // Memos. Each is keyed by all that its answer depends on.
+    AimMemo aimMemo;
+    CommitMemo gateMemo, cornerMemo;
+    LaneTriggerMemo laneTriggerMemo;
+    MeetMemo meetMemo;
+    PassageMemo passageMemo;
 };
 
 // Returns for how many ticks the member has been held, 0 when it is not.

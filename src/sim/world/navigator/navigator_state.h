@@ -1,8 +1,10 @@
 #pragma once
 
+#include "sim/world/navigator/arrival.h"
 #include "sim/world/navigator/basics.h"
 #include "sim/world/navigator/core_area.h"
 #include "sim/world/navigator/counters.h"
+#include "sim/world/navigator/steering.h"
 
 #include <cstdint>
 
@@ -14,7 +16,8 @@ namespace vh::sim::nav {
 struct Navigator {
     Tuning tuning;
     Core core;
-
+    Arrival arrival;
+    Steering steering;
     Work work;
     Stats stats;
 };
