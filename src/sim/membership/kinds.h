@@ -8,6 +8,8 @@
 // Small questions about units, members and groups. The World must have a navigator.
 namespace vh::sim::nav {
 
+struct Plane;
+
 // Returns what the unit's current order asks of the navigator.
 MissionKind kindOf(const Unit& unit);
 // Returns what tells the current order from the unit's next one. A follower keeps its key while it keeps its
