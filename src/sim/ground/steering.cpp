@@ -81,6 +81,10 @@ Fixed groundTerrainMultiplier(const World& world, const Unit& unit) {
 
 }  // namespace
 
+Fixed retailGroundPitchCap(Fixed speed, std::int16_t pitch) {
+    return Fixed::fromRaw(static_cast<std::int32_t>(speed.raw() * slopeFactor(pitch) >> 16));
+}
+
 GroundStep retailGroundStep(Bam heading, Fixed speed) {
     const auto along = [&](Bam angle) {
         return Fixed::fromRaw(
