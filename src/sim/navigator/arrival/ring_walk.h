@@ -1,7 +1,7 @@
 #pragma once
 
 #include "sim/navigator/arrival/claimant.h"
-#include "sim/world/navigator/arrival.h"
+#include "sim/navigator/rings/shots.h"
 
 #include <cstdint>
 #include <span>
@@ -29,6 +29,8 @@ class RingWalk {
     // from the ring.
     bool run(Cell start, Firing firing, CellIndex avoid = noCell, std::span<const Goal> goals = {});
 
+    // True when the cell is near enough to the ring to be walked on.
+    bool covers(Cell cell) const { return box.contains(cell); }
     // Returns the number of steps to the cell in the last walk, or -1 when that did not get there.
     std::int32_t stepsTo(CellIndex cell) const;
     // Returns the cells of the way to a reached cell, without the start.
@@ -40,15 +42,13 @@ class RingWalk {
 
     std::size_t slotOf(Cell cell) const;
     Ground groundAt(Cell cell);
-    bool firesBetween(Cell from, Cell to);
     bool mayStep(Cell from, Cell step, Firing firing);
 
     Claimant walker;
     std::int32_t label;
-    ShotMemo* memo;  // It is null when the ring is too large for one.
+    RingShots shots;
     Box box;
     std::vector<Ground> ground;
-    std::vector<Tested> halfShots;
     std::vector<std::int32_t> steps;
     std::vector<Cell> previous, queue;
 };
