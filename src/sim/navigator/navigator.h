@@ -12,11 +12,6 @@
 // without one every call does nothing, and every query answers as for an unknown unit.
 namespace vh::sim::nav {
 
-struct Position {
-    Fixed x, z;
-    bool operator==(const Position&) const = default;
-};
-
 // Gives the World a navigator. The World's first tick does so unless a test has done it before.
 void create(World& world, const Tuning& tuning = {});
 // Does the work that no single unit owns. It comes before the turns of the units.

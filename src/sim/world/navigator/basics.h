@@ -21,6 +21,12 @@ constexpr Tick never = 0xFFFFFFFF;
 using CellIndex = std::int32_t;
 constexpr CellIndex noCell = -1;
 
+// The middle of a footprint, exactly.
+struct Position {
+    Fixed x, z;
+    bool operator==(const Position&) const = default;
+};
+
 using FieldId = std::uint64_t;  // The serial of a flow field, which is never used again.
 constexpr FieldId noField = 0;
 using PointId = std::int32_t;  // A place in the pool of points. It must not decide anything.

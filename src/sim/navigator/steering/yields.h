@@ -1,0 +1,39 @@
+#pragma once
+
+#include "sim/world/navigator/basics.h"
+
+#include <cstdint>
+
+// Units that are moved out of another's way.
+namespace vh::sim {
+class World;
+struct Unit;
+}  // namespace vh::sim
+
+namespace vh::sim::nav {
+
+struct Member;
+struct Navigator;
+
+constexpr Tick longestYield = 45;
+constexpr std::uint8_t maxAnchorYields = 3;  // An arrived unit makes way so often, and then stays.
+constexpr std::uint8_t maxPartings = 8;      // The same for a member under one order.
+
+// Moves every yielding unit on by one tick, and sends those home whose asker has gone by. Call it in every
+// tick.
+void serviceYields(World& world);
+
+// Asks the arrived units that the unit's footprint would cover on this cell to step aside. Either all of them
+// will, or the answer is false and nothing has changed.
+bool requestYield(World& world, const Unit& unit, Cell cell);
+
+// Returns how often the member has made way under its present order.
+std::uint8_t partingsOf(const Navigator& nav, const Member& member);
+// Sends a unit to the spot and counts that under the order key. It is free to go on as soon as it is there.
+void part(World& world, const Unit& unit, std::uint64_t orderKey, Cell spot);
+// Sends a member to the spot, where it waits until the asker has left its cell, or until the traffic has
+// cleared the passage that `openingRef` names.
+void stepAside(World& world, const Unit& unit, const Member& member, Cell spot, const Unit& asker,
+               std::uint16_t openingRef = 0);
+
+}  // namespace vh::sim::nav
