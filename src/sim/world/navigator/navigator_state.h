@@ -4,6 +4,9 @@
 #include "sim/world/navigator/basics.h"
 #include "sim/world/navigator/core_area.h"
 #include "sim/world/navigator/counters.h"
+#include "sim/world/navigator/ground.h"
+#include "sim/world/navigator/openings.h"
+#include "sim/world/navigator/soft.h"
 #include "sim/world/navigator/steering.h"
 
 #include <cstdint>
@@ -16,6 +19,9 @@ namespace vh::sim::nav {
 struct Navigator {
     Tuning tuning;
     Core core;
+    Ground ground;
+    Soft soft;
+    Openings openings;
     Arrival arrival;
     Steering steering;
     Work work;
