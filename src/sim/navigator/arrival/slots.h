@@ -11,9 +11,6 @@ struct Field;
 // step in which the group has a usable field; `cell` is the unit's.
 void claimSlot(const Claimant& claimant, Cell cell);
 
-// Makes the group build its slot sets again, round the places that are held already.
-void restaleSlots(Group& group);
-
 // Claims the member's next cell when that lies in a passage one footprint wide, so that two members do not
 // wedge each other in its mouth. The field is null while it has not reached the unit.
 void updateClaim(const Claimant& claimant, const Field* field, Cell cell);

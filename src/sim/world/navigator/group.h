@@ -106,4 +106,14 @@ struct Group {
     std::int32_t memberCount() const { return static_cast<std::int32_t>(members.size()); }
 };
 
+// Makes the group build its slot sets again, round the places that are held already.
+inline void restaleSlots(Group& group) {
+    for (auto& [cell, set] : group.slots) {
+        set.ready = false;
+        set.avoidClaimed = true;
+        set.cells.clear();
+        set.taken.clear();
+    }
+}
+
 }  // namespace vh::sim::nav

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "sim/world/navigator/basics.h"
+#include "sim/world/navigator/descent_memo.h"
 #include "sim/world/navigator/places.h"
 #include "sim/world/navigator/step_records.h"
 
@@ -116,6 +117,7 @@ struct Member {
     std::uint8_t commitLane = 0, commitAxis = 0;
 
     // Memos. Each is keyed by all that its answer depends on.
+    DescentMemo descent;
     AimMemo aimMemo;
     CommitMemo gateMemo, cornerMemo;
     LaneTriggerMemo laneTriggerMemo;

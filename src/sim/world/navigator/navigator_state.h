@@ -6,6 +6,7 @@
 #include "sim/world/navigator/counters.h"
 #include "sim/world/navigator/ground.h"
 #include "sim/world/navigator/openings.h"
+#include "sim/world/navigator/routes.h"
 #include "sim/world/navigator/soft.h"
 #include "sim/world/navigator/steering.h"
 
@@ -22,6 +23,7 @@ struct Navigator {
     Ground ground;
     Soft soft;
     Openings openings;
+    Routes routes;
     Arrival arrival;
     Steering steering;
     Work work;
