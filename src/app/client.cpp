@@ -2,6 +2,7 @@
 
 #include "app/front_end.h"
 #include "app/launch_options.h"
+#include "app/movies.h"
 #include "app/shell.h"
 #include "app/start_failure.h"
 #include "app/test_map.h"
@@ -50,6 +51,7 @@ DataFolder chooseDataFolder(const LaunchOptions& options, SettingsStore& setting
 }
 
 Ending playFromMenus(Shell& shell) {
+    playOpeningMovies(shell);
     FrontEnd front(shell);
     while (const std::optional<Launch> launch = front.nextLaunch())
         front.afterGame(*launch, playSession(shell, *launch));

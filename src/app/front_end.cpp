@@ -1,5 +1,6 @@
 #include "app/front_end.h"
 
+#include "app/movies.h"
 #include "app/shell.h"
 #include "media/audio/gui_sounds.h"
 #include "net/link/server_address.h"
@@ -82,6 +83,10 @@ void FrontEnd::follow(TitleResult result, const std::string& address) {
             break;
         case TitleResult::Options:
             next = Screen::Settings;
+            break;
+        case TitleResult::Intro:
+            std::fputs("front end: INTRO plays 2.zrb\n", stderr);
+            playMovies(shell, {"2.zrb"});
             break;
         default:
             break;

@@ -7,6 +7,7 @@ class Vfs;
 namespace vh {
 
 class Gpu;
+class ScreenOverlay;
 class SettingsStore;
 class WallClock;
 
@@ -16,6 +17,7 @@ struct ScreenContext {
     const hpi::Vfs& data;
     SettingsStore& settings;
     WallClock& clock;
+    ScreenOverlay* overlay = nullptr;
 };
 
 // True on SDL's dummy video driver, where nobody can see a screen or answer it.
