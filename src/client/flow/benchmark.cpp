@@ -1,28 +1,17 @@
 #include "client/flow/benchmark.h"
 
-#include "sim/types/unit_type.h"
 #include "client/view/messages.h"
 #include "client/view/moment.h"
+#include "sim/types/unit_type.h"
 #include "ui/gfx/texture_budget.h"
 
 #include <algorithm>
-#include <thread>
 #include <utility>
 
 namespace vh::client {
 namespace {
 
-using Usage = std::optional<platform::ProcessUsage>;
-
 constexpr int secondsBetweenSamples = 10;
-
-ProcessLoad loadBetween(const Usage& before, const Usage& now, double seconds) {
-    ProcessLoad load{.cpuPercent = {}, .memoryBytes = now ? now->workingSetBytes : 0};
-    if (!before || !now || seconds <= 0 || now->cpuSeconds < before->cpuSeconds) return load;
-    const unsigned cpus = std::max(1u, std::thread::hardware_concurrency());
-    load.cpuPercent = std::min(100.0, (now->cpuSeconds - before->cpuSeconds) * 100 / seconds / cpus);
-    return load;
-}
 
 }  // namespace
 
@@ -30,15 +19,7 @@ Benchmark::Benchmark(int loadLevel, std::string arenaName, const NetStatus& netS
                      const TextureBudget& budget)
     : level(loadLevel), arena(std::move(arenaName)), status(netStatus), textures(budget) {}
 
-Usage Benchmark::serverUsage() const {
-    return status.benchServerPid != 0 ? platform::usageOf(status.benchServerPid) : std::nullopt;
-}
-
-void Benchmark::baseline(std::uint64_t nowMs) {
-    lastMs = nowMs;
-    lastClient = platform::usageOf(platform::ownProcess);
-    lastServer = serverUsage();
-}
+void Benchmark::baseline(std::uint64_t nowMs) { load.read(nowMs, status.benchServerPid); }
 
 int Benchmark::elapsedSeconds(std::uint64_t nowMs) const {
     return runStartMs == 0 ? 0 : static_cast<int>((nowMs - runStartMs) / 1000);
@@ -48,6 +29,7 @@ void Benchmark::step(const Moment& m, Camera& camera) {
     if (!started() || ended) return;
     if (runStartMs == 0 && m.frame.tick != 0) runStartMs = m.nowMs;
     tour(m, camera);
+    gpuLoad.poll(m.nowMs);
     if (m.frame.sequenceDone) {
         takeSample(m, runSeconds);
         ended = true;
@@ -80,15 +62,15 @@ void Benchmark::tour(const Moment& m, Camera& camera) const {
 }
 
 void Benchmark::takeSample(const Moment& m, int second) {
-    const Usage client = platform::usageOf(platform::ownProcess), server = serverUsage();
-    const double seconds = static_cast<double>(m.nowMs - std::exchange(lastMs, m.nowMs)) / 1000;
+    load.read(m.nowMs, status.benchServerPid);
     int units = 0;
     for (int seat = 0; seat < std::min(m.frame.playerCount, seatCount); ++seat)
         units += std::max(0, m.frame.player(seat).unitCount);
     taken.push_back({.second = second,
                      .units = units,
-                     .client = loadBetween(std::exchange(lastClient, client), client, seconds),
-                     .server = loadBetween(std::exchange(lastServer, server), server, seconds),
+                     .client = load.client,
+                     .server = load.server,
+                     .gpu = gpuLoad.poll(m.nowMs),
                      .textureBytes = textures.bytes(),
                      .fps = status.smoothedFps,
                      .simSpeed = status.measuredSpeed});

@@ -1,9 +1,8 @@
 #pragma once
 
-#include "platform/process_usage.h"
+#include "client/view/load_meter.h"
 
 #include <cstdint>
-#include <optional>
 #include <string>
 #include <vector>
 
@@ -17,15 +16,11 @@ struct Camera;
 struct Moment;
 struct NetStatus;
 
-struct ProcessLoad {
-    std::optional<double> cpuPercent;  // Of all hardware threads, since the sample before.
-    std::uint64_t memoryBytes = 0;     // 0 when it could not be read.
-};
-
 struct BenchSample {
     int second = 0;
     int units = 0;
     ProcessLoad client, server;
+    platform::GpuSample gpu;
     std::uint64_t textureBytes = 0;
     float fps = 0, simSpeed = 0;
 };
@@ -40,7 +35,7 @@ class Benchmark {
 
     // The match has been set up. The first sample's processor figures count from here.
     void baseline(std::uint64_t nowMs);
-    bool started() const { return lastMs != 0; }
+    bool started() const { return load.readAtMs != 0; }
     bool done() const { return ended; }
 
     // Once a frame, from the start until it is done.
@@ -58,13 +53,13 @@ class Benchmark {
   private:
     void tour(const Moment& m, Camera& camera) const;
     void takeSample(const Moment& m, int second);
-    std::optional<platform::ProcessUsage> serverUsage() const;
 
     const NetStatus& status;
     const TextureBudget& textures;
     std::vector<BenchSample> taken;
-    std::optional<platform::ProcessUsage> lastClient, lastServer;
-    std::uint64_t lastMs = 0, runStartMs = 0;
+    LoadMeter load;
+    GpuMeter gpuLoad;
+    std::uint64_t runStartMs = 0;
     bool ended = false;
 };
 

@@ -12,6 +12,7 @@ namespace vh::client {
 namespace {
 
 constexpr const char* notMeasured = "-";
+constexpr std::uint64_t loadEveryMs = 1000;
 
 struct Row {
     const char* label;
@@ -24,6 +25,10 @@ std::string clockText(std::uint64_t time) {
     const auto hours = static_cast<int>(time / 3600);
     return hours > 0 ? printed("%d:%02d:%02d", hours, minutes, seconds)
                      : printed("%d:%02d", minutes, seconds);
+}
+
+std::string percentText(std::optional<double> percent) {
+    return percent ? printed("%.0f%%", *percent) : notMeasured;
 }
 
 Row speedRow(const Moment& m, const NetStatus& status) {
@@ -46,6 +51,7 @@ std::string StatsPanel::unitsText(const Moment& m) const {
 
 void StatsPanel::draw(const Moment& m) {
     const NetStatus& status = links.messages.status;
+    if (m.nowMs - load.readAtMs >= loadEveryMs) load.read(m.nowMs, status.benchServerPid);
     const Row rows[] = {
         {"GAME TIME", clockText(m.frame.tick / ticksPerSecond)},
         {"REAL TIME", status.statsClockStartMs != 0 ? clockText((m.nowMs - status.statsClockStartMs) / 1000)
@@ -53,6 +59,9 @@ void StatsPanel::draw(const Moment& m) {
         speedRow(m, status),
         {"UNITS", unitsText(m)},
         {"FPS", status.smoothedFps > 0 ? printed("%.0f", status.smoothedFps) : notMeasured},
+        {"CPU", percentText(load.client.cpuPercent)},
+        {"SERVER CPU", percentText(load.server.cpuPercent)},
+        {"GPU", percentText(gpuLoad.poll(m.nowMs).utilization)},
         {"RENDERER", renderdriver::shortLabel(links.gpu.driverName())},
         {"CCD", status.ccdGameShown.empty()
                     ? ""

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "client/hud/hud_links.h"
+#include "client/view/load_meter.h"
 
 #include <string>
 
@@ -17,6 +18,8 @@ class StatsPanel {
     std::string unitsText(const Moment& m) const;
 
     const HudLinks& links;
+    LoadMeter load;
+    GpuMeter gpuLoad;
 };
 
 }  // namespace vh::client

@@ -24,7 +24,7 @@ namespace {
 namespace fs = std::filesystem;
 
 constexpr float tableWidth = 1024, margin = 44, rowHeight = 34, lineHeight = 28;
-constexpr float columnWidths[] = {90, 104, 130, 130, 130, 130, 130, 76, 104};
+constexpr float columnWidths[] = {82, 96, 122, 122, 122, 70, 122, 122, 70, 96};
 constexpr SDL_Color dim{165, 170, 185, 255}, headingInk{205, 210, 225, 255};
 
 // Writes down the plate from its top, in the page's own measures.

@@ -18,8 +18,8 @@ namespace vh::client {
 namespace {
 
 std::string megabytes(std::uint64_t bytes) { return std::to_string(bytes / TextureBudget::kMiB) + "MB"; }
-std::string cpuText(const ProcessLoad& load) {
-    return load.cpuPercent ? printed("%.0f%%", *load.cpuPercent) : "N/A";
+std::string percentText(std::optional<double> percent) {
+    return percent ? printed("%.0f%%", *percent) : "N/A";
 }
 std::string memoryText(const ProcessLoad& load) {
     return load.memoryBytes != 0 ? megabytes(load.memoryBytes) : "N/A";
@@ -55,19 +55,37 @@ void addPictureLines(std::vector<std::string>& lines, const Settings& settings, 
     lines.push_back(printed("TEXFILTER   %s", filter > 1 ? "EVERYTHING" : filter == 1 ? "UNITS" : "OFF"));
 }
 
+void addMemoryLines(std::vector<std::string>& lines, const std::vector<BenchSample>& samples,
+                    std::uint64_t cap) {
+    std::uint64_t ownPeak = 0, cardPeak = 0, cardTotal = 0;
+    for (const BenchSample& sample : samples) {
+        ownPeak = std::max(ownPeak, sample.textureBytes);
+        cardPeak = std::max(cardPeak, sample.gpu.memoryUsed);
+        cardTotal = std::max(cardTotal, sample.gpu.memoryTotal);
+    }
+    lines.push_back("GPU TEX CAP " + (cap == TextureBudget::kUnlimited ? "UNLIMITED" : megabytes(cap)));
+    lines.push_back("GPU PEAK    " + megabytes(ownPeak));
+    if (cardPeak == 0) return;
+    const std::string used =
+        cardTotal == 0 ? megabytes(cardPeak)
+                       : std::to_string(cardPeak / TextureBudget::kMiB) + " / " + megabytes(cardTotal);
+    lines.push_back("SYS VRAM    " + used + " PEAK");
+}
+
 }  // namespace
 
 BenchRow benchHeadings() {
-    return {"TIME", "UNITS", "CLI CPU", "CLI MEM", "GPU MEM", "SRV CPU", "SRV MEM", "FPS", "SIM"};
+    return {"TIME", "UNITS", "CLI CPU", "CLI MEM", "GPU MEM", "GPU%", "SRV CPU", "SRV MEM", "FPS", "SIM"};
 }
 
 BenchRow benchRow(const BenchSample& s) {
     return {printed("%dS", s.second),
             std::to_string(s.units),
-            cpuText(s.client),
+            percentText(s.client.cpuPercent),
             memoryText(s.client),
             megabytes(s.textureBytes),
-            cpuText(s.server),
+            percentText(s.gpu.utilization),
+            percentText(s.server.cpuPercent),
             memoryText(s.server),
             printed("%.0f", static_cast<double>(s.fps)),
             speedLevelText(static_cast<int>(std::lround(10 * s.simSpeed)) - 10)};
@@ -87,13 +105,13 @@ std::vector<std::string> benchSettingsLines(const PanelLinks& links, const Momen
     std::vector<std::string> lines{retail ? "PATHFINDING RETAIL" : "PATHFINDING RIROZO"};
     if (links.session) lines.push_back("SPEED       " + speedLevelText(links.session->gameSpeed() - 10));
     addThreadLines(lines, links);
+    const std::vector<BenchSample>& samples = links.benchmark->samples();
+    const auto named =
+        std::ranges::find_if(samples, [](const BenchSample& s) { return !s.gpu.name.empty(); });
+    if (named != samples.end()) lines.push_back("GPU         " + named->gpu.name);
     addPictureLines(lines, links.settings.value, m.layout.window);
 
-    const std::uint64_t cap = links.gpu.budget.cap();
-    lines.push_back("GPU TEX CAP " + (cap == TextureBudget::kUnlimited ? "UNLIMITED" : megabytes(cap)));
-    std::uint64_t peak = 0;
-    for (const BenchSample& sample : links.benchmark->samples()) peak = std::max(peak, sample.textureBytes);
-    lines.push_back("GPU PEAK    " + megabytes(peak));
+    addMemoryLines(lines, samples, links.gpu.budget.cap());
     return lines;
 }
 

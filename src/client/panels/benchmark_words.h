@@ -12,7 +12,7 @@ namespace vh::client {
 struct BenchSample;
 struct Moment;
 
-using BenchRow = std::array<std::string, 9>;
+using BenchRow = std::array<std::string, 10>;
 
 BenchRow benchHeadings();
 BenchRow benchRow(const BenchSample& sample);
