@@ -103,6 +103,8 @@ TEST_F(Lockstep, AViewPlaysThroughADroppedLineAndItsRecordingPlaysTheSame) {
     playTo(300);
     session.line.conn.error = "cut";
     runUntil([&] { return view->net->lifeline.resuming(); });
+    // The call is made on a thread, for which made-up time waits.
+    for (; session.state() == net::SessionState::Closed; std::this_thread::yield()) frame(0);
     playTo(500);
     const std::int32_t walker = commander();
     view->outbox.pendingCommands.push_back({.player = 1, .unit = walker, .x = 500, .z = 500});

@@ -70,7 +70,7 @@ TEST_F(Sessions, PlayWithTheHostsModsThroughADropAndALateWatcher) {
 
     guest.session.line.conn.error = "cut";
     runUntil([&] { return guest.session.canReconnect(); });
-    ASSERT_TRUE(guest.session.reconnect(nowMs()));
+    ASSERT_TRUE(guest.session.reconnect(guest.session.redial().get(), nowMs()));
     Player& watcher = arrive("watcher");
     watcher.session.lobby.spectate(host.session.room().gameId, "");
     playUntil(600);

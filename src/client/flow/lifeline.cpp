@@ -3,6 +3,7 @@
 #include "net/session/mp_client.h"
 
 #include <algorithm>
+#include <chrono>
 #include <cstdio>
 
 namespace vh::client {
@@ -47,9 +48,12 @@ Lifeline::State Lifeline::resumeStep(std::uint64_t nowMs) {
         givenUp = true;
         return State::Lost;
     }
-    if (nowMs >= nextAttemptMs) {
+    if (call.valid()) {
+        if (call.wait_for(std::chrono::seconds(0)) == std::future_status::ready)
+            session.reconnect(call.get(), nowMs);
+    } else if (nowMs >= nextAttemptMs) {
         nextAttemptMs = nowMs + attemptEveryMs;
-        session.reconnect(nowMs);
+        call = session.redial();
     }
     return State::Resuming;
 }

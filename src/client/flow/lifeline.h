@@ -1,6 +1,9 @@
 #pragma once
 
+#include "net/link/conn.h"
+
 #include <cstdint>
+#include <future>
 #include <string>
 
 namespace vh::net {
@@ -38,6 +41,7 @@ class Lifeline {
     State resumeStep(std::uint64_t nowMs);
 
     net::MpClient& session;
+    std::future<net::Conn> call;  // While an attempt is under way.
     std::uint64_t deadlineMs = 0, nextAttemptMs = 0;
     bool givenUp = false;
 };

@@ -23,7 +23,7 @@ bool MpClient::connect(const std::string& host, std::uint16_t port, const std::s
     line.host = host;
     line.port = port;
     line.playerName = name;
-    return line.open(connectLimitMs, nowMs);
+    return line.open(dial(host, port, connectLimitMs), nowMs);
 }
 
 bool MpClient::poll(std::uint64_t nowMs) {
@@ -163,14 +163,18 @@ std::uint64_t MpClient::reconnectWindowMs(std::uint64_t nowMs) const {
     return std::min(endMs - std::min(endMs, nowMs), resume.windowMs);
 }
 
-bool MpClient::reconnect(std::uint64_t nowMs) {
+std::future<Conn> MpClient::redial() const {
+    return std::async(std::launch::async, dial, line.host, line.port, reconnectLimitMs);
+}
+
+bool MpClient::reconnect(Conn dialled, std::uint64_t nowMs) {
     if (!canReconnect() || state() != State::Closed) return false;
     signIn.restart(SignIn::Purpose::Resume);
     voice.restart();
     game.waits.clear();
     game.paused = false;
     resume.step = Resume::SigningIn;
-    return line.open(reconnectLimitMs, nowMs);
+    return line.open(std::move(dialled), nowMs);
 }
 
 ReplayHeader clientReplayHeader(const MpClient& session, std::uint64_t dataHash) {

@@ -6,6 +6,8 @@
 #include "net/session/sign_in.h"
 #include "net/wire/replay_header.h"
 
+#include <future>
+
 namespace vh::net {
 
 // How a player whose line has dropped gets the seat back.
@@ -68,8 +70,10 @@ class MpClient {
     bool canReconnect() const;
     // What is left of the time for which the server keeps our seat.
     std::uint64_t reconnectWindowMs(std::uint64_t nowMs) const;
-    // True when a new connection stands. The polls that follow sign in and ask for the seat.
-    bool reconnect(std::uint64_t nowMs);
+    // Calls the server again on another thread, since a dead line keeps the caller waiting for seconds.
+    std::future<Conn> redial() const;
+    // True when the new connection stands. The polls that follow sign in and ask for the seat.
+    bool reconnect(Conn dialled, std::uint64_t nowMs);
 
     // Acts on one frame from the server.
     void onFrame(const Frame& frame);

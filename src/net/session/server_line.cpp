@@ -26,9 +26,15 @@ Bytes helloFrame(std::uint64_t dataHash, std::string_view name) {
     return std::move(hello.payload);
 }
 
-bool ServerLine::open(int timeoutMs, std::uint64_t nowMs) {
+Conn dial(const std::string& host, std::uint16_t port, int timeoutMs) {
+    Conn conn;
+    conn.connect(host, port, timeoutMs);
+    return conn;
+}
+
+bool ServerLine::open(Conn dialled, std::uint64_t nowMs) {
     conn.closeNow();
-    conn = {};
+    conn = std::move(dialled);
     error.clear();
     wasViolated = false;
     pingsInFlight.clear();
@@ -36,7 +42,7 @@ bool ServerLine::open(int timeoutMs, std::uint64_t nowMs) {
     minRttMs.reset();
     answered();
     now = nowMs;
-    if (!conn.connect(host, port, timeoutMs)) {
+    if (!conn.error.empty()) {
         close(conn.error);
         return false;
     }

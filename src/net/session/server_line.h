@@ -17,6 +17,9 @@ enum class SessionState : std::uint8_t {
     Closed,
 };
 
+// Blocks for the look-up, the time limit and the handshake. A failure stands in the result's `error`.
+Conn dial(const std::string& host, std::uint16_t port, int timeoutMs);
+
 Bytes helloFrame(std::uint64_t dataHash, std::string_view name);
 
 // The session's connection: where it leads, how far the session has come, how fast the server answers and
@@ -43,8 +46,8 @@ class ServerLine {
     float smoothedRttMs = 0;  // 0 until a probe has come back
     std::optional<std::uint64_t> minRttMs;
 
-    // Opens a fresh connection to `host` and `port`, and says Hello. It blocks for the time limits of Conn.
-    bool open(int timeoutMs, std::uint64_t nowMs);
+    // Starts afresh on what `dial` has returned, and says Hello. Returns false when that is no connection.
+    bool open(Conn dialled, std::uint64_t nowMs);
     // An earlier cause stays in `error`.
     void close(std::string_view cause);
     void protocolViolation(std::string_view what);

@@ -143,7 +143,7 @@ TEST_F(Session, TakesItsSeatBackEvenIfTheLineDropsAgain) {
     for (int attempt = 0; attempt < 2; ++attempt) {
         hangUp();
         ASSERT_TRUE(session.canReconnect());
-        meet([&] { session.reconnect(now); });
+        meet([&] { session.reconnect(session.redial().get(), now); });
         welcome();
         EXPECT_EQ(take(Msg::ResumeSeat), payloadOf(roomId, U64{777}, 1U));
     }
@@ -152,7 +152,7 @@ TEST_F(Session, TakesItsSeatBackEvenIfTheLineDropsAgain) {
     EXPECT_TRUE(session.state() == Playing && !session.resume.gameLost && session.game.recording.ticks == 2);
 
     hangUp();
-    meet([&] { session.reconnect(now); });
+    meet([&] { session.reconnect(session.redial().get(), now); });
     welcome();
     EXPECT_EQ(take(Msg::ResumeSeat), payloadOf(roomId, U64{888}, 2U));
     say(Msg::JoinResult, payloadOf(U8{0}, U8{0}, "too late"));

@@ -82,12 +82,12 @@ TEST_F(SigningIn, ResumesWithoutThePasswordButOnlyForTheSameAccount) {
     EXPECT_TRUE(token.secret.empty()) << "a token that came in the clear is not kept";
     play();
     hangUp();
-    meet([&] { session.reconnect(now); });
+    meet([&] { session.reconnect(session.redial().get(), now); });
     signInByPassword();
     EXPECT_TRUE(take(Msg::ResumeSeat));
 
     hangUp();
-    meet([&] { session.reconnect(now); });
+    meet([&] { session.reconnect(session.redial().get(), now); });
     salt[0] ^= 1;
     challenge();
     EXPECT_EQ(session.error(), "cannot sign in again to reconnect");
