@@ -64,7 +64,6 @@ void runFrame(Shell& shell, client::GameView& v, float dt) {
 
     client::prepare(v, gpu.outputSize());
     client::advance(v, dt);
-    if (std::exchange(v.requests.applySettings, false)) client::applySettings(v);
     if (!v.viewer.inLobby) shell.music.stop();
 
     client::pumpVoice(v);

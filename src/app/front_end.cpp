@@ -104,7 +104,8 @@ void FrontEnd::menuPass(Screen page) {
                                                  : "replay picker",
                      failure.c_str());
     }
-    MainMenu mainMenu(shell.screens(), {{shell.folder.path, shell.folder.lockedNote()}, &shell.music});
+    MainMenu mainMenu(shell.screens(),
+                      {{shell.folder.path, shell.folder.lockedNote()}, &shell.music, &shell.voice});
     if (page == Screen::Connect) mainMenu.openConnect(lastConnection, failure);
     if (page == Screen::Settings) mainMenu.openSettings();
     if (page == Screen::Benchmark) mainMenu.openBenchmark(failure);

@@ -5,6 +5,8 @@
 #include "client/view/camera_moves.h"
 #include "platform/wall_clock.h"
 
+#include <utility>
+
 namespace vh::client {
 
 void present(GameView& v) {
@@ -24,6 +26,7 @@ void present(GameView& v) {
 
 void prepare(GameView& v, PixelSize window) {
     v.window = window;
+    if (std::exchange(v.requests.applySettings, false)) applySettings(v);
     prepareCamera(v.camera, v.moment());
     v.terrain.view.setBilinear(v.stage->art.updateWorldFilter(v.camera.zoom));
     v.sound.listen(v.moment());

@@ -24,7 +24,7 @@ void present(GameView& v);
 // Passes one event of the window down to the first that takes it. All that it orders leaves as one click.
 void handleEvent(GameView& v, const SDL_Event& event, const Held& held);
 
-// Takes the window's size, and readies the camera for it.
+// Takes the window's size and any changed settings, and readies the camera for them.
 void prepare(GameView& v, PixelSize window);
 
 // Lets `dt` seconds pass: the camera moves, the match steps, the picture catches up with it.

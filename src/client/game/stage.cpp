@@ -15,8 +15,8 @@ Stage::Stage(GameView& v)
       overlays(v.lent.gpu, art, v.cursors, control, v.pointer, features, effects, visuals, scene, orders),
       hud({v.lent.gpu, v.data, v.terrain, art, features, effects, picker, v.pointer, v.messages, v.sound,
            orders, control, v.camera}),
-      panels({v.lent.gpu, v.lent.settings, v.pointer, v.messages, v.requests, control, v.driver,
-              v.lent.session, v.net, v.replay, v.benchmark}),
+      panels({v.lent.gpu, v.lent.settings, v.data, v.sound, v.lent.voice, v.pointer, v.messages, v.requests,
+              control, v.driver, v.lent.session, v.net, v.replay, v.benchmark}),
       controller{control, v.camera, v.pointer, v.viewer, v.messages,    v.requests,
                  orders,  picker,   hud,       v.sound,  v.lent.session},
       poster(v.lent.gpu, v.lent.clock, v.messages) {

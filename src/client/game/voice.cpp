@@ -6,6 +6,7 @@
 #include "media/voice/voice_engine.h"
 #include "ui/gfx/gpu.h"
 #include "ui/options/voice_config.h"
+#include "ui/settings/hotkeys.h"
 #include "ui/settings/settings_store.h"
 
 #include <SDL_keyboard.h>
@@ -14,7 +15,7 @@ namespace vh::client {
 namespace {
 
 // Every text field asks for text input while it has the focus.
-bool keysTaken() { return SDL_IsTextInputActive(); }
+bool keysTaken() { return SDL_IsTextInputActive() || hotkeyCaptureActive; }
 
 bool talkKeyDown(const GameView& v) {
     const SDL_Keycode key = v.prefs.hotkeys.chord(Act::PushToTalk).key;

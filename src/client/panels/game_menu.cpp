@@ -16,7 +16,8 @@ constexpr float buttonWidth = 280, margin = 32, headHeight = 77, leastRoomAround
 }  // namespace
 
 void GameMenu::draw(Gpu& gpu, PixelSize window, WindowPoint pointer, Entry wayOut) {
-    const Entry entries[] = {Entry::Resume, wayOut};
+    using enum Entry;
+    const Entry entries[] = {Resume, Game, Graphics, Interface, Audio, Voice, Controls, wayOut};
     const auto w = static_cast<float>(window.w), h = static_cast<float>(window.h);
     const auto rows = static_cast<float>(std::size(entries));
     const float gap = window.h >= 640 ? 14 : 6, besideRows = headHeight + (rows - 1) * gap + margin;
@@ -44,6 +45,18 @@ const char* GameMenu::labelOf(Entry entry) const {
     switch (entry) {
         case Entry::Resume:
             return "RESUME";
+        case Entry::Game:
+            return "GAME";
+        case Entry::Graphics:
+            return "GRAPHICS";
+        case Entry::Interface:
+            return "USER INTERFACE";
+        case Entry::Audio:
+            return "AUDIO";
+        case Entry::Voice:
+            return "VOICE CHAT";
+        case Entry::Controls:
+            return "CONTROLS";
         case Entry::Surrender:
             return surrenderArmed ? "CONFIRM SURRENDER" : "SURRENDER";
         case Entry::MainMenu:

@@ -16,7 +16,18 @@ namespace vh::client {
 // The column of buttons that Escape lays over a match. It only tells what was chosen; the match runs on.
 class GameMenu {
   public:
-    enum class Entry : std::uint8_t { Resume, Surrender, MainMenu, Quit };
+    enum class Entry : std::uint8_t {
+        Resume,
+        Game,
+        Graphics,
+        Interface,
+        Audio,
+        Voice,
+        Controls,
+        Surrender,
+        MainMenu,
+        Quit
+    };
 
     bool isOpen() const { return shown; }
     void open() { shown = true; }

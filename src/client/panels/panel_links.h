@@ -5,6 +5,7 @@
 namespace vh {
 class Gpu;
 class SettingsStore;
+class VoiceEngine;
 }  // namespace vh
 namespace vh::net {
 class MpClient;
@@ -13,10 +14,12 @@ class MpClient;
 namespace vh::client {
 
 class Benchmark;
+class GameSound;
 class NetMatch;
 class ReplayPlayer;
 class SimDriver;
 struct Control;
+struct GameData;
 struct Messages;
 struct Pointer;
 struct Requests;
@@ -25,6 +28,9 @@ struct Requests;
 struct PanelLinks {
     Gpu& gpu;
     SettingsStore& settings;
+    const GameData& data;
+    GameSound& sound;
+    VoiceEngine* voice;  // May be null.
     const Pointer& pointer;
     const Messages& messages;
     Requests& requests;

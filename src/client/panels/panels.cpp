@@ -8,6 +8,7 @@
 #include "client/view/moment.h"
 #include "client/view/requests.h"
 #include "net/session/mp_client.h"
+#include "ui/options/options_setup.h"
 
 namespace vh::client {
 
@@ -19,10 +20,14 @@ void Panels::openMenu() {
     menu.open();
 }
 
-bool Panels::coversView() const { return menu.isOpen() || links.benchmark; }
+bool Panels::coversView() const { return menu.isOpen() || settingsScreens.isOpen() || links.benchmark; }
 
 bool Panels::modalInput(const SDL_Event& event) {
     if (links.replay && replayBar.endDrag(*links.replay, event)) return true;
+    if (settingsScreens.isOpen()) {
+        settingsScreens.input(event);
+        return true;
+    }
     if (!menu.isOpen()) return false;
     if (const std::optional<Entry> chosen = menu.input(event)) carryOut(*chosen);
     return true;
@@ -32,6 +37,18 @@ void Panels::carryOut(Entry entry) {
     switch (entry) {
         case Entry::Resume:
             break;
+        case Entry::Game:
+            return settingsScreens.openOptions(OptionsPage::Game);
+        case Entry::Graphics:
+            return settingsScreens.openOptions(OptionsPage::Graphics);
+        case Entry::Interface:
+            return settingsScreens.openOptions(OptionsPage::Interface);
+        case Entry::Audio:
+            return settingsScreens.openOptions(OptionsPage::Audio);
+        case Entry::Voice:
+            return settingsScreens.openOptions(OptionsPage::Voice);
+        case Entry::Controls:
+            return settingsScreens.openHotkeys();
         case Entry::Surrender:
             links.driver.surrender();
             [[fallthrough]];
@@ -81,6 +98,7 @@ void Panels::drawStatus(const Moment& m) const {
 void Panels::drawModal(const Moment& m) {
     if (menu.isOpen()) menu.draw(links.gpu, m.layout.window, links.pointer.pointerRaw, wayOut(m));
     if (links.benchmark && links.benchmark->done()) benchmarkPage.draw(links, m);
+    settingsScreens.draw(m.layout.window);
 }
 
 }  // namespace vh::client

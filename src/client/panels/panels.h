@@ -4,11 +4,12 @@
 #include "client/panels/game_menu.h"
 #include "client/panels/panel_links.h"
 #include "client/panels/replay_bar.h"
+#include "client/panels/settings_screens.h"
 
 namespace vh::client {
 
 // What lies over a match and is about the match itself, not about its units: the texts that tell its state,
-// the replay bar, the in-game menu, and the results of a benchmark.
+// the replay bar, the in-game menu with its screens, and the results of a benchmark.
 class Panels {
   public:
     explicit Panels(const PanelLinks& panelLinks) : links(panelLinks) {}
@@ -32,6 +33,7 @@ class Panels {
 
     const PanelLinks links;
     GameMenu menu;
+    SettingsScreens settingsScreens{links};
 
   private:
     GameMenu::Entry wayOut(const Moment& m) const;

@@ -93,7 +93,7 @@ void ConnectForm::removeSaved(int index) {
 
 void ConnectForm::type(std::string_view text) {
     for (const char& c : text) {
-        if (focus == Field::Address) appendIfFit(address, c, "-.:", kLongestAddress);
+        if (focus == Field::Address) appendIfFit(address, c, "-.:/[]", kLongestAddress);
         else if (focus == Field::Account) appendIfFit(account, c, "-._", kLongestAccount);
         else if (isPrintable(c) && password.size() < kLongestPassword) password.append({&c, 1});
     }

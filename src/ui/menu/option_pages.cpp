@@ -4,7 +4,6 @@
 #include "ui/gfx/gpu.h"
 #include "ui/options/hotkeys_screen.h"
 #include "ui/options/options_screen.h"
-#include "ui/settings/fullscreen.h"
 #include "ui/settings/settings_store.h"
 #include "ui/text/runtime_settings.h"
 
@@ -36,8 +35,6 @@ class OptionPage final : public Page {
     void draw(Pen& pen) override { screen.render(pen.window); }
 
     void input(const SDL_Event& event) override {
-        // The fullscreen key changes this setting too, and switches the window itself.
-        fullscreen = settings.fullscreen;
         visit.closing = screen.input(event, visit.gpu.outputSize());
         if (screen.restartRequested()) visit.choice.kind = Choice::Kind::Restart;
     }
@@ -46,7 +43,8 @@ class OptionPage final : public Page {
     OptionsSetup setupFor(OptionsPage page) {
         OptionsSetup setup{.page = page, .folder = belongings.folder, .voice = belongings.voice};
         setup.changed = [this, page] {
-            applyToWindow();
+            applyRuntimeSettings(visit.gpu, settings);
+            applyWindowSettings(visit.gpu, settings);
             applyVolumes();
             if (page == OptionsPage::Audio) music::setCustom(settings.customMusic);
         };
@@ -54,14 +52,6 @@ class OptionPage final : public Page {
         if (page == OptionsPage::Audio) setup.musicGroups = music::sideTracks(visit.data);
         setup.openHotkeys = [this] { visit.opening = std::make_unique<KeysPage>(visit); };
         return setup;
-    }
-
-    void applyToWindow() {
-        Gpu& gpu = visit.gpu;
-        applyRuntimeSettings(gpu, settings);
-        if (std::exchange(fullscreen, settings.fullscreen) != settings.fullscreen && gpu.window())
-            applyFullscreen(gpu.window(), fullscreen);
-        if (std::exchange(vsync, settings.vsync) != settings.vsync) SDL_RenderSetVSync(gpu.renderer(), vsync);
     }
 
     void applyVolumes() {
@@ -72,7 +62,6 @@ class OptionPage final : public Page {
 
     const Belongings& belongings;
     const Settings& settings = visit.settings.value;
-    bool fullscreen = settings.fullscreen, vsync = settings.vsync;  // As the window has them.
     OptionsScreen screen;  // It comes last, because its end may still apply an edit.
 };
 

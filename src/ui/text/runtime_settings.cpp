@@ -1,6 +1,7 @@
 #include "ui/text/runtime_settings.h"
 
 #include "ui/gfx/gpu.h"
+#include "ui/settings/fullscreen.h"
 #include "ui/settings/settings.h"
 #include "ui/text/text.h"
 
@@ -24,6 +25,17 @@ void applyRuntimeSettings(Gpu& gpu, const Settings& settings) {
         std::fprintf(stderr, "gpu: texture memory limit %d MiB\n", limit);
     }
     setUiFontStyle(settings.uiFont == Settings::kClassicFont ? UiFontStyle::Blocks : UiFontStyle::TrueType);
+}
+
+void applyWindowSettings(Gpu& gpu, const Settings& settings) {
+    SDL_Window* const window = gpu.window();
+    if (!window) return;
+    const bool fullscreen = SDL_GetWindowFlags(window) & SDL_WINDOW_FULLSCREEN;
+    if (fullscreen != settings.fullscreen) applyFullscreen(window, settings.fullscreen);
+    SDL_RendererInfo renderer{};
+    SDL_GetRendererInfo(gpu.renderer(), &renderer);
+    const bool vsync = renderer.flags & SDL_RENDERER_PRESENTVSYNC;
+    if (vsync != settings.vsync) SDL_RenderSetVSync(gpu.renderer(), settings.vsync);
 }
 
 }  // namespace vh

@@ -9,4 +9,7 @@ struct Settings;
 // style.
 void applyRuntimeSettings(Gpu& gpu, const Settings& settings);
 
+// Switches the window to the fullscreen mode and the vertical sync of the settings, where it has others.
+void applyWindowSettings(Gpu& gpu, const Settings& settings);
+
 }  // namespace vh

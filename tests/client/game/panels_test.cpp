@@ -2,7 +2,9 @@
 #include "client/flow/replay_player.h"
 #include "client/panels/status_texts.h"
 #include "tests/client/game/player.h"
+#include "ui/options/options_screen.h"
 
+#include <algorithm>
 #include <chrono>
 #include <memory>
 #include <utility>
@@ -144,6 +146,35 @@ TEST(Benchmark, SamplesEveryTenSecondsAndOnceMoreWhenItIsStopped) {
     EXPECT_FALSE(v.requests.leave);
     p.key(SDLK_ESCAPE);
     EXPECT_TRUE(v.requests.leave);
+}
+
+// Opens a screen of the in-game menu as a player does.
+void choose(Player& p, Entry entry) {
+    client::Panels& panels = p.local.stage().panels;
+    p.control.selection.clear();
+    p.key(SDLK_ESCAPE);
+    panels.drawModal(p.view.moment());
+    p.click(Player::at(panels.menu.rectOf(entry)));
+    panels.drawModal(p.view.moment());
+}
+
+TEST(GameMenu, TheHudFollowsItsOptionsAtOnceAndClicksStillLand) {
+    Player p(openMatch(), {}, {1280, 1400});
+    const std::int32_t tank = p.add("tartnk", 500, 480);
+    const client::SettingsScreens& screens = p.local.stage().panels.settingsScreens;
+    choose(p, Entry::Interface);
+    ASSERT_TRUE(screens.options());
+    const auto& rows = screens.options()->rows();
+    const Rect slider = std::ranges::find(rows, "UI SCALE", &options::Control::label)->rect;
+    const float scale = screens.options()->layout().space.scale;
+    p.click({(slider.x + slider.w * 2 / 3) * scale, (slider.y + slider.h / 2) * scale});
+    p.key(SDLK_ESCAPE);
+    EXPECT_FALSE(p.local.stage().panels.coversView());
+
+    p.wait();
+    EXPECT_NEAR(p.view.prefs.uiScale, 1.5, 0.02);
+    p.click(p.at(tank));
+    EXPECT_EQ(p.control.selection, Ids{tank});
 }
 
 }  // namespace

@@ -78,10 +78,10 @@ TEST(ConnectForm, TheSelectionStaysWithItsServerWhileOthersComeAndGo) {
 
 TEST(ConnectForm, ASecondTryGoesToTheServerOfTheFirst) {
     ConnectForm form({}, "");
-    form.resume({To::SignIn, "typed.test:9", "anna"});
+    form.resume({To::SignIn, "tcp://[::1]:9", "anna"});
     form.type("right this time");
     const Connection again = form.submit(Role::Player).value();
-    EXPECT_EQ(again.address, "typed.test:9");
+    EXPECT_EQ(again.address, "tcp://[::1]:9");
     EXPECT_EQ(again.account, "anna");
 }
 
