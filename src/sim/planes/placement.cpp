@@ -1,9 +1,9 @@
 #include "sim/planes/placement.h"
 
 #include "sim/planes/bodies.h"
+#include "sim/planes/footing.h"
 #include "sim/planes/footprint.h"
 #include "sim/planes/nav_classes.h"
-#include "sim/planes/search_grades.h"
 #include "sim/planes/spatial.h"
 #include "sim/world/unit_facts.h"
 #include "sim/world/world.h"
@@ -53,20 +53,11 @@ bool mobilePlacement(const World& world, const UnitType& type, std::int32_t self
         body.z + body.height >= terrain.mapHeight)
         return false;
 
-    NavLimits limits = navLimitsOf(type);
-    if (type.canFly) limits.maxWaterDepth = 10000;  // it lands on the water
+    const NavLimits limits = footingOf(type);
     const SearchBodyRect bodies(world, body, self);
     for (std::int32_t z = body.z; z < body.z + body.height; ++z) {
         for (std::int32_t x = body.x; x < body.x + body.width; ++x) {
-            const std::size_t cell = terrain.landNav.indexOf({x, z});
-            if (obstacleGrade(terrain, cell) != 7) return false;
-
-            const auto [lowest, highest] = terrain.cellHeights[cell];
-            const std::int32_t steepest = lowest < terrain.seaLevel ? limits.maxWaterSlope : limits.maxSlope;
-            if (highest - lowest > steepest || lowest < terrain.seaLevel - limits.maxWaterDepth ||
-                highest > terrain.seaLevel - limits.minWaterDepth)
-                return false;
-
+            if (!groundBears(terrain, limits, terrain.landNav.indexOf({x, z}))) return false;
             const Unit* const other = bodies.at({x, z});
             if (other && (!mobileBlockersOk || isStructure(*other->type))) return false;
         }

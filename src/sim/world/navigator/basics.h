@@ -197,7 +197,7 @@ struct Tuning {
     std::uint32_t restStride = 2;  // A member that is held for long takes every n-th step only.
     std::uint64_t fieldBytes = 0;  // The memory that fields may take; 0 stands for the default.
     std::uint32_t parPerturb = 0;  // Shuffles and delays the jobs of the worker pool.
-    bool structureIndex = true, routeIndex = true, hierRoutes = true;
+    bool routeIndex = true, hierRoutes = true;
     bool parForce = false;  // Uses the pool's jobs even without worker threads.
     bool pauseAll = false;  // Serves every field only as far as its members need it.
     bool awareOff = false, instrumentProbes = false, probe = false;

@@ -28,6 +28,12 @@ struct StaticChange {
     bool opened = false;   // Some are passable now.
 };
 
+// Which of several floods has reached each cell. A new set of floods raises the base, so nothing is cleared.
+struct FloodMarks {
+    PlaneVector<std::uint32_t> marks;  // The base plus the number of the flood.
+    std::uint32_t base = 1, floods = 0;
+};
+
 // The most work on planes that the fields of one tick have to make up for.
 constexpr std::uint64_t maxPlaneDebt = 192'000;
 
@@ -46,6 +52,8 @@ struct Ground {
     // noticed by the next one, even on a plane that was built in between.
     std::vector<StructureStamp> stamps;               // Ascending by id.
     SharedArray<std::uint16_t, true> structuresOver;  // How many of them stand on each cell.
+
+    Recomputed<FloodMarks> floodMarks;
 };
 
 }  // namespace vh::sim::nav

@@ -2,6 +2,7 @@
 
 #include "sim/core/owned.h"
 #include "sim/core/shared_array.h"
+#include "sim/search/nav_grid.h"
 #include "sim/world/navigator/basics.h"
 #include "sim/world/navigator/hierarchy.h"
 
@@ -13,7 +14,7 @@ namespace vh::sim::nav {
 
 // All that decides where a type can stand. Types with equal keys share a plane.
 struct PlaneKey {
-    std::int32_t maxDepth = 0, minDepth = 0, maxSlope = 0, maxWaterSlope = 0;
+    NavLimits limits;  // The hard ones only: rough ground slows nobody's route here.
     std::int32_t footprintX = 1, footprintZ = 1;
     constexpr bool operator==(const PlaneKey&) const = default;
 };
@@ -36,7 +37,7 @@ struct PlaneBuild {
     Phase phase = Idle;
     std::int32_t cursor = 0;               // Rows done, or in the last phase the next cell to look at.
     std::vector<std::int32_t> columnRuns;  // For each column: the rows below that are wide enough.
-    std::vector<CellIndex> flood;          // Where the newest component may go on.
+    std::vector<Cell> flood;               // Where the newest component may go on.
     std::vector<CellRect> pendingRects;    // What has changed meanwhile; it is applied at the end.
 };
 

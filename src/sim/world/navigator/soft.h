@@ -80,6 +80,10 @@ struct Layers {
     IdLayer siteCells;      // Ground units that are being built.
     std::vector<std::int32_t> liftingFlyers;
 
+    // No finished unit becomes a site again, so each is looked at once and only the sites every tick.
+    std::vector<std::int32_t> sites;
+    std::int32_t lastSeenId = 0;
+
     // The marks of the first two layers in each block of 16 x 16 cells. It is empty while there are none.
     std::vector<std::uint16_t> flyerBlockCounts;
     std::int32_t flyerBlockCols = 0;
