@@ -1,5 +1,6 @@
 #include "sim/core/trig.h"
 #include "sim/flight/flight.h"
+#include "sim/flight/landing_stage.h"
 #include "sim/missions/standby.h"
 #include "sim/orders/current_order.h"
 #include "sim/planes/air_grid.h"
@@ -13,6 +14,7 @@
 namespace vh::sim::missions {
 namespace {
 
+using namespace landing_stage;
 using namespace mission_event;
 
 // It has come to rest in the air, and nobody needs it there.
@@ -23,8 +25,6 @@ bool mayLand(const Unit& unit) {
            work.repairTarget == 0 && work.reclaimTarget == 0 && unit.factory.childId == 0 &&
            unit.transport.attached.empty();
 }
-
-enum Stage : std::uint8_t { Begin, LookForGround, Descend };
 
 class Landing {
   public:

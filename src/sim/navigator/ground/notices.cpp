@@ -1,7 +1,6 @@
 #include "sim/navigator/ground/notices.h"
 
 #include "sim/membership/listing.h"
-#include "sim/navigator/arrival/slots.h"
 #include "sim/world/navigator/navigator_state.h"
 #include "sim/world/world.h"
 

@@ -65,20 +65,33 @@ bool stripTouches(const Opening& opening, const Opening& other) {
     return other.line >= opening.stripFirst - 1 && other.line <= opening.stripLast;
 }
 
-// Appends the narrow openings in line with this one that its strip reaches, or that reach it with theirs.
-void gatherCorridor(Openings& openings, const Opening& from, const Plane& plane,
-                    std::vector<std::int32_t>& corridor) {
+// Calls visit(id) for the openings on the lines near by that may be narrow and in line with this one.
+template <class Visit>
+void eachInLine(const Openings& openings, const Opening& from, Visit&& visit) {
     constexpr std::int32_t reach = longestStrip + 2;
     const auto& known = openings.byPlace[from.axis];
-    const auto end = known.lower_bound({from.line + reach + 1, 0, 0});
-    for (auto entry = known.lower_bound({from.line - reach, 0, 0}); entry != end; ++entry) {
+    const auto firstOn = [&](std::int32_t line) {
+        return known.lower_bound({line, from.lo - narrowWidth, 0});
+    };
+    for (auto entry = firstOn(from.line - reach); entry != known.end();) {
         const auto& [place, id] = *entry;
-        if (place.hi < from.lo || place.lo > from.hi) continue;
+        if (place.line > from.line + reach) break;
+        if (place.lo <= from.hi && place.hi >= from.lo) visit(id);
+        if (place.lo > from.hi) entry = firstOn(place.line + 1);
+        else if (place.lo < from.lo - narrowWidth) entry = firstOn(place.line);
+        else ++entry;
+    }
+}
+
+// Appends the narrow openings that the strip of this one reaches, or that reach it with theirs.
+void gatherCorridor(Openings& openings, const Opening& from, const Plane& plane,
+                    std::vector<std::int32_t>& corridor) {
+    eachInLine(openings, from, [&](std::int32_t id) {
         Opening& other = openings[id];
-        if (!other.narrow() || std::ranges::find(corridor, id) != corridor.end()) continue;
+        if (!other.narrow() || std::ranges::find(corridor, id) != corridor.end()) return;
         ensureStrip(other, plane);
         if (stripTouches(from, other) || stripTouches(other, from)) corridor.push_back(id);
-    }
+    });
 }
 
 }  // namespace

@@ -1,5 +1,6 @@
 #include "sim/navigator/ground/standing.h"
 
+#include "sim/flight/landing_stage.h"
 #include "sim/membership/stamps.h"
 #include "sim/planes/footprint.h"
 #include "sim/planes/placement.h"
@@ -33,7 +34,7 @@ void mark(IdLayer& layer, const Terrain& terrain, std::int32_t id, const CellRec
 bool isGrounded(const Unit& flyer) {
     const IdleLanding* const landing = flyer.flight.idleLanding.get();
     return flyer.carrierId == 0 && (flyer.flightState == flight_state::onGround ||
-                                    (landing && landing->state.stage == landing_stage::descend));
+                                    (landing && landing->state.stage == landing_stage::Descend));
 }
 
 void countFlyerBlocks(Layers& layers, const Terrain& terrain) {
