@@ -77,9 +77,12 @@ bool slotReachesPoint(const World& world, const Unit& shooter, const Point3& poi
     return weapon.range == 0 || within(placeOf(shooter), point, weapon.range);
 }
 
+bool firesOverWater(const UnitType& shooter, const UnitType& target) {
+    return shooter.moveKind == MoveKind::Naval || target.moveKind == MoveKind::Naval;
+}
+
 bool combatLineOfSight(const World& world, const UnitType& type, Fixed x, Fixed z, const Unit& target) {
-    const bool overWater = type.moveKind == MoveKind::Naval || target.type->moveKind == MoveKind::Naval;
-    const NavGrid& grid = overWater ? world.terrain.seaNav : world.terrain.landNav;
+    const NavGrid& grid = firesOverWater(type, *target.type) ? world.terrain.seaNav : world.terrain.landNav;
     const auto radius = [](const UnitType& body) { return std::max(body.footprintX, body.footprintZ) / 2; };
     return grid.empty() || grid.obstacleLosBetween(x.toFloat(), z.toFloat(), target.x.toFloat(),
                                                    target.z.toFloat(), radius(type), radius(*target.type));

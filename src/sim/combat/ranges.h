@@ -23,6 +23,8 @@ bool slotReachesPoint(const World& world, const Unit& shooter, const Point3& poi
 
 // Buildings and wrecks that stand between a place and a target, for shots that they can stop.
 bool needsClearLine(const UnitType& shooter, const Weapon& weapon, const UnitType& target);
+// True when it is the grid of the ships that says what stands between the two.
+bool firesOverWater(const UnitType& shooter, const UnitType& target);
 bool combatLineOfSight(const World& world, const UnitType& type, Fixed x, Fixed z, const Unit& target);
 // What has stopped the last shots from here will stop the next.
 bool shotBlockedHere(const Unit& shooter, const Unit& target);

@@ -4,10 +4,16 @@
 
 // How near an attacker has to go.
 namespace vh::sim {
+class World;
 struct Unit;
-}
+}  // namespace vh::sim
 
 namespace vh::sim::nav {
+
+struct Group;
+
+// Returns the unit that a group attacks or guards, or null when that is dying or gone.
+const Unit* targetOf(const World& world, const Group& group);
 
 // A guard is with its ward within this many map units.
 constexpr std::int32_t guardReach = 70;

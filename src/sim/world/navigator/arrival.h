@@ -1,6 +1,5 @@
 #pragma once
 
-#include "sim/core/cells.h"
 #include "sim/core/owned.h"
 #include "sim/world/navigator/aware.h"
 #include "sim/world/navigator/basics.h"
@@ -48,7 +47,7 @@ struct LosMemo {
         bool operator==(const Basis&) const = default;
     };
     Basis basis;
-    CellRect box;
+    Box box;
     std::uint32_t lastTick = 0;
     std::vector<Tested> lines;
 };
@@ -62,7 +61,7 @@ struct ShotMemo {
         bool operator==(const Basis&) const = default;
     };
     Basis basis;
-    CellRect box;
+    Box box;
     std::uint32_t lastTick = 0;
     std::vector<Tested> cells, halfCells;
 };
