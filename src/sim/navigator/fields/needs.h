@@ -12,6 +12,10 @@ class World;
 // the field's own units, it must have grown beyond the cell.
 namespace vh::sim::nav {
 
+// Returns the margin that a member needs at its own cell: enough to look ahead, and to pass round the crowd
+// that it belongs to. `size` is the longer side of its footprint. The point may be null.
+std::uint32_t memberMargin(const Point* point, MissionKind kind, std::int32_t size);
+
 // A member waits for this cell of its group's field now.
 void demand(World& world, Group& group, Field& field, CellIndex cell, std::uint32_t margin);
 // The group will soon want this cell. Does nothing when its field is not one that grows on request.
@@ -21,6 +25,6 @@ void runOnRoute(World& world, Group& group, RouteNeed reason);
 
 // Asks for the tile of a chain field that lies beside the route and covers this cell. Returns true when the
 // request is in the queue, and false when the chain has no such tile to give.
-bool requestRepair(World& world, Group& group, Field& field, CellIndex cell);
+bool requestRepair(World& world, Field& field, CellIndex cell);
 
 }  // namespace vh::sim::nav

@@ -22,6 +22,12 @@ enum class SeedReach : std::uint8_t {
 };
 SeedReach seedReach(const Group& group, const Plane& plane, CellIndex cell);
 
+constexpr std::int32_t detourCells = 32;  // Every field reaches at least this far beyond the direct way.
+constexpr std::int32_t crowdSize = 16;    // So many units with one goal get in each other's way.
+
+// Returns the cells that a field reaches further when a crowd heads for one seed.
+std::int32_t crowdRoom(const Group& group);
+
 // Returns the box of all cells from which a seed can be reached.
 Box fullWindow(const Group& group, const Plane& plane);
 // Returns the part of that which a new field covers: members and seeds, with room for a detour.

@@ -71,6 +71,13 @@ struct Box {
         return {std::max(minX, 0), std::max(minZ, 0), std::min(maxX, mapWidth - 1),
                 std::min(maxZ, mapHeight - 1)};
     }
+    // Returns the part that lies in the other box.
+    constexpr Box within(const Box& other) const {
+        return {std::max(minX, other.minX), std::max(minZ, other.minZ), std::min(maxX, other.maxX),
+                std::min(maxZ, other.maxZ)};
+    }
+    constexpr bool holds(const Box& other) const { return other.within(*this) == other; }
+    constexpr std::uint64_t cellCount() const { return empty() ? 0 : at(width()) * at(height()); }
     constexpr void include(Cell c) { include(Box{c.x, c.z, c.x, c.z}); }
     constexpr void include(const Box& other) {
         if (other.empty()) return;

@@ -52,10 +52,9 @@ struct Field : RouteGrid {
     std::vector<CellIndex> seeds;
     std::uint64_t seedsKey = 0;
     std::vector<AvoidZone> avoid;
-    std::uint64_t softKey = 0;    // Standing units with this key are no obstacle.
-    std::int32_t softIndex = -1;  // The count grid of the plane's footprint.
-    bool keyListed = false;       // Some standing unit had that key.
-    bool alliedList = false;      // Some landed flyer would have made way.
+    std::uint64_t softKey = 0;  // Standing units with this key are no obstacle.
+    bool keyListed = false;     // Some standing unit had that key.
+    bool alliedList = false;    // Some landed flyer would have made way.
 
     // The ground has changed under it since: in any way, by closing cells, by opening cells.
     bool staticHit = false, blockedHit = false, openedHit = false;
@@ -93,6 +92,11 @@ struct Field : RouteGrid {
     Tick servedTick = 0;
 
     Frontier frontier;
+
+    void clearDemands() {
+        demands.clear();
+        demandIndex.clear();
+    }
 
     // Returns the first opening that a unit passes on its way down from the cell, or 0.
     std::uint16_t viaAt(Cell c) const {

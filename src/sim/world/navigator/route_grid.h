@@ -10,6 +10,11 @@
 
 namespace vh::sim::nav {
 
+// Takes an index into kDirections.
+constexpr std::uint32_t lengthOfStep(std::size_t direction) {
+    return direction < 4 ? straightCost : diagonalCost;
+}
+
 // Returns the cost of the cheapest way between two cells on open ground.
 constexpr std::uint32_t openGroundCost(Cell a, Cell b) {
     const auto dx = static_cast<std::uint32_t>(std::max(a.x - b.x, b.x - a.x));
@@ -71,13 +76,17 @@ struct RouteGrid {
         const std::int32_t low = (1 << tileShift) - 1;
         return at((c.z & low) << tileShift | (c.x & low));
     }
+    // True when all eight neighbours of the cell lie in the window and in its own tile.
+    bool amidTile(Cell c) const {
+        const std::int32_t low = (1 << tileShift) - 1;
+        return ((c.x + 1) & low) > 1 && ((c.z + 1) & low) > 1 && window.grown(-1).contains(c);
+    }
     // Returns the cells of a tile that lie in the window.
     Box tileBox(std::size_t tile) const {
         const std::int32_t x = (tileX0 + static_cast<std::int32_t>(tile) % tileCols) << tileShift;
         const std::int32_t z = (tileZ0 + static_cast<std::int32_t>(tile) / tileCols) << tileShift;
         const std::int32_t last = (1 << tileShift) - 1;
-        return {std::max(x, window.minX), std::max(z, window.minZ), std::min(x + last, window.maxX),
-                std::min(z + last, window.maxZ)};
+        return Box{x, z, x + last, z + last}.within(window);
     }
 
     // True for the cells that the field may give a value.

@@ -33,7 +33,6 @@ struct NavCursor {
 
 // A node of a chain field that a member has asked for.
 struct Repair {
-    std::int32_t group = 0;
     FieldId field = noField;
     std::size_t node = 0;
 };
