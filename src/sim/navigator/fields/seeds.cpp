@@ -1,5 +1,6 @@
 #include "sim/navigator/fields/seeds.h"
 
+#include "sim/core/trig.h"
 #include "sim/navigator/grid/steps.h"
 
 #include <algorithm>
@@ -71,6 +72,12 @@ Box fieldWindow(const Group& group, const Plane& plane) {
 std::int32_t crowdRoom(const Group& group) {
     const auto isCrowd = [](const auto& target) { return target.second >= crowdSize; };
     return std::ranges::any_of(group.targetCounts, isCrowd) ? detourCells : 0;
+}
+
+std::int32_t crowdRadius(const Plane& plane, std::int32_t units) {
+    // A crowd takes a quarter more ground than its bodies.
+    const auto abreast = static_cast<std::int32_t>(isqrt64(at((5 * units + 3) / 4)));
+    return (abreast + 2) * std::max(plane.footprintX, plane.footprintZ);
 }
 
 std::vector<AvoidZone> fieldAvoid(const Group& group, const Plane& plane) {

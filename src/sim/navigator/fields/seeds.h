@@ -28,6 +28,9 @@ constexpr std::int32_t crowdSize = 16;    // So many units with one goal get in 
 // Returns the cells that a field reaches further when a crowd heads for one seed.
 std::int32_t crowdRoom(const Group& group);
 
+// Returns the radius, in cells, within which so many units of the plane come to rest round a seed.
+std::int32_t crowdRadius(const Plane& plane, std::int32_t units);
+
 // Returns the box of all cells from which a seed can be reached.
 Box fullWindow(const Group& group, const Plane& plane);
 // Returns the part of that which a new field covers: members and seeds, with room for a detour.

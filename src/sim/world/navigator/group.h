@@ -88,7 +88,7 @@ struct Group {
     Tick planTick = never;
     std::uint64_t planStatic = 0;
     std::int32_t planMembers = 0;
-    std::uint8_t routeMode = 0;
+    bool crowded = false;  // Too many units share its seeds for a plan to pay.
     Tick blockReplanTick = never;
     std::vector<ViaLoad> viaLoads;  // Ascending by `via`.
 

@@ -1,0 +1,345 @@
+#include "sim/navigator/service/field_service.h"
+
+#include "sim/membership/listing.h"
+#include "sim/navigator/fields/chain.h"
+#include "sim/navigator/fields/expansion.h"
+#include "sim/navigator/fields/prefetch.h"
+#include "sim/navigator/grid/round_robin.h"
+#include "sim/navigator/ground/planes.h"
+#include "sim/navigator/service/field_limits.h"
+#include "sim/navigator/service/field_start.h"
+#include "sim/navigator/service/lazy_growth.h"
+
+#include <algorithm>
+#include <array>
+#include <compare>
+#include <cstddef>
+#include <limits>
+#include <map>
+#include <set>
+#include <vector>
+
+namespace vh::sim::nav {
+namespace {
+
+// All work of one class is done before any of the next. Whatever waits rises by a class in `agingTicks`.
+enum NavClass : std::uint8_t {
+    Awaited,   // A member stands and waits for it.
+    Needed,    // It is some group's only field.
+    Foreseen,  // The look-ahead wants a better field.
+    Idle,      // Any other better field.
+};
+constexpr Tick agingTicks = 150;
+
+struct ClassRules {
+    std::size_t width;         // How many fields grow at a time.
+    std::int32_t maxRefusals;  // After so many refusals for memory, the class only shares fields.
+    bool spare;                // It is paid from the spare budget.
+};
+constexpr std::array<ClassRules, serviceClasses> classRules{
+    {{12, 256, false}, {12, 8, false}, {3, 8, true}, {3, 8, true}}};
+
+constexpr std::uint64_t spareBudget = budget::fields / 4;
+constexpr std::int32_t maxForeseenStarts = 8;
+// While memory is scarce, no more fields are started than these can finish.
+constexpr std::size_t maxScarceRefreshes = 5, maxScarceFirstFields = 23;
+
+NavClass aged(NavClass base, Tick waited) {
+    return static_cast<NavClass>(base - std::min<Tick>(base, waited / agingTicks));
+}
+
+// A field that is to grow in this tick, with the groups that asked for it.
+struct Job {
+    std::vector<Group*> groups;
+    NavClass asked = Idle, served = Idle;
+};
+
+// A group that waits for a field to be started. The oldest comes first.
+struct Request {
+    Tick since = 0;
+    std::int32_t group = 0;
+    auto operator<=>(const Request&) const = default;
+};
+
+// How many fields are growing: in the class being served, as replacements, and as first fields.
+struct Load {
+    std::size_t inClass = 0, refreshes = 0, firstFields = 0;
+};
+
+// One tick of the service. Groups are not removed meanwhile, but fields are, so jobs know theirs by serial.
+class FieldService {
+  public:
+    FieldService(World& w, std::uint64_t work)
+        : world(w), nav(*w.navigator), routes(nav.routes), now(w.clock.tick), budget(work) {}
+
+    // Returns the work done, without the debt that it has paid.
+    std::uint64_t run() {
+        payDebt();
+        enlistDemands();
+        enlistNeeds();
+        enlistUnfinished();
+        for (auto& [serial, job] : jobs)
+            if (const Field* const field = routes.field(serial))
+                job.served = aged(job.asked, now - field->servedTick);
+        collectRequests();
+        for (const NavClass rank : {Awaited, Needed, Foreseen, Idle}) {
+            serveRequests(rank);
+            growFields(rank);
+        }
+        return budget::fields - budget - debtPaid;
+    }
+
+  private:
+    bool recent(Tick tick, Tick ticks = 1) const { return now - tick <= ticks; }
+    NavClass firstFieldClass(const Group& group) const { return recent(group.demandTick) ? Awaited : Needed; }
+    NavClass refreshClass(const Group& group) const {
+        if (recent(group.urgeTick)) return Awaited;
+        return group.fieldUrgent ? Foreseen : Idle;
+    }
+
+    void payDebt() {
+        const std::uint64_t amount = std::min({nav.ground.planeDebt, budget, maxPlaneDebt - debtPaid});
+        nav.ground.planeDebt -= amount;
+        budget -= amount;
+        debtPaid += amount;
+    }
+
+    void spend(std::uint64_t work, bool fromSpare) {
+        budget -= std::min(work, budget);
+        if (fromSpare) spare -= std::min(work, spare);
+    }
+
+    // What is there to do.
+
+    Job& enlist(Group& group, FieldId field, NavClass rank) {
+        Job& job = jobs[field];
+        if (std::ranges::count(job.groups, &group) == 0) job.groups.push_back(&group);
+        job.asked = std::min(job.asked, rank);
+        return job;
+    }
+
+    void enlistDemands() {
+        std::erase_if(routes.demandGroups,
+                      [&](std::int32_t id) { return !recent(nav.core.groups[id].demandTick); });
+        for (const std::int32_t id : routes.demandGroups) {
+            Group& group = nav.core.groups[id];
+            const Field* const field = routes.field(group.field);
+            if (group.nextField == noField && field && !field->complete) enlist(group, group.field, Awaited);
+        }
+    }
+
+    void enlistNeeds() {
+        std::erase_if(routes.needGroups, [&](std::int32_t id) {
+            const Group& group = nav.core.groups[id];
+            const Field* const field = routes.field(group.field);
+            return group.nextField != noField || !field || !field->usable || field->demands.empty();
+        });
+        for (const std::int32_t id : routes.needGroups)
+            enlist(nav.core.groups[id], nav.core.groups[id].field, Needed);
+    }
+
+    void enlistUnfinished() {
+        for (const std::int32_t id : std::vector(routes.fieldWork.begin(), routes.fieldWork.end())) {
+            Group& group = nav.core.groups[id];
+            const Field *const field = routes.field(group.field), *const next = routes.field(group.nextField);
+            if (next && next->complete) {
+                finishField(world, group, *next);
+                continue;
+            }
+            const bool growing = field && !field->complete && group.listedSerial != group.field;
+            if (growing && field != next) enlist(group, group.field, firstFieldClass(group));
+            if (next) enlist(group, group.nextField, refreshClass(group));
+            if (!growing && !next) listGroup(world, group);
+        }
+    }
+
+    void collectRequests() {
+        const auto request = [&](Group& group, NavClass base) {
+            if (group.requestSince == never) group.requestSince = now;
+            requests[aged(base, now - group.requestSince)].insert({group.requestSince, group.id});
+        };
+        for (const std::int32_t id : routes.fieldless)
+            request(nav.core.groups[id], firstFieldClass(nav.core.groups[id]));
+        for (const std::int32_t id : routes.refreshGroups) {
+            Group& group = nav.core.groups[id];
+            if (routes.field(group.field)->readable()) request(group, refreshClass(group));
+        }
+    }
+
+    bool wantedWhole(const Job& job, const Field& field) const {
+        bool held = false;
+        for (const Group* const group : job.groups) {
+            if (group->nextField == field.serial) return true;
+            if (group->field != field.serial) continue;
+            if (wantsWholeField(nav, *group, field)) return true;
+            held = true;
+        }
+        return !held;
+    }
+
+    bool hasWork(const Job& job, const Field& field) const {
+        return !field.complete && (!field.usable || !field.demands.empty() || wantedWhole(job, field));
+    }
+
+    // Starting fields.
+
+    Load loadAt(NavClass rank) const {
+        Load load;
+        for (const auto& [serial, job] : jobs) {
+            const Field* const field = routes.field(serial);
+            if (!field || !hasWork(job, *field)) continue;
+            load.inClass += job.served == rank;
+            const bool isNext = std::ranges::count(job.groups, serial, &Group::nextField) > 0;
+            ++(isNext ? load.refreshes : load.firstFields);
+        }
+        return load;
+    }
+
+    // A group that stands, as in a fight, can wait for its better field until it moves again.
+    bool refreshPays(const Group& group) const {
+        return recent(group.stepTick, 2) || recent(group.boundTick, 2) || group.reseeded ||
+               (!routes.field(group.field)->complete && recent(group.demandTick, 2));
+    }
+
+    bool stillAsks(Group& group) const {
+        if (group.nextField != noField) return false;
+        if (group.field == noField) return true;
+        if (!group.refreshWanted) return false;
+        group.refreshDeferred = !refreshPays(group);
+        if (group.refreshDeferred) group.requestSince = now;
+        return !group.refreshDeferred;
+    }
+
+    void serveRequests(NavClass rank) {
+        if (requests[rank].empty()) return;
+        Load load = loadAt(rank);
+        onlyShared = escalated;
+        refusals = 0;
+        std::int32_t starts = 0;
+        for (const Request& request : requests[rank]) {
+            if (budget == 0) return;
+            Group& group = nav.core.groups[request.group];
+            if (!stillAsks(group)) continue;
+            if (rank == Foreseen && !onlyShared && ++starts > maxForeseenStarts)
+                requests[Idle].insert(request);
+            else serveRequest(group, rank, load);
+        }
+    }
+
+    void serveRequest(Group& group, NavClass rank, Load& load) {
+        const Plane& ground = plane(world, group.plane);
+        payDebt();
+        if (budget == 0) return;
+
+        const bool refresh = group.field != noField, fromSpare = refresh && classRules[rank].spare;
+        const bool tooMany =
+            refresh ? load.refreshes > maxScarceRefreshes : load.firstFields > maxScarceFirstFields;
+        const bool busy = load.inClass >= classRules[rank].width || (tooMany && memoryIsScarce(nav, ground));
+        // The first start of a tick is allowed whatever it costs, or a huge field would never get one.
+        const bool untouched = budget + debtPaid == budget::fields;
+        std::uint64_t offer = untouched ? std::numeric_limits<std::uint64_t>::max() : budget;
+        if (fromSpare) offer = std::min(offer, spare);
+        const bool mayStart = !onlyShared && !busy && offer > 0;
+
+        const Start start =
+            startField(world, group, mayStart ? StartMode::Any : StartMode::OnlyShared, offer);
+        spend(start.cost, fromSpare);
+        if (start.outcome == Start::Started || start.outcome == Start::Adopted)
+            enlistStarted(group, rank, load);
+        else if (start.outcome == Start::MemoryFull) noteRefusal(group, rank);
+        else if (start.outcome == Start::NothingToShare && busy && !onlyShared) escalateIfStarving(group);
+    }
+
+    void enlistStarted(Group& group, NavClass rank, Load& load) {
+        group.memoryRefusedSince = never;
+        const bool refresh = group.nextField != noField;
+        const FieldId field = refresh ? group.nextField : group.field;
+        if (routes.field(field)->complete) return;
+        const bool known = jobs.contains(field);
+        Job& job = enlist(group, field, rank);
+        if (known) return;
+        job.served = rank;
+        ++load.inClass;
+        ++(refresh ? load.refreshes : load.firstFields);
+    }
+
+    void noteRefusal(Group& group, NavClass rank) {
+        if (escalateIfStarving(group)) return;
+        if (group.memoryRefusedSince == never) group.memoryRefusedSince = now;
+        if (++refusals >= classRules[rank].maxRefusals) onlyShared = true;
+    }
+
+    // Once a group has been refused memory for long, no later request may take what becomes free.
+    bool escalateIfStarving(const Group& group) {
+        if (group.memoryRefusedSince == never || now - group.memoryRefusedSince < agingTicks) return false;
+        onlyShared = escalated = true;
+        return true;
+    }
+
+    // Growing them.
+
+    void growFields(NavClass rank) {
+        std::vector<Turn> turns;
+        for (const auto& [serial, job] : jobs) {
+            Field* const field = routes.field(serial);
+            if (!field || job.served != rank) continue;
+            if (hasWork(job, *field)) turns.push_back({serial, field->deficit});
+            else field->servedTick = now;
+        }
+        if (turns.empty()) return;
+        payDebt();
+
+        const ClassRules& rules = classRules[rank];
+        const std::uint64_t offer = rules.spare ? std::min(budget, spare) : budget;
+        std::vector<FieldId> first;
+        for (std::size_t i = 0; i < std::min(turns.size(), 2 * rules.width); ++i)
+            first.push_back(turns[i].serial);
+        tilePrefetch(world, first, offer);
+
+        const auto step = [&](FieldId serial, std::uint64_t allowance) { return stepJob(serial, allowance); };
+        spend(offer - navDrr(turns, rules.width, routes.cursors[rank], offer, step), rules.spare);
+        for (const Turn& turn : turns)
+            if (Field* const field = routes.field(turn.serial)) field->deficit = turn.deficit;
+    }
+
+    TurnResult stepJob(FieldId serial, std::uint64_t allowance) {
+        const Job& job = jobs.at(serial);
+        auto holder = std::ranges::find(job.groups, serial, &Group::field);
+        if (holder == job.groups.end()) holder = std::ranges::find(job.groups, serial, &Group::nextField);
+        if (holder == job.groups.end()) return {};
+        Field& field = *routes.field(serial);
+        plane(world, field.plane);
+
+        const bool whole = wantedWhole(job, field);
+        const std::uint64_t work =
+            whole ? advance(world, field, allowance) : growAsNeeded(world, **holder, field, allowance);
+        if (work != 0) field.servedTick = now;
+        if (!field.complete) return {work, whole || !field.usable || !field.demands.empty()};
+        for (Group* const group : job.groups)
+            if (group->field == serial || group->nextField == serial) finishField(world, *group, field);
+        return {work, false};
+    }
+
+    World& world;
+    Navigator& nav;
+    Routes& routes;
+    const Tick now;
+    std::uint64_t budget, spare = spareBudget, debtPaid = 0;
+    std::map<FieldId, Job> jobs;
+    std::array<std::set<Request>, serviceClasses> requests;
+    bool onlyShared = false;  // No more fields are started in this class.
+    bool escalated = false;   // Nor in any later one.
+    std::int32_t refusals = 0;
+};
+
+}  // namespace
+
+void serveFields(World& world) {
+    Navigator& nav = *world.navigator;
+    const std::uint64_t work = FieldService(world, serveRepairs(world, budget::fields)).run();
+    dropStaged(nav.routes, world.clock.tick);
+    nav.stats.routes.fieldWork += work;
+    nav.stats.routes.peakFieldWork = std::max(nav.stats.routes.peakFieldWork, work);
+}
+
+}  // namespace vh::sim::nav
