@@ -205,9 +205,9 @@ class FieldService {
         if (group.nextField != noField) return false;
         if (group.field == noField) return true;
         if (!group.refreshWanted) return false;
-        group.refreshDeferred = !refreshPays(group);
-        if (group.refreshDeferred) group.requestSince = now;
-        return !group.refreshDeferred;
+        if (refreshPays(group)) return true;
+        group.requestSince = now;
+        return false;
     }
 
     void serveRequests(NavClass rank) {

@@ -56,8 +56,9 @@ bool adoptShared(World& world, Group& group, const RoutePlan& plan) {
 }
 
 bool planStillFits(const Navigator& nav, const Group& group) {
-    return group.plan && group.planStatic == nav.ground.staticEpoch &&
-           group.planMembers == group.memberCount();
+    return group.plan && group.planStatic == nav.ground.staticEpoch && group.planSeeds =
+               seedsKey(group.seeds);
+    group.planMembers == group.memberCount() && group.planSeeds == seedsKey(group.seeds);
 }
 
 void updatePlan(World& world, Group& group, const Box& window, std::uint64_t& cost) {
@@ -178,7 +179,6 @@ Start startField(World& world, Group& group, StartMode mode, std::uint64_t budge
         result.cost = world.navigator->work.ringWork - before;
     }
     result.outcome = start(world, group, mode, budget, result.cost);
-    // A plan that was kept could otherwise serve the next request, which may be for other seeds.
     if (result.outcome == Start::Started || result.outcome == Start::Adopted) group.plan.reset();
     return result;
 }

@@ -3,6 +3,7 @@
 #include "sim/membership/kinds.h"
 #include "sim/navigator/ground/soft.h"
 #include "sim/navigator/service/traffic.h"
+#include "sim/types/unit_type.h"
 
 namespace vh::sim::nav {
 

@@ -26,6 +26,7 @@ Group& childOf(World& world, const Group& parent) {
     child.goalCell = parent.goalCell;
     child.seeds = parent.seeds;
     child.seedRect = parent.seedRect;
+    child.memberBox = parent.memberBox;  // Both shrink in this tick's prune, before a field is started.
     child.areaSizes = parent.areaSizes;
     child.avoidZones = parent.avoidZones;
     child.aware = parent.aware;
@@ -66,10 +67,7 @@ void splitGroup(World& world, const Split& split) {
     child.viaLoads = {split.load};
     holdField(nav.routes, child.field, parent.field);
     child.refreshWanted = child.reseeded = child.replanMark = true;
-    for (Group* const group : {&parent, &child}) {
-        updateMemberBox(world, *group);
-        listGroup(world, *group);
-    }
+    listGroup(world, child);
     ++nav.stats.splits;
 }
 

@@ -60,12 +60,11 @@ struct Group {
 
     // The field that it drives on, and the one that is being built to replace it.
     FieldId field = noField, nextField = noField;
-    Tick fieldTick = 0;          // When it last started or adopted one.
-    bool refreshWanted = false;  // It wants a new field.
-    bool reseeded = false;       // The field that it has leads to the wrong place or the wrong way.
-    bool fieldUrgent = false;    // The look-ahead asked for the new field.
-    bool replanMark = false;     // The new field needs a new route search.
-    bool refreshDeferred = false;
+    Tick fieldTick = 0;           // When it last started or adopted one.
+    bool refreshWanted = false;   // It wants a new field.
+    bool reseeded = false;        // The field that it has leads to the wrong place or the wrong way.
+    bool fieldUrgent = false;     // The look-ahead asked for the new field.
+    bool replanMark = false;      // The new field needs a new route search.
     bool wideWindow = false;      // Members left its fields too often, so they now cover all they can reach.
     std::uint8_t planMisses = 0;  // How often that has happened.
     Tick serveStamp = never;      // Since when cells that have opened could shorten the way.
@@ -86,7 +85,7 @@ struct Group {
     // The route over the sectors.
     std::shared_ptr<const RoutePlan> plan;
     Tick planTick = never;
-    std::uint64_t planStatic = 0;
+    std::uint64_t planStatic = 0, planSeeds = 0;
     std::int32_t planMembers = 0;
     bool crowded = false;  // Too many units share its seeds for a plan to pay.
     Tick blockReplanTick = never;
