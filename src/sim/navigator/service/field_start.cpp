@@ -56,9 +56,8 @@ bool adoptShared(World& world, Group& group, const RoutePlan& plan) {
 }
 
 bool planStillFits(const Navigator& nav, const Group& group) {
-    return group.plan && group.planStatic == nav.ground.staticEpoch && group.planSeeds =
-               seedsKey(group.seeds);
-    group.planMembers == group.memberCount() && group.planSeeds == seedsKey(group.seeds);
+    return group.plan && group.planStatic == nav.ground.staticEpoch &&
+           group.planMembers == group.memberCount() && group.planSeeds == seedsKey(group.seeds);
 }
 
 void updatePlan(World& world, Group& group, const Box& window, std::uint64_t& cost) {
@@ -68,6 +67,7 @@ void updatePlan(World& world, Group& group, const Box& window, std::uint64_t& co
     group.plan = std::make_shared<const RoutePlan>(planRoute(world, group, window, work));
     group.planTick = world.clock.tick;
     group.planStatic = nav.ground.staticEpoch;
+    group.planSeeds = seedsKey(group.seeds);
     group.planMembers = group.memberCount();
     nav.work.routeWork += work;
     cost += work;
