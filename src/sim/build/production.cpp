@@ -179,7 +179,9 @@ void sendAway(World& world, const Unit& factory, Unit& child) {
     if (!factory.standing.rallyOrders.empty()) return;
     const auto away = static_cast<float>(clearOfDoor(*child.type));
     const auto spot = exitSpot(world, *child.type, child.x.toFloat(), child.z.toFloat() + away, child.id);
-    if (spot) orders::order(world, child.id, spot->x, spot->z, false);
+    if (!spot) return;
+    orders::order(world, child.id, spot->x, spot->z, false);
+    if (world.navigator) markAsExit(child);
 }
 
 }  // namespace

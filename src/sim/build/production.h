@@ -32,6 +32,9 @@ void finishProduction(World& world, Unit& factory, Unit& child);
 // Returns the factory that is making the unit now, or null.
 Unit* productionOwnerOf(World& world, const Unit& unit);
 
+// Lets the unit remember where it stands. When its current move leads nowhere, it then gives up as soon as it
+// is out of the way.
+void markAsExit(Unit& unit);
 // Keeps the way out of a yard free, and room before a builder that makes units on the move.
 void clearYardDoor(World& world, const Unit& factory);
 void clearProductionRoom(World& world, Unit& builder, const UnitType& type);

@@ -1,6 +1,7 @@
 #include "sim/build/production.h"
 #include "sim/build/site_clearing.h"
 #include "sim/core/trig.h"
+#include "sim/navigator/navigator.h"
 #include "sim/orders/queue.h"
 #include "sim/orders/wards.h"
 #include "sim/planes/bodies.h"
@@ -33,7 +34,12 @@ MapRect joined(const MapRect& a, const MapRect& b) {
 std::int32_t lengthOf(const Unit& unit) { return std::max(unit.type->footprintX, unit.type->footprintZ); }
 
 bool isNaval(const UnitType& type) { return type.moveKind == MoveKind::Naval; }
-bool isStuck(const Unit& unit) { return unit.motion.blockedSteps >= 2; }
+
+// The navigator holds its units before they run into anything, so their steps are never refused.
+bool isStuck(const World& world, const Unit& unit) {
+    constexpr nav::Tick patience = 90;
+    return world.navigator ? nav::stillTicks(world, unit.id) >= patience : unit.motion.blockedSteps >= 2;
+}
 
 // The places to which units about a point are going.
 std::vector<CellRect> claimedNear(const World& world, Fixed x, Fixed z, std::int32_t reach) {
@@ -43,16 +49,9 @@ std::vector<CellRect> claimedNear(const World& world, Fixed x, Fixed z, std::int
     return claimed;
 }
 
-// The unit remembers where it stood: when the move leads nowhere, it gives up as soon as it is out of the
-// way.
 void makeWay(World& world, Unit& unit, MapPoint to) {
-    const Fixed x = unit.x, z = unit.z;
     stepAside(world, unit, to);
-    if (unit.type->canFly || unit.orders.empty()) return;
-    Order& move = currentOf(unit);
-    move.exitX = x;
-    move.exitZ = z;
-    move.exitSet = true;
+    markAsExit(unit);
 }
 
 // Nobody stands right before the unit, on the side to which it has to go.
@@ -71,6 +70,7 @@ class YardDoor {
     YardDoor(World& w, const Unit& f) : world(w), factory(f) {}
 
     void keepClear() {
+        if (world.navigator) endIdleExits();
         findOutput();
         if (!chooseArea()) return letGoOn();
         findMovers();
@@ -110,6 +110,18 @@ class YardDoor {
                      o->repairTarget || o->load || o->unload || o->waitTicks || o->waitAttack);
     }
 
+    // A new unit that is out of the yard and cannot get out of anybody's way may as well stay.
+    void endIdleExits() {
+        eachNear([&](Unit& unit) {
+            if (unit.factory.producedBy != factory.id || unit.orders.size() != 1) return;
+            const Order& order = unit.orders.front();
+            if (order.exitSet && !order.goalArea && !overlap(bodyOf(unit), yard) && isStuck(world, unit) &&
+                std::abs(order.exitX.floorInt() - unit.x.floorInt()) < 16 * unit.type->footprintX &&
+                std::abs(order.exitZ.floorInt() - unit.z.floorInt()) < 16 * unit.type->footprintZ)
+                dropLeg(world, unit);
+        });
+    }
+
     // What the factory has made and what is not yet out of its way.
     void findOutput() {
         eachNear([&](const Unit& unit) {
@@ -120,7 +132,8 @@ class YardDoor {
             const bool atDoor = overlap(body, zone);
             if (atDoor && (!leaver || unit.id < leaver->id)) leaver = &unit;
             constexpr std::int32_t room = 32;
-            if ((atDoor || parked) && isStuck(unit)) stuck.push_back(grown(body, room));
+            const bool matters = world.navigator ? overlap(body, yard) : atDoor || parked;
+            if (matters && isStuck(world, unit)) stuck.push_back(grown(body, room));
         });
     }
 
@@ -201,7 +214,7 @@ class YardDoor {
     bool isHeldUpInYard(const Unit& unit) const {
         constexpr std::uint32_t patience = 60;
         return overlap(bodyOf(unit), yard) &&
-               (isStuck(unit) || world.clock.tick > unit.motion.bodyMovedTick + patience);
+               (isStuck(world, unit) || world.clock.tick > unit.motion.bodyMovedTick + patience);
     }
 
     std::int64_t clearance(const Unit& unit) const { return 8 * (lengthOf(*leaver) + lengthOf(unit) + 1); }
@@ -279,7 +292,7 @@ class YardDoor {
     // Whoever is stuck on its way out of the way takes up its orders again.
     void letGoOn() {
         eachNear([&](Unit& unit) {
-            if (unit.orders.size() > 1 && unit.factory.doorMovedBy == factory.id && isStuck(unit) &&
+            if (unit.orders.size() > 1 && unit.factory.doorMovedBy == factory.id && isStuck(world, unit) &&
                 currentOrder(unit)->exitSet && currentIndex(unit) + 1 < unit.orders.size())
                 dropLeg(world, unit);
         });
@@ -313,6 +326,14 @@ class YardDoor {
 };
 
 }  // namespace
+
+void markAsExit(Unit& unit) {
+    if (unit.type->canFly || unit.orders.empty()) return;
+    Order& move = currentOf(unit);
+    move.exitX = unit.x;
+    move.exitZ = unit.z;
+    move.exitSet = true;
+}
 
 void clearYardDoor(World& world, const Unit& factory) {
     constexpr std::uint32_t pause = 15;

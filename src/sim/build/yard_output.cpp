@@ -6,8 +6,8 @@
 #include "sim/orders/entry.h"
 #include "sim/planes/bodies.h"
 #include "sim/planes/footprint.h"
-#include "sim/planes/nav_classes.h"
 #include "sim/planes/placement.h"
+#include "sim/planes/reachable.h"
 #include "sim/planes/spatial.h"
 #include "sim/world/world.h"
 
@@ -16,35 +16,6 @@
 
 namespace vh::sim::build {
 namespace {
-
-// The part of the map that a unit can drive to.
-class Reachable {
-  public:
-    Reachable(const World& world, const Unit& unit)
-        : size(std::clamp(std::max(unit.type->footprintX, unit.type->footprintZ), 1, 15)),
-          grid(navFor(world.terrain, unit.type)) {
-        if (grid.empty()) return;
-        regions = &grid.components(size);
-        // It may still stand where nobody can: within its factory.
-        const Cell middle{firstCell(unit.x, size) + size / 2, firstCell(unit.z, size) + size / 2};
-        for (std::int32_t ring = 0; ring <= 2 && region < 0; ++ring)
-            for (std::int32_t z = middle.z - ring; z <= middle.z + ring && region < 0; ++z)
-                for (std::int32_t x = middle.x - ring; x <= middle.x + ring && region < 0; ++x)
-                    region = regionAt({x, z});
-    }
-    bool isKnown() const { return region >= 0; }
-    bool has(Cell first) const { return regionAt({first.x + size / 2, first.z + size / 2}) == region; }
-
-  private:
-    std::int32_t regionAt(Cell middle) const {
-        return grid.contains(middle) ? regions->componentAt(middle) : -1;
-    }
-
-    std::int32_t size;
-    const NavGrid& grid;
-    const CompGrid* regions = nullptr;
-    std::int32_t region = -1;
-};
 
 // Whether there is anything to reach between two distances, in cells.
 bool hasRing(const Reachable& reachable, const CellRect& from, std::int32_t inner, std::int32_t outer) {
@@ -107,6 +78,10 @@ void parkProductionOutput(World& world, Unit& unit, const Unit& factory) {
     area.targetId = factory.id;
     area.reach = reach;
     area.persistent = 1;
+    if (world.navigator && isStructure(*factory.type)) {
+        area.rirozoPark = true;
+        area.laneHeading = retailDirection((unit.x - factory.x).raw(), (unit.z - factory.z).raw());
+    }
     unit.orders.push_back(std::move(order));
 }
 

@@ -9,6 +9,7 @@
 namespace vh::sim {
 
 class World;
+struct RirozoFlightStation;
 
 namespace flight {
 
@@ -22,6 +23,8 @@ void steer(Unit& unit, const Course& course);
 // Moves the body one step towards the point that it steers to.
 void tickFlightBody(World& world, Unit& unit);
 void stopInAir(Unit& unit);
+// Returns where an escort is to fly in this tick, or null for any other flyer.
+const RirozoFlightStation* rirozoFlightStation(const World& world, const Unit& unit);
 
 // Takes one of the values in `flight_state`, and moves the body between the planes of ground and air.
 void changeFlightState(World& world, Unit& unit, std::uint8_t state);

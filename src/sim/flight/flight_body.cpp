@@ -91,7 +91,22 @@ std::int32_t flightGround(const World& world, const Unit& unit) {
     return terrain.flightHeights[static_cast<std::size_t>(z * columns + x)];
 }
 
+// An escort has to catch up with its station, so the pace of its formation binds only those without one.
+Fixed speedLimit(const World& world, const Unit& unit, const RirozoFlightStation* station) {
+    Fixed cap = unit.maxSpeed;
+    if (station && station->capSpeed) cap = station->speedCap;
+    if (!station && world.movement.speedCapUnit == unit.id) cap = world.movement.speedCap;
+    return std::clamp(cap, Fixed::fromRaw(1), unit.maxSpeed);
+}
+
 }  // namespace
+
+const RirozoFlightStation* rirozoFlightStation(const World& world, const Unit& unit) {
+    if (!world.movement.rirozoStationsReady) return nullptr;
+    const auto& stations = world.movement.rirozoFlightStations;
+    const auto place = static_cast<std::size_t>(&unit - world.roster.units.data());
+    return place < stations.size() && stations[place].valid ? &stations[place] : nullptr;
+}
 
 RetailFlightVector positionOf(const Unit& unit) { return {unit.x, unit.flightHeight, unit.z}; }
 
@@ -189,14 +204,16 @@ void tickFlightBody(World& world, Unit& unit) {
     const RetailFlightSteer& steer = unit.flight.flightSteer;
     RetailFlightVector& v = unit.flight.velocity;
     const RetailFlightVector before = v;
-    const Fixed thrust = std::min(type.acceleration, unit.maxSpeed);
+    const RirozoFlightStation* const station = rirozoFlightStation(world, unit);
+    const Fixed top = speedLimit(world, unit, station), thrust = std::min(type.acceleration, top);
     const Fixed awayX = unit.x - steer.target.x, awayZ = unit.z - steer.target.z;
 
-    dragAndSlide(unit, unit.maxSpeed, thrust);
+    dragAndSlide(unit, top, thrust);
     v.height = climb(unit, unit.flightHeight - steer.target.height, awayX, awayZ);
     accelerate(v, steer, awayX.raw(), awayZ.raw(), thrust);
 
-    unit.motion.turnDelta = static_cast<std::int16_t>(steer.heading - unit.heading - 0x8000);
+    const bool waits = station && v.x == Fixed() && v.z == Fixed();
+    unit.motion.turnDelta = waits ? 0 : static_cast<std::int16_t>(steer.heading - unit.heading - 0x8000);
     unit.heading =
         static_cast<Bam>(unit.heading + std::clamp(unit.motion.turnDelta, -type.turnRate, type.turnRate));
     leanInTurn(world, unit, change(before, v));

@@ -89,9 +89,15 @@ void tickFlightMovement(World& world, Unit& unit, bool arrivalReported) {
         goal.z = order.z;
     }
     if (!exactHeight) goal.y = nearHeight(altitude);
-    steerAt(unit, goal, altitude);
+    const RirozoFlightStation* const station = guardsByMission ? nullptr : rirozoFlightStation(world, unit);
+    Goal aim = goal;
+    if (station && station->useStation) {
+        aim.x = station->x;
+        aim.z = station->z;
+    }
+    steerAt(unit, aim, altitude);
 
-    if (accepts(goal, positionOf(unit))) {
+    if (!(station && station->keepFlying) && accepts(goal, positionOf(unit))) {
         if (guardsByMission) {
             order.missionA.pending |= arrived | flightGoalReached;
         } else if (!arrivalReported && !arrive(unit)) {

@@ -3,6 +3,7 @@
 #include "sim/core/cells.h"
 #include "sim/core/trig.h"
 #include "sim/ground/steering.h"
+#include "sim/missions/probes.h"
 #include "sim/missions/scripted.h"
 #include "sim/orders/current_order.h"
 #include "sim/orders/paths.h"
@@ -105,7 +106,7 @@ void tickNavigationMovement(World& world, Unit& unit, Fixed topSpeed) {
     askForRoute(world, unit, current);
     if (current.halted) return ground::brakeGround(world, unit);
 
-    unit.motion.shortLead = unit.motion.speedStep = 0;
+    if (world.navigator) probeAhead(world, unit);
     Order& leg = unit.orders.front();
     if (!leg.segmentStarted) {
         leg.segmentX = Fixed::fromInt(unit.x.floorInt());

@@ -37,7 +37,7 @@ class Landing {
             return true;
         }
         switch (record.state.stage) {
-            case Begin:
+            case BeginLanding:
                 begin();
                 return true;
             case LookForGround:

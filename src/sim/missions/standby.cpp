@@ -4,6 +4,7 @@
 #include "sim/combat/own_attacks.h"
 #include "sim/combat/targets.h"
 #include "sim/missions/flight_patrol.h"
+#include "sim/missions/formations.h"
 #include "sim/missions/ground_missions.h"
 #include "sim/orders/current_order.h"
 #include "sim/orders/paths.h"
@@ -41,6 +42,10 @@ void tickStandby(World& world, Unit& unit) {
     }
     if (!missions.standbyActive) return beginStandby(unit);
     if (!takeEvents(unit, state, world.clock.tick).runs) return;
+    if (world.navigator && rirozoStandbyCheck(world, unit)) {
+        missions.standbyActive = false;
+        return;
+    }
 
     std::int32_t pause = 1;
     if (state.stage == firstStage) {

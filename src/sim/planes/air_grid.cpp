@@ -120,6 +120,24 @@ bool isExplored(const World& world, const Unit& unit, const CellRect& cells) {
     return at < explored.size() && (explored[at] >> unit.owner & 1) != 0;
 }
 
+// True when a mobile unit stands on the cells, or a flyer is coming down on them.
+bool isSpokenFor(const World& world, const Unit& unit, const CellRect& cells, Fixed x, Fixed z) {
+    constexpr std::int32_t widestBody = 32;  // cells
+    bool taken = false;
+    spatial::forUnitsNear(
+        world, x, z, 8 * (widestBody + std::max(cells.width, cells.height)), [&](std::size_t place) {
+            const Unit& other = world.roster.units[place];
+            if (&other == &unit || !other.alive() || other.carrierId != 0 ||
+                other.type->maxVelocity <= Fixed() || !overlap(footprintOf(other), cells))
+                return true;
+            const auto& landing = other.flight.idleLanding;
+            taken =
+                other.flightState == flight_state::onGround || (landing && landing->state.stage == Descend);
+            return !taken;
+        });
+    return taken;
+}
+
 // Units can drive through an open yard, so no body stands there. A flyer in it would shut the factory for
 // good.
 bool touchesYard(const World& world, const CellRect& cells, Fixed x, Fixed z) {
@@ -149,6 +167,7 @@ bool flightLandingFree(const World& world, const Unit& unit, Fixed x, Fixed z) {
     if (cells.x < 0 || cells.z < 0 || cells.x + cells.width >= terrain.mapWidth ||
         cells.z + cells.height >= terrain.mapHeight)
         return false;
+    if (world.navigator && isSpokenFor(world, unit, cells, x, z)) return false;
     if (!isExplored(world, unit, cells)) return true;
 
     const std::int32_t deepest = type.landMaxWaterDepth > 0 && !type.amphibious ? 0 : type.landMaxWaterDepth;

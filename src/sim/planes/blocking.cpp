@@ -54,6 +54,7 @@ void blockCells(World& world, std::span<const CellRect> rects, bool block) {
     if (steps == 0) return;
 
     terrain.blockingRevision += steps;
+    terrain.noteNavigatorChange(changed);
     for (NavGrid* grid : {&terrain.landNav, &terrain.seaNav, &terrain.hoverNav, &terrain.surfaceNav}) {
         grid->overlayChanged(changed, steps);
     }

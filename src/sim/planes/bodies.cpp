@@ -205,7 +205,9 @@ bool nobodyOn(const World& world, const CellRect& cells, std::int32_t except) {
     return true;
 }
 
-int cellScore(const World& world, const Unit& unit, Cell first, const SearchBodyRect& bodies) {
+namespace {
+
+int score(const World& world, const Unit& unit, Cell first, const SearchBodyRect* bodies) {
     if (aloft(unit)) return 7;
     const Terrain& terrain = world.terrain;
     const NavGrid& grid = navFor(terrain, unit.type);
@@ -222,13 +224,23 @@ int cellScore(const World& world, const Unit& unit, Cell first, const SearchBody
             const bool road = grid.roadCells && (*grid.roadCells)[cell];
             ground = std::min(ground, grid.badTerrain(cell) ? 4 : road ? 7 : 6);
 
-            const Unit* const other = bodies.at({x, z});
+            const Unit* const other = bodies ? bodies->at({x, z}) : nullptr;
             if (!other || other == &unit || (inTheWay && inTheWay->id <= other->id)) continue;
             if (isStructure(*other) || !drivesAhead(unit, *other)) inTheWay = other;
         }
     }
     if (!inTheWay) return ground;
     return isStructure(*inTheWay) ? 0 : 2;
+}
+
+}  // namespace
+
+int cellScore(const World& world, const Unit& unit, Cell first, const SearchBodyRect& bodies) {
+    return score(world, unit, first, &bodies);
+}
+
+int groundScore(const World& world, const Unit& unit, Cell first) {
+    return score(world, unit, first, nullptr);
 }
 
 }  // namespace vh::sim

@@ -240,6 +240,8 @@ int setMapPlacementFeatures(World& world, const std::vector<std::uint16_t>& cell
     terrain.mapFeatureTypes = std::move(types);
     terrain.mapFeatureNames = std::move(names);
     ++terrain.blockingRevision;
+    terrain.navigatorChanges.clear();
+    terrain.navigatorChangesOverflow = true;
     const int placed = placeMapFeatures(terrain, cellTypes, schema, dropped);
     for (std::size_t i = 0; i < cellTypes.size(); ++i) {
         terrain.mapFeatureCells[i].height = terrain.heights[i];
@@ -263,6 +265,7 @@ bool takeCells(World& world, const Feature& made) {
     const bool free = clearFor(terrain, cells, [&](Cell anchor, const RetailMapFeatureType& old) {
         const CellRect rect = cellsOf(old, anchor);
         ++terrain.blockingRevision;
+        terrain.noteNavigatorChange(rect);
         if (old.blocking) blockCells(world, rect, false);
         refreshSearchPlanes(world, rect);
         features::forgetCorpseAt(world, anchor);
@@ -273,6 +276,7 @@ bool takeCells(World& world, const Feature& made) {
     if (!free) return false;
     write(terrain, cells, *number);
     ++terrain.blockingRevision;
+    terrain.noteNavigatorChange(cells);
     refreshSearchPlanes(world, cells);
     return true;
 }
@@ -285,6 +289,7 @@ void leaveCells(World& world, Cell anchor) {
     features::forgetCorpseAt(world, anchor);
     erase(terrain, anchor);
     ++terrain.blockingRevision;
+    terrain.noteNavigatorChange(cells);
     refreshSearchPlanes(world, cells);
 }
 

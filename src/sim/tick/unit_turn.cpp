@@ -11,8 +11,11 @@
 #include "sim/missions/driving.h"
 #include "sim/missions/fights.h"
 #include "sim/missions/flight_patrol.h"
+#include "sim/missions/formations.h"
 #include "sim/missions/ground_missions.h"
 #include "sim/missions/guard.h"
+#include "sim/missions/headway.h"
+#include "sim/missions/lifts.h"
 #include "sim/missions/pads.h"
 #include "sim/missions/scripted.h"
 #include "sim/missions/standby.h"
@@ -59,7 +62,7 @@ bool isHeld(World& world, Unit& unit) {
                                            : missions::tickCombat(world, unit);
 }
 
-void driveOn(World& world, Unit& unit) {
+void driveOn(World& world, Unit& unit, Fixed pace) {
     if (!unit.type->weapons.empty()) missions::tickStandby(world, unit);
     if (rests(world, unit)) return fireOn(world, unit);
     if (unit.paralysisTicks > 0 || world.clock.tick < unit.transport.weaponsOnlyUntil) {
@@ -70,7 +73,7 @@ void driveOn(World& world, Unit& unit) {
     missions::tickGuardHelp(world, unit);
     missions::tickGroundMission(world, unit);
     fireOn(world, unit);
-    if (!isHeld(world, unit)) missions::tickNavigationMovement(world, unit, unit.maxSpeed);
+    if (!isHeld(world, unit)) missions::tickNavigationMovement(world, unit, pace);
 }
 
 // On some maps the sea eats whatever drives on its bottom, once a second.
@@ -83,14 +86,20 @@ void sufferWater(World& world, Unit& unit) {
     combat::vhDamageRecord(world, nullptr, unit, world.rules.waterDamage, combat::damage_kind::water);
 }
 
-void flyOn(World& world, Unit& unit) {
+void flyOn(World& world, Unit& unit, Fixed pace) {
+    if (missions::tickRirozoLift(world, unit) || missions::tickHoldLift(world, unit))
+        return fireOn(world, unit);
     pads::isOnPadTrip(unit) ? pads::tickAirPad(world, unit) : pads::tickAutoAirRepair(world, unit);
     if (unit.flightState != flight_state::airborne && unit.orders.empty()) return fireOn(world, unit);
     missions::tickGuardHelp(world, unit);
     missions::tickIdleLanding(world, unit);
     if (plainFlightPatrol(unit)) missions::tickFlightPatrol(world, unit);
     fireOn(world, unit);
-    if (!isHeld(world, unit) && !unit.work.workedThisTick) flight::tickFlyer(world, unit);
+    if (isHeld(world, unit) || unit.work.workedThisTick) return;
+    world.movement.speedCapUnit = unit.id;
+    world.movement.speedCap = pace;
+    flight::tickFlyer(world, unit);
+    world.movement.speedCapUnit = 0;
 }
 
 bool hasTools(const UnitType& type) {
@@ -120,10 +129,12 @@ void takeTurn(World& world, Unit& unit) {
     }
     if (!type.weapons.empty()) stockpile::tick(world, unit);
     if (!unit.orders.empty()) missions::tickScriptedOrder(world, unit);
+    const Fixed pace = missions::formationPace(world, unit);
     if (type.canFly) {
-        flyOn(world, unit);
+        flyOn(world, unit, pace);
     } else if (drives) {
-        driveOn(world, unit);
+        driveOn(world, unit, pace);
+        if (world.navigator) missions::updateRirozoStill(world, unit, pace);
     } else {
         if (unit.missions.guardsInPlace) missions::tickGuardNoMove(world, unit);
         fireOn(world, unit);
