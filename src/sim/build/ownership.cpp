@@ -5,6 +5,7 @@
 #include "sim/combat/death.h"
 #include "sim/combat/hits.h"
 #include "sim/combat/stop.h"
+#include "sim/membership/membership.h"
 #include "sim/orders/entry.h"
 #include "sim/orders/queue.h"
 #include "sim/orders/stances.h"
@@ -152,6 +153,7 @@ bool changeOwner(World& world, Unit& unit, int newOwner) {
     combat::vhHitResponse(world, unit, nullptr);  // a computer player takes it for an attack
     cancelBuilds(world, unit.id);
     combat::stop(world, unit.id);
+    nav::forget(world, unit.id);
 
     moveToPlayer(world, unit, newOwner);
     beginAnew(world, unit);

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "sim/types/unit_type.h"
 #include "sim/world/navigator/navigator_state.h"
 #include "sim/world/world.h"
 
@@ -7,8 +8,6 @@
 
 // Small questions about units, members and groups. The World must have a navigator.
 namespace vh::sim::nav {
-
-struct Plane;
 
 // Returns what the unit's current order asks of the navigator.
 MissionKind kindOf(const Unit& unit);
@@ -19,7 +18,9 @@ std::uint64_t orderKeyOf(const Unit& unit, MissionKind kind);
 std::uint64_t orderKeyOf(const Unit& unit);
 
 // Returns the cell on which the unit's footprint begins. It may lie off the map.
-Cell cellOf(const Unit& unit);
+inline Cell cellOf(const Unit& unit) {
+    return {firstCell(unit.x, unit.type->footprintX), firstCell(unit.z, unit.type->footprintZ)};
+}
 
 // Returns the label of the component that holds the group's goal, or -1.
 std::int32_t groupComp(const Group& group, const Plane& plane);

@@ -43,5 +43,7 @@ void withdraw(Navigator& nav, std::int32_t id);
 PointId holdPoint(Navigator& nav, const CommandKey& key);
 // Erases the point with its last reference.
 void releasePoint(Navigator& nav, PointId id);
+// Files the point of a follower, which is its own, under the place where its target is now.
+void movePoint(Navigator& nav, Member& follower, Position to);
 
 }  // namespace vh::sim::nav

@@ -17,6 +17,8 @@ namespace vh::sim::nav {
 void listGroup(World& world, Group& group);
 // Takes a group without members out of all lists, gives up its fields and erases it.
 void eraseGroup(World& world, Group& group);
+// Lets no newcomer join the group any more.
+void closeGroup(Navigator& nav, const Group& group);
 
 // Notes that cells of a plane have opened in the present epoch.
 void logImprovement(Navigator& nav, std::int32_t plane, const Box& cells);

@@ -87,7 +87,10 @@ bool groundMissionAccepts(const Unit& unit, const Order& order) {
          std::abs(unit.z.floorInt() - order.exitZ.floorInt()) >= 16 * unit.type->footprintZ))
         return true;
 
-    const Cell here = cellOf(unit, unit.x, unit.z);
+    return groundMissionAcceptsCell(unit, order, cellOf(unit, unit.x, unit.z));
+}
+
+bool groundMissionAcceptsCell(const Unit& unit, const Order& order, Cell here) {
     if (order.rectGoal) return hasArrived(*order.rectGoal, here);
     if (const auto& ring = order.ringGoal)
         return isAtRing(here, {ring->centreX, ring->centreZ}, ring->outerCellsSq, ring->innerRadius);

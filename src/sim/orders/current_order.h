@@ -1,5 +1,6 @@
 #pragma once
 
+#include "sim/core/cells.h"
 #include "sim/world/unit.h"
 
 #include <cstdint>
@@ -29,6 +30,8 @@ void resetGroundSegment(const Unit& unit, Order& order);
 bool standsOnRing(const Unit& unit, const RetailRingGoal& ring);
 // True when the unit is near enough to the order's goal to have arrived.
 bool groundMissionAccepts(const Unit& unit, const Order& order);
+// True when it would have arrived with its footprint beginning on this cell.
+bool groundMissionAcceptsCell(const Unit& unit, const Order& order, Cell here);
 
 bool plainFlightPatrol(const Unit& unit);
 // Returns the attack that a formation's leg leads to, or null.

@@ -1,6 +1,7 @@
 #include "sim/orders/pathfinding_mode.h"
 
 #include "sim/orders/world_path_host.h"
+#include "sim/world/navigator/navigator_state.h"
 #include "sim/world/world.h"
 
 #include <stdexcept>
@@ -16,6 +17,7 @@ void setPathfindingMode(World& world, PathfindingMode mode) {
     WorldPathHost host(world);
     world.movement.pathService.clear(host);
     world.movement.convoys.clear();
+    world.navigator.reset();
     world.rules.pathfindingMode = mode;
 }
 

@@ -1,6 +1,7 @@
 #include "sim/units/units.h"
 
 #include "base/ascii.h"
+#include "sim/membership/membership.h"
 #include "sim/orders/paths.h"
 #include "sim/orders/queue.h"
 #include "sim/orders/stances.h"
@@ -118,6 +119,7 @@ void compact(World& world) {
     for (Unit& unit : roster.units)
         if (retired(unit)) {
             cancelPath(world, unit);
+            nav::forget(world, unit.id);
             groundRemove(world, unit);
             air_grid::retireAirOccupant(world, unit);
         }
@@ -129,7 +131,6 @@ void compact(World& world) {
             uncount(world, unit);
             roster.entitySlots.release(unit.id, unit.owner);
             roster.unitIndex[static_cast<std::size_t>(unit.id)] = -1;
-            world.movement.rirozoFormationSlots.erase(unit.id);
             continue;
         }
         roster.unitIndex[static_cast<std::size_t>(unit.id)] = static_cast<std::int32_t>(kept);

@@ -44,7 +44,7 @@ std::uint64_t World::copyOnWriteBytes() const {
            terrain.slopePlane.sharedBytes() + terrain.depthPlane.sharedBytes() +
            terrain.flightHeights.sharedBytes() + terrain.sightHeights.sharedBytes() +
            terrain.roadCells.sharedBytes() + terrain.mapFeaturePlane.sharedBytes() +
-           economy.metalPlane.sharedBytes() +
+           economy.metalPlane.sharedBytes() + (navigator ? nav::sharedBytes(*navigator) : 0) +
            std::transform_reduce(terrain.searchPlanes.begin(), terrain.searchPlanes.end(), std::uint64_t{0},
                                  std::plus(),
                                  [](const SearchGradePlane& plane) { return plane.grades.sharedBytes(); });

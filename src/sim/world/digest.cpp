@@ -2,9 +2,12 @@
 
 #include "sim/types/unit_type.h"
 #include "sim/world/fields.h"
+#include "sim/world/navigator/navigator_state.h"
 #include "sim/world/world.h"
 
 #include <bit>
+#include <span>
+#include <type_traits>
 
 namespace vh::sim {
 namespace {
@@ -75,6 +78,20 @@ void foldScript(Fold& fold, const UnitScript& script) {
          script.machine.liveMask);
 }
 
+void foldNavigation(Fold& fold, const nav::Navigator& navigator, const Movement& movement) {
+    fold(nav::digest(navigator), movement.rirozoFormationSlots.size());
+    for (const auto& [id, slot] : movement.rirozoFormationSlots) {
+        fold(id, slot.group, slot.standbyState, slot.x, slot.z, slot.standbyTick);
+        fold(slot.anchorX, slot.anchorZ, slot.arrivalX, slot.arrivalZ);
+    }
+    static_assert(std::has_unique_object_representations_v<RirozoHeadway>);
+    const std::span headways(movement.rirozoCourseHeadways);
+    fold.digest.absorbBytes({reinterpret_cast<const std::uint8_t*>(headways.data()), headways.size_bytes()});
+    for (const RirozoStillHeadway& still : movement.rirozoStillHeadways)
+        fold(still.headway.startX.raw() ^ still.headway.turnSum,
+             still.headway.startZ.raw() ^ still.windowTicks);
+}
+
 }  // namespace
 
 std::uint64_t World::stateHash() const {
@@ -112,6 +129,7 @@ std::uint64_t World::stateHash() const {
     for (const std::vector<std::int32_t>& pads : movement.airPads)
         if (!pads.empty()) fold(pads);
     if (!movement.convoys.empty()) fold(movement.convoys.checksum());
+    if (navigator) foldNavigation(fold, *navigator, movement);
     std::uint64_t hash = fold.digest.value();
     foldScripts(*this, hash);
     return hash;

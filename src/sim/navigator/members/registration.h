@@ -15,4 +15,7 @@ bool registerNow(World& world, Unit& unit);
 // Registers those that wait, in the order in which they asked.
 void drainRegistrations(World& world);
 
+// Makes the group's area at the member's target large enough for all who share its point.
+void raiseAreaSize(const Navigator& nav, Group& group, const Member& member);
+
 }  // namespace vh::sim::nav

@@ -38,7 +38,7 @@ struct QueuedRegistration {
 
 // A wanted cell as the units of one component see it, and the passable cells that stand in for it.
 struct GoalQuery {
-    std::int32_t plane = 0, label = 0, x = 0, z = 0;
+    std::int32_t planeSerial = 0, label = 0, x = 0, z = 0;
     constexpr auto operator<=>(const GoalQuery&) const = default;
 };
 struct SnappedGoal {

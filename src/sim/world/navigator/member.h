@@ -41,7 +41,7 @@ struct Member {
     std::int32_t footprintX = 1, footprintZ = 1, footprintArea = 1;
     CellIndex targetCell = noCell;  // Where the order leads.
     CellIndex originCell = noCell;  // The cell that a member which is cut off cannot reach.
-    Tick cutOffTick = 0, reseedTick = 0;
+    Tick registerTick = 0, cutOffTick = 0, reseedTick = 0;
     std::uint64_t cutOffEpoch = 0, trappedEpoch = 0;
 
     // State.
@@ -124,6 +124,11 @@ struct Member {
     MeetMemo meetMemo;
     PassageMemo passageMemo;
 };
+
+constexpr bool isOnItsWay(const Member& member) {
+    return member.state == MemberState::Moving || member.state == MemberState::Held ||
+           member.state == MemberState::Waiting;
+}
 
 // Returns for how many ticks the member has been held, 0 when it is not.
 constexpr Tick heldFor(const Member& member, Tick now) {

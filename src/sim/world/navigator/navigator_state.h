@@ -30,4 +30,9 @@ struct Navigator {
     Stats stats;
 };
 
+// Returns the navigator's share of the World's digest.
+std::uint64_t digest(const Navigator& nav);
+// Returns how many bytes of its arrays another copy uses too.
+std::uint64_t sharedBytes(const Navigator& nav);
+
 }  // namespace vh::sim::nav

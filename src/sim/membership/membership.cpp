@@ -1,0 +1,41 @@
+#include "sim/membership/membership.h"
+
+#include "sim/membership/kinds.h"
+#include "sim/membership/leaving.h"
+#include "sim/membership/stamps.h"
+
+namespace vh::sim::nav {
+
+// This asks for the mode and not for the navigator, so that orders given before the first tick do not go to
+// the path service.
+bool supports(const World& world, const Unit& unit) {
+    return world.rules.pathfindingMode == PathfindingMode::Rirozo && kindOf(unit) != MissionKind::None;
+}
+
+void cancel(World& world, std::int32_t id) {
+    if (!world.navigator) return;
+    Navigator& nav = *world.navigator;
+    const Member* const member = nav.core.members.find(id);
+    const Unit* const unit = world.unit(id);
+    if (member && unit && policy(member->missionKind).follows && member->orderKey == orderKeyOf(*unit))
+        return;
+    withdraw(nav, id);
+    leave(world, id);
+}
+
+void forget(World& world, std::int32_t id) {
+    Movement& movement = world.movement;
+    movement.rirozoFormationSlots.erase(id);
+    if (at(id) < movement.rirozoCourseHeadways.size()) {
+        movement.rirozoCourseHeadways[at(id)] = {};
+        movement.rirozoStillHeadways[at(id)] = {};
+    }
+    if (!world.navigator) return;
+    Navigator& nav = *world.navigator;
+    withdraw(nav, id);
+    leave(world, id);
+    unstamp(nav.soft, id);
+    dropRecords(nav, id);
+}
+
+}  // namespace vh::sim::nav

@@ -1,0 +1,94 @@
+#include "sim/navigator/navigator.h"
+
+#include "sim/membership/listing.h"
+#include "sim/membership/marks.h"
+#include "sim/membership/stamps.h"
+#include "sim/navigator/arrival/admission.h"
+#include "sim/navigator/arrival/meetings.h"
+#include "sim/navigator/arrival/ring_scan.h"
+#include "sim/navigator/ground/planes.h"
+#include "sim/navigator/ground/standing.h"
+#include "sim/navigator/ground/statics.h"
+#include "sim/navigator/members/registration.h"
+#include "sim/navigator/members/upkeep.h"
+#include "sim/navigator/prune.h"
+#include "sim/navigator/service/block_replans.h"
+#include "sim/navigator/service/field_service.h"
+#include "sim/navigator/service/opening_scan.h"
+#include "sim/navigator/steering/look_ahead.h"
+#include "sim/navigator/steering/step.h"
+#include "sim/navigator/steering/yields.h"
+
+namespace vh::sim::nav {
+namespace {
+
+void beginTick(World& world) {
+    Navigator& nav = *world.navigator;
+    nav.arrival.boundMemo.clear();
+    clearPassMarks(world);
+    nav.core.registerBudget = nav.tuning.divided(budget::registrations);
+    nav.ground.planeBudget = nav.tuning.divided(budget::planes);
+}
+
+// A way that has opened is looked into within five seconds, also when no member has come near it.
+void promoteOldImprovements(World& world) {
+    constexpr Tick patience = 150;
+    Navigator& nav = *world.navigator;
+    for (auto next = nav.routes.improveGroups.begin(); next != nav.routes.improveGroups.end();) {
+        Group& group = nav.core.groups[*next++];
+        if (world.clock.tick - group.serveStamp >= patience) promoteImprovement(world, group);
+    }
+}
+
+void markAllPasses(World& world) {
+    for (const Member& member : world.navigator->core.members)
+        if (isOnItsWay(member)) markPass(world, *world.unit(member.unit), member.goalCell);
+}
+
+}  // namespace
+
+void create(World& world, const Tuning& tuning) {
+    Navigator& nav = world.navigator.emplace();
+    nav.tuning = tuning;
+    prepareSoft(nav.soft, world.terrain.mapWidth, world.terrain.mapHeight, tuning.sectorShift);
+}
+
+// An order that is given before this tick registers in its unit's turn, and gets its field in the next tick.
+void tick(World& world) {
+    if (!world.navigator) return;
+    const Tick inSecond = world.clock.tick % 30;
+    beginTick(world);
+    drainRegistrations(world);
+
+    // What is in the way: structures and features, then the units that stand.
+    syncStatic(world);
+    if (advancePlaneBuilds(world)) drainRegistrations(world);
+    stampGrounded(world);
+    stampSites(world);
+    scanStill(world);
+    liftFlyers(world);
+    if (inSecond == 29 && makeBlockEvents(world.navigator->soft, world.clock.tick)) replanForBlocks(world);
+
+    // What crowds have to settle among themselves.
+    ringScan(world);
+    awareScan(world);
+    meetScan(world);
+    if (inSecond == 10) openingScan(world);
+    admissionTick(world);
+    if (tricklePlanes(world)) drainRegistrations(world);
+
+    prune(world);
+    serviceYields(world);
+    promoteOldImprovements(world);
+    serveFields(world);
+    markAllPasses(world);
+}
+
+void move(World& world, Unit& unit, Fixed pace) {
+    if (!world.navigator) return;
+    stepUnit(world, unit, pace);
+    if (const Member* const member = world.navigator->core.members.find(unit.id))
+        markPass(world, unit, member->goalCell);
+}
+
+}  // namespace vh::sim::nav

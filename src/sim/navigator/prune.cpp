@@ -1,0 +1,99 @@
+#include "sim/navigator/prune.h"
+
+#include "sim/membership/kinds.h"
+#include "sim/membership/leaving.h"
+#include "sim/membership/listing.h"
+#include "sim/navigator/ground/planes.h"
+#include "sim/navigator/members/registration.h"
+#include "sim/navigator/navigator.h"
+#include "sim/navigator/steering/ending.h"
+#include "sim/orders/queue.h"
+
+#include <algorithm>
+#include <vector>
+
+namespace vh::sim::nav {
+namespace {
+
+bool isOver(const Unit* unit, const Member& member) {
+    return !unit || member.state == MemberState::Done || kindOf(*unit) != member.missionKind ||
+           orderKeyOf(*unit, member.missionKind) != member.orderKey;
+}
+
+// For a member that has not got going: it has no field yet, or no way.
+void watchStuck(World& world, Unit& unit, Member& member) {
+    const Tick now = world.clock.tick;
+    if (member.stuckSince == never) member.stuckSince = now;
+    if (now - member.stuckSince <= (member.state == MemberState::Trapped ? trappedTicks : standDownTicks))
+        return;
+    if (policy(member.missionKind).completes) return standDown(world, unit, member);
+    dropLeg(world, unit);
+    leave(world, unit.id);
+}
+
+// The field of a group with several seeds leads to the nearest, and that may be somebody else's.
+bool isAtWrongSeed(const World& world, const Member& member) {
+    constexpr Tick patience = 90;
+    return member.reachedEnd && member.slot < 0 && policy(member.missionKind).shares &&
+           world.navigator->core.groups[member.groupId].seeds.size() > 1 &&
+           stillTicks(world, member.unit) >= patience;
+}
+
+void pruneMember(World& world, Member& member) {
+    Navigator& nav = *world.navigator;
+    const Tick now = world.clock.tick;
+    Unit* const unit = world.unit(member.unit);
+    if (isOver(unit, member)) return leave(world, member.unit);
+    // Those who registered after it have made its crowd larger.
+    if (now - member.registerTick <= 1 && !policy(member.missionKind).follows && member.targetCell != noCell)
+        raiseAreaSize(nav, nav.core.groups[member.groupId], member);
+
+    const MemberState state = member.state;
+    if (state == MemberState::Moving || state == MemberState::Engaged) member.stuckSince = never;
+    if (now - member.stepTick > 1) {
+        // It is fighting, paralysed or making way, and that time does not count against it.
+        member.liveTick = member.standTick = now;
+        member.stuckSince = never;
+    } else if (state == MemberState::Fresh || state == MemberState::Waiting ||
+               state == MemberState::Trapped) {
+        watchStuck(world, *unit, member);
+    } else if (policy(member.missionKind).completes &&
+               now - std::min(member.standTick, now) > standDownTicks) {
+        standDown(world, *unit, member);
+    } else if (isAtWrongSeed(world, member)) {
+        member.alone = true;
+        requestRegister(world, *unit);
+    }
+}
+
+void measureMembers(const World& world, Group& group) {
+    Box free, trapped;
+    for (const std::int32_t id : group.members)
+        (world.navigator->core.members[id].state == MemberState::Trapped ? trapped : free)
+            .include(cellOf(*world.unit(id)));
+    group.memberBox = free.empty() ? trapped : free;
+}
+
+void checkSeeds(World& world, Group& group) {
+    Navigator& nav = *world.navigator;
+    group.seedEpoch = nav.ground.staticEpoch;
+    const Plane& ground = plane(world, group.plane);
+    if (std::ranges::any_of(group.seeds, [&](CellIndex seed) { return ground.fitsAt(seed); })) return;
+    closeGroup(nav, group);
+    // The group goes with its last member.
+    for (const std::int32_t id : std::vector(group.members)) requestRegister(world, *world.unit(id));
+}
+
+}  // namespace
+
+void prune(World& world) {
+    Navigator& nav = *world.navigator;
+    for (Member& member : nav.core.members)
+        if (!nav.core.isPending(member.unit)) pruneMember(world, member);
+    for (Group& group : nav.core.groups) {
+        measureMembers(world, group);
+        if (group.seedEpoch != nav.ground.staticEpoch) checkSeeds(world, group);
+    }
+}
+
+}  // namespace vh::sim::nav
