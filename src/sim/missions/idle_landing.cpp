@@ -1,9 +1,9 @@
 #include "sim/core/trig.h"
 #include "sim/flight/flight.h"
-#include "sim/flight/landing_stage.h"
 #include "sim/missions/standby.h"
 #include "sim/orders/current_order.h"
 #include "sim/planes/air_grid.h"
+#include "sim/planes/landing_stage.h"
 #include "sim/planes/terrain.h"
 #include "sim/types/unit_type.h"
 #include "sim/units/unit_scripts.h"
@@ -37,7 +37,7 @@ class Landing {
             return true;
         }
         switch (record.state.stage) {
-            case BeginLanding:
+            case Begin:
                 begin();
                 return true;
             case LookForGround:

@@ -2,6 +2,7 @@
 
 #include "sim/planes/bodies.h"
 #include "sim/planes/footprint.h"
+#include "sim/planes/landing_stage.h"
 #include "sim/planes/placement.h"
 #include "sim/planes/search_grades.h"
 #include "sim/planes/spatial.h"
@@ -124,17 +125,17 @@ bool isExplored(const World& world, const Unit& unit, const CellRect& cells) {
 bool isSpokenFor(const World& world, const Unit& unit, const CellRect& cells, Fixed x, Fixed z) {
     constexpr std::int32_t widestBody = 32;  // cells
     bool taken = false;
-    spatial::forUnitsNear(
-        world, x, z, 8 * (widestBody + std::max(cells.width, cells.height)), [&](std::size_t place) {
-            const Unit& other = world.roster.units[place];
-            if (&other == &unit || !other.alive() || other.carrierId != 0 ||
-                other.type->maxVelocity <= Fixed() || !overlap(footprintOf(other), cells))
-                return true;
-            const auto& landing = other.flight.idleLanding;
-            taken =
-                other.flightState == flight_state::onGround || (landing && landing->state.stage == Descend);
-            return !taken;
-        });
+    spatial::forUnitsNear(world, x, z, 8 * (widestBody + std::max(cells.width, cells.height)),
+                          [&](std::size_t place) {
+                              const Unit& other = world.roster.units[place];
+                              if (&other == &unit || !other.alive() || other.carrierId != 0 ||
+                                  other.type->maxVelocity <= Fixed() || !overlap(footprintOf(other), cells))
+                                  return true;
+                              const auto& landing = other.flight.idleLanding;
+                              taken = other.flightState == flight_state::onGround ||
+                                      (landing && landing->state.stage == landing_stage::Descend);
+                              return !taken;
+                          });
     return taken;
 }
 

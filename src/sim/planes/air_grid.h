@@ -2,16 +2,11 @@
 
 #include "sim/core/fixed.h"
 
-#include <cstdint>
-
 // Who flies over which cells, and where a flyer can land.
 namespace vh::sim {
 
 class World;
 struct Unit;
-
-// The stages of a flyer that lands because it has nothing to do.
-enum LandingStage : std::uint8_t { BeginLanding, LookForGround, Descend };
 
 namespace air_grid {
 

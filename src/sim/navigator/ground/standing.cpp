@@ -1,8 +1,8 @@
 #include "sim/navigator/ground/standing.h"
 
-#include "sim/flight/landing_stage.h"
 #include "sim/membership/stamps.h"
 #include "sim/planes/footprint.h"
+#include "sim/planes/landing_stage.h"
 #include "sim/planes/placement.h"
 #include "sim/world/navigator/navigator_state.h"
 #include "sim/world/unit_facts.h"
