@@ -48,7 +48,8 @@ void ConnectForm::arriveFrom(const ServerRow& previous) {
     // An account's password must never go to a stranger's game, nor a game's to an account.
     if (previous.needsAccount() != row().needsAccount()) password.clear();
     if (row().kind == Kind::New && previous.kind != Kind::New) focus = Field::Address;
-    if (row().kind != Kind::New && focus == Field::Address) focus = Field::Account;
+    if (row().kind != Kind::New && focus == Field::Address)
+        focus = account.empty() ? Field::Account : Field::Password;
 }
 
 void ConnectForm::resume(const Connection& earlier) {

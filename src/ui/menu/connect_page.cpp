@@ -55,7 +55,7 @@ void drawTag(Gpu& gpu, const ServerRow& row, const Rect& box) {
 // Both return the width of what they drew.
 float drawTyped(Gpu& gpu, const Rect& box, std::string_view text) {
     const std::string shown = uiTextFitStart(text, kFieldText, box.w - 30);
-    const float top = box.y + (box.h - kCapitalHeight * kFieldText - uiTextDescent(kFieldText)) / 2;
+    const float top = box.y + (box.h - kCapitalHeight * kFieldText) / 2;
     uiText(gpu, shown, box.x + 12, top, kFieldText, kTyped);
     return uiTextWidth(shown, kFieldText) + 2;
 }
