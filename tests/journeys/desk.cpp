@@ -1,7 +1,6 @@
 #include "tests/journeys/desk.h"
 
 #include "base/files.h"
-#include "tests/support/data_set.h"
 #include "tests/support/server/server_program.h"
 
 #include <iterator>
@@ -13,7 +12,7 @@ namespace vh::test {
 
 using namespace std::chrono_literals;
 
-Desk::Desk()
+Desk::Desk(const std::filesystem::path& installation)
     : screen("Xvfb", {"-displayfd", "1", "-screen", "0", "1280x720x24", "-nolisten", "tcp", "-noreset"},
              {.capture = platform::Capture::Output}) {
     while (!display.ends_with('\n')) {
@@ -21,14 +20,15 @@ Desk::Desk()
         display += screen.readOutput();
     }
     display = "DISPLAY=:" + display.substr(0, display.size() - 1);
-    home.write("ZEruzeze/ZERuzeze/settings.ini", "renderer = opengl\nvsync = 0\nfullscreen = 0\n");
+    home.write("ZEruzeze/ZERuzeze/settings.ini",
+               "renderer = opengl\nvsync = 0\nmaxFps = 30\nfullscreen = 0\n");
 
     // Mesa and Xlib keep memory to the end, which the leak check would hold against us.
     game.emplace("env",
                  std::vector<std::string>{display, "XDG_DATA_HOME=" + utf8(home.path), "SDL_VIDEODRIVER=x11",
                                           "SDL_AUDIODRIVER=dummy", "ASAN_OPTIONS=detect_leaks=0",
                                           utf8(ServerProgram::path().replace_filename("vhclient")), "--data",
-                                          utf8(demoInstallation())},
+                                          utf8(installation)},
                  platform::SpawnOptions{.capture = platform::Capture::OutputAndErrors});
 }
 
@@ -36,7 +36,7 @@ const std::string& Desk::log() { return output += game->readOutput(); }
 
 bool Desk::awaits(std::string_view text, std::chrono::seconds patience) {
     const auto deadline = std::chrono::steady_clock::now() + patience;
-    while (log().find(text) == std::string::npos) {
+    while (!logged(text)) {
         if (std::chrono::steady_clock::now() > deadline) return false;
         std::this_thread::sleep_for(10ms);
     }
@@ -54,12 +54,45 @@ void Desk::click(int x, int y, int button) {
             std::to_string(button));
 }
 
-void Desk::clickUntil(int x, int y, std::string_view answer) {
-    for (int attempt = 0; attempt < 20 && !game->exitCode(); ++attempt) {
-        click(x, y);
-        if (awaits(answer, 5s)) return;
+std::string Desk::look(ScreenArea area) {
+    const std::filesystem::path file = home.path / "screen.xwd";
+    if (platform::Process("env", {display, "xwd", "-root", "-silent", "-out", utf8(file)}).wait(1min) != 0)
+        throw std::runtime_error("xwd has failed");
+    const Bytes dump = readFile(file);
+    constexpr std::size_t pixelBytes = 4, rowBytes = 1280 * pixelBytes;
+    const auto picture = dump.end() - 720 * rowBytes;
+    std::string pixels;
+    for (int y = area.y; y < area.y + area.h; ++y) {
+        const auto first = picture + y * rowBytes + area.x * pixelBytes;
+        pixels.append(first, first + area.w * pixelBytes);
     }
-    throw std::runtime_error("no \"" + std::string(answer) + "\" in:\n" + log());
+    return pixels;
+}
+
+void Desk::repeatUntil(const std::function<void()>& deed, const std::function<bool()>& effect) {
+    // A deed that toggles must not be repeated only because the machine is slow, so the patience grows.
+    for (auto patience = 4s; patience < 2min && !game->exitCode(); patience *= 2) {
+        deed();
+        const auto deadline = std::chrono::steady_clock::now() + patience;
+        for (; std::chrono::steady_clock::now() < deadline; std::this_thread::sleep_for(50ms))
+            if (log(), effect()) return;
+    }
+    throw std::runtime_error("nothing has come of it:\n" + log());
+}
+
+void Desk::clickUntil(int x, int y, std::string_view answer) {
+    repeatUntil([&] { click(x, y); }, [&] { return logged(answer); });
+}
+
+void Desk::clickUntilItChanges(int x, int y, ScreenArea area) {
+    const std::string before = look(area);
+    repeatUntil([&] { click(x, y); }, [&] { return look(area) != before; });
+}
+
+void Desk::reachTheTitle() {
+    // Keys go to the window under the pointer.
+    repeatUntil([] {},
+                [&] { return logged("front end:") || (xdotool("mousemove 640 200 key space"), false); });
 }
 
 }  // namespace vh::test

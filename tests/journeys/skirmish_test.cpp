@@ -3,6 +3,8 @@
 
 #include <fstream>
 #include <gtest/gtest.h>
+#include <set>
+#include <string>
 #include <thread>
 
 namespace vh::test {
@@ -11,7 +13,7 @@ namespace {
 using namespace std::chrono_literals;
 
 void openTheRoom(Desk& desk) {
-    ASSERT_TRUE(desk.awaits("front end:")) << desk.log();
+    desk.reachTheTitle();
     desk.clickUntil(640, 576, "single-player: local server");
     ASSERT_TRUE(desk.awaits("map verified")) << desk.log();
 }
@@ -49,11 +51,17 @@ TEST(Skirmish, FromTheTitleScreenToAnOrderThatIsRecorded) {
     desk.clickUntil(140, 433, "starting with 2 players");
     ASSERT_TRUE(desk.awaits("hud: ")) << desk.log();
 
-    for (int attempt = 0; attempt < 4; ++attempt) {
-        desk.xdotool("mousemove 200 150 sleep 0.3 mousedown 1 mousemove 900 560 sleep 0.3 mouseup 1");
-        desk.click(700, 450, 3);
-        std::this_thread::sleep_for(1s);
-    }
+    // The minimap shows the selected commander, and keeps changing only when he walks.
+    constexpr ScreenArea minimap{1084, 6, 190, 190}, moveButton{1084, 202, 90, 22};
+    const std::string unlit = desk.look(moveButton);
+    desk.repeatUntil(
+        [&] {
+            desk.xdotool("mousemove 200 150 sleep 0.3 mousedown 1 mousemove 900 560 sleep 0.3 mouseup 1");
+        },
+        [&] { return desk.look(moveButton) != unlit; });
+    std::set<std::string> places;
+    desk.repeatUntil([&] { desk.click(900, 450, 3); },
+                     [&] { return places.insert(desk.look(minimap)), places.size() > 4; });
     EXPECT_EQ(desk.client().stop(1min), 0) << desk.log();
     EXPECT_FALSE(runs(server));
 
