@@ -21,8 +21,6 @@ void takeFormation(World& world, const Unit& unit, Member& member, CellIndex cel
 // Returns the member's entry in the point's layout, or null.
 const LayoutSlot* layoutSlotOf(const Point& point, std::int32_t unit);
 
-// Gives the member the free cell nearest to where it belongs in its formation. Returns false without one.
-bool placeInFormation(World& world, Member& member);
 // Places the first members of the list and queues the others.
 void placeOrQueue(World& world, Point& point, std::span<const std::int32_t> units);
 // Places the member when the tick's budget allows, and queues it otherwise.

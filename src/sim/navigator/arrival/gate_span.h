@@ -26,6 +26,11 @@ struct Room {
     constexpr std::int32_t total() const { return low + high; }
 };
 Room roomOn(const Plane& plane, Cell cell, Axis axis);
+// Returns the cells that the plane's footprint takes on the axis.
+std::int32_t sizeOn(const Plane& plane, Axis axis);
+
+// The direction of a way at one of its cells is taken from so many steps before it to so many after it.
+constexpr std::size_t headingSteps = 3;
 
 // A cut through the corridor in which a way runs.
 struct GateSpan {

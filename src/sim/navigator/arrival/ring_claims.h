@@ -8,6 +8,9 @@
 // Who stands where in an attack ring.
 namespace vh::sim::nav {
 
+// True when the member has a place in this ring.
+bool holdsRingPlace(const Ring& ring, const Member& member);
+
 // True when nobody holds the place, it can be reached, and no body but the claimant's stands on it.
 bool ringFree(const Claimant& claimant, std::size_t place);
 // Gives the member the place instead of the one that it holds.

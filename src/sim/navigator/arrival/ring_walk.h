@@ -38,11 +38,9 @@ class RingWalk {
 
   private:
     enum class Ground : std::uint8_t { NotYet, Blocked, Free, Firing };
-    struct Watch;
 
-    std::size_t slotOf(Cell cell) const;
     Ground groundAt(Cell cell);
-    bool mayStep(Cell from, Cell step, Firing firing);
+    bool mayStep(Cell from, Cell to, Firing firing);
 
     Claimant walker;
     std::int32_t label;

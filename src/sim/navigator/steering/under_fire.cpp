@@ -1,0 +1,101 @@
+#include "sim/navigator/steering/under_fire.h"
+
+#include "sim/membership/kinds.h"
+#include "sim/membership/leaving.h"
+#include "sim/membership/marks.h"
+#include "sim/navigator/arrival/ring_claims.h"
+#include "sim/navigator/ground/planes.h"
+#include "sim/navigator/rings/reach.h"
+#include "sim/navigator/rings/ring_shape.h"
+#include "sim/navigator/steering/gap_walk.h"
+#include "sim/navigator/steering/pressing.h"
+#include "sim/world/unit_facts.h"
+
+#include <utility>
+#include <vector>
+
+namespace vh::sim::nav {
+
+namespace {
+
+constexpr std::uint8_t mostWalks = 6;
+constexpr Tick searchPause = 30;  // Between two searches from one cell.
+constexpr Tick giveUpTicks = 30;  // A member that is held so long on its way in fires from where it is.
+
+bool isOnShotWalk(Member& member, CellIndex here) {
+    if (member.steps.empty() || member.steps.back() != member.shotWalkEnd || here == member.shotWalkEnd)
+        member.shotWalkEnd = noCell;
+    return member.shotWalkEnd != noCell;
+}
+
+// True for a member that is getting on towards an inner place of a widened ring.
+bool isWalkingIn(const Claimant& who, CellIndex here) {
+    const Ring& ring = who.group.ring;
+    const Member& member = who.member;
+    if (ring.deep || !holdsRingPlace(ring, member) || ring.bands[at(member.slot)] != band::firing ||
+        here == member.goalCell)
+        return false;
+    const bool isStuck =
+        member.pressX != noPress || member.stillSince != never ||
+        (member.state == MemberState::Held && heldFor(member, who.world.clock.tick) >= giveUpTicks);
+    const Footprint body = bodyOf(who.plane);
+    const Cell place = who.plane.cellOf(member.goalCell);
+    return !isStuck && ringInner(ring, body, place) &&
+           lengthSq(body.centreAt(place) - middleOf(ring)) < lengthSq(positionOf(who.unit) - middleOf(ring));
+}
+
+bool startShotWalk(const Claimant& who, const Unit& target, CellIndex here) {
+    Member& member = who.member;
+    const Tick now = who.world.clock.tick;
+    if (member.shotWalks >= mostWalks || (here == member.shotCell && now - member.shotTick < searchPause))
+        return false;
+    if (target.type->canFly || !reachPx(who.unit, target).clearLine ||
+        !standsInGap(who.plane, cellOf(who.unit)))
+        return false;
+    member.shotCell = here;
+    member.shotTick = now;
+
+    std::vector<CellIndex> steps = walkOutOfGap(who, target);
+    if (steps.empty()) return false;
+    ++member.shotWalks;
+    member.shotFrom = here;
+    member.shotWalkEnd = steps.back();
+    member.steps = std::move(steps);
+    member.stepsTicks = 0;
+    member.spotCell = member.viaCell = noCell;
+    member.pressX = noPress;
+    return true;
+}
+
+}  // namespace
+
+bool walkOnShot(World& world, const Unit& unit) {
+    Member* const member = world.navigator ? world.navigator->core.members.find(unit.id) : nullptr;
+    if (!member || member->missionKind != MissionKind::Attack || unit.type->moveKind == MoveKind::Naval)
+        return false;
+    const CellIndex here = indexOf(cellOf(unit), world.terrain.mapWidth);
+    if (isOnShotWalk(*member, here)) return true;
+
+    Group& group = world.navigator->core.groups[member->groupId];
+    const Unit* const target = group.ring.exists() ? targetOf(world, group) : nullptr;
+    if (!target || target->speed > Fixed() || unit.orders.empty() || currentOf(unit).targetId != target->id)
+        return false;
+    const Claimant who{world, unit, *member, group, plane(world, group.plane)};
+    return isWalkingIn(who, here) || startShotWalk(who, *target, here);
+}
+
+void noteEngaged(World& world, const Unit& unit) {
+    Member* const member = world.navigator ? world.navigator->core.members.find(unit.id) : nullptr;
+    if (!member || kindOf(unit) == MissionKind::None) return;
+    Navigator& nav = *world.navigator;
+    if (nav.core.groups[member->groupId].ring.has(member->slot) &&
+        indexOf(cellOf(unit), world.terrain.mapWidth) != member->goalCell) {
+        releaseSlot(world, *member);
+        markPass(world, unit, member->goalCell);
+    }
+    member->state = MemberState::Engaged;
+    if (member->pressX != noPress) pressEnd(world, unit, *member);
+    dropReservation(nav, *member);
+}
+
+}  // namespace vh::sim::nav
