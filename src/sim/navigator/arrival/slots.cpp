@@ -68,9 +68,7 @@ void claimFromSlotSet(const Claimant& who, Cell cell) {
     const auto sent = who.group.targetCounts.find(who.member.targetCell);
     const Field* const field = fieldOf(who.world, who.group);
     if (sent == who.group.targetCounts.end() || sent->second < 2 || !field) return;
-    Slots& set = who.group.slots[who.member.targetCell];
-    if (!set.ready && !buildSlots(who, *field, set, sent->second))
-        return runOnRoute(who.world, who.group, RouteNeed::Slot);
+    Slots& set = slotsFor(who, sent->second);
 
     const std::uint32_t value = field->known(cell);
     const auto size = static_cast<std::uint32_t>(bodyOf(who.plane).size());
@@ -149,6 +147,14 @@ void claimSlot(const Claimant& claimant, Cell cell) {
     if (!claimant.group.ringMembers.empty()) return claimRingPlace(claimant);
     if (member.cutOff || !policy(member.missionKind).shares || formationSlot(claimant)) return;
     if (member.slot < 0) claimFromSlotSet(claimant, cell);
+}
+
+Slots& slotsFor(const Claimant& claimant, std::int32_t count) {
+    Slots& set = claimant.group.slots[claimant.member.targetCell];
+    const Field* const field = fieldOf(claimant.world, claimant.group);
+    if (!set.ready && field && !buildSlots(claimant, *field, set, count))
+        runOnRoute(claimant.world, claimant.group, RouteNeed::Slot);
+    return set;
 }
 
 void updateClaim(const Claimant& claimant, const Field* field, Cell cell) {
