@@ -7,8 +7,6 @@
 
 #include <algorithm>
 #include <cstddef>
-#include <optional>
-#include <vector>
 
 namespace vh::sim::nav {
 namespace {
@@ -21,7 +19,7 @@ class Wish {
     Wish(const World& w, const Group& asker, const RoutePlan& wanted)
         : world(w), nav(*w.navigator), group(asker), plan(wanted) {}
 
-    bool metBy(const Field& field) {
+    bool metBy(const Field& field) const {
         return field.staticEpoch == nav.ground.staticEpoch &&
                world.clock.tick - field.startTick <= sharedTicks && seesSameUnits(field) &&
                field.seeds == group.seeds && coversPlan(field) &&
@@ -67,19 +65,17 @@ class Wish {
         return true;
     }
 
-    bool hasSameTolls(const Field& field) {
+    bool hasSameTolls(const Field& field) const {
         if (field.mode == FieldMode::Chain) return true;
         if (group.hasSoftKey && group.memberCount() >= smallestTrafficGroup && !field.chargeBoth)
             return false;
-        if (!charges) charges = openingCharges(nav.openings, group, plan.window);
-        return field.charges == *charges;
+        return field.charges == openingCharges(nav.openings, group, plan.window);
     }
 
     const World& world;
     const Navigator& nav;
     const Group& group;
     const RoutePlan& plan;
-    std::optional<std::vector<ViaCharge>> charges;
 };
 
 }  // namespace
@@ -88,7 +84,7 @@ const Field* sharedField(const World& world, const Group& group, const RoutePlan
     const Navigator& nav = *world.navigator;
     const auto filed = nav.routes.fieldIndex.find({group.plane, seedsKey(group.seeds)});
     if (filed == nav.routes.fieldIndex.end()) return nullptr;
-    Wish wish(world, group, plan);
+    const Wish wish(world, group, plan);
     const Field* unfinished = nullptr;
     for (const std::int32_t id : filed->second) {
         if (id == group.id) continue;
