@@ -70,8 +70,9 @@ Ending runWithWindow(Run& run, const LaunchOptions& options) {
     DataFolder folder = chooseDataFolder(options, settings);
     hpi::Vfs data = hpi::mountRetailRoot(u8path(folder.path), {}, {});
     std::fprintf(stderr, "data: mounted %s\n", folder.path.c_str());
-    const std::string testMap = options.playMap.empty() ? "" : prepareTestMap(data, options.playMap);
-    if (!options.gameMod.empty()) selectGameMod(options.gameMod, !testMap.empty(), folder.path, settings);
+    std::optional<Launch> testMap;
+    if (!options.playMap.empty()) testMap = prepareTestMap(data, options.playMap);
+    if (!options.gameMod.empty()) selectGameMod(options.gameMod, testMap.has_value(), folder.path, settings);
 
     Shell shell{run.clock,
                 settings,
@@ -80,10 +81,8 @@ Ending runWithWindow(Run& run, const LaunchOptions& options) {
                 std::move(folder),
                 std::move(data),
                 {settings.value, run.clock}};
-    if (testMap.empty()) return playFromMenus(shell);
-    return playSession(shell, {.kind = Launch::Kind::TestMap, .map = testMap}).failure.empty()
-               ? Ending::Normal
-               : Ending::Failed;
+    if (!testMap) return playFromMenus(shell);
+    return playSession(shell, *testMap).failure.empty() ? Ending::Normal : Ending::Failed;
 }
 
 void relaunch(const Run& run, std::span<const std::string> arguments) {

@@ -1,5 +1,6 @@
 #include "app/front_end.h"
 
+#include "app/mission_end.h"
 #include "app/movies.h"
 #include "app/shell.h"
 #include "media/audio/gui_sounds.h"
@@ -33,13 +34,23 @@ Launch launchOf(const menu::Connection& connection) {
             .password = connection.password};
 }
 
+Launch launchOf(const VhCampaign& campaign) {
+    return {.kind = Kind::Mission,
+            .map = campaign.mapName(),
+            .missionSpec = campaign.spec(),
+            .missionTitle = campaign.current()->name,
+            .chapter = campaign.mission + 1,
+            .side = campaign.side};
+}
+
 }  // namespace
 
 std::optional<Launch> FrontEnd::nextLaunch() {
     while (!chosen && !leaving && !platform::quitRequested()) {
         startMusic();
         const Screen screen = std::exchange(next, Screen::Title);
-        if (screen == Screen::Title) titlePass();
+        if (screen == Screen::Title) titlePass(FailureKind::Notice);
+        else if (screen == Screen::Campaigns) titlePass(FailureKind::CampaignPicker);
         else menuPass(screen);
     }
     return leaving || platform::quitRequested() ? std::nullopt : std::exchange(chosen, std::nullopt);
@@ -54,9 +65,9 @@ void FrontEnd::startMusic() {
     shell.music.playTrack(shell.data, menuTrack);
 }
 
-void FrontEnd::titlePass() {
+void FrontEnd::titlePass(FailureKind where) {
     VhFrontEnd title(shell.screens());
-    if (!failure.empty()) title.setFailure(FailureKind::Notice, std::exchange(failure, {}));
+    if (!failure.empty()) title.setFailure(where, std::exchange(failure, {}));
     const TitleResult result = title.run(skirmish, campaign);
     follow(result, title.address);
 }
@@ -69,6 +80,9 @@ void FrontEnd::follow(TitleResult result, const std::string& address) {
             break;
         case TitleResult::StartSkirmish:
             chosen = {.kind = Kind::Skirmish, .map = skirmish.mapName, .skirmish = skirmish};
+            break;
+        case TitleResult::PlayMission:
+            if (campaign.current()) chosen = launchOf(campaign);
             break;
         case TitleResult::SinglePlay:
             chosen = Launch{.kind = Kind::SinglePlay};
@@ -137,6 +151,10 @@ void FrontEnd::afterGame(const Launch& launch, const SessionEnd& end) {
         if (launch.withAccount() || launch.onLan()) next = Screen::Connect;
         if (launch.kind == Kind::Benchmark) next = Screen::Benchmark;
         if (launch.kind == Kind::Replay) next = Screen::Replays;
+        if (launch.kind == Kind::Mission) next = Screen::Campaigns;
+    } else if (launch.kind == Kind::Mission && end.outcome != 0) {
+        startMusic();
+        follow(endMission(shell, skirmish, campaign, end.outcome), {});
     } else if (end.stats) {
         showResult(launch, end);
     } else if (launch.onLan()) {

@@ -23,10 +23,10 @@ class FrontEnd {
     bool restartAsked() const { return restart; }
 
   private:
-    enum class Screen { Title, Connect, Settings, Benchmark, Replays };
+    enum class Screen { Title, Campaigns, Connect, Settings, Benchmark, Replays };
 
     void startMusic();
-    void titlePass();
+    void titlePass(FailureKind where);
     void follow(TitleResult result, const std::string& address);
     void menuPass(Screen page);
     void follow(menu::Choice choice);

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "base/secret.h"
+#include "sim/world/scenario_state.h"
 #include "ui/title/skirmish_setup.h"
 
 #include <string>
@@ -26,8 +27,10 @@ struct Launch {
     Kind kind = Kind::SinglePlay;
     std::string map = {};  // Empty for the first that there is.
     SkirmishSetup skirmish = {};
-    std::string missionSpec = {}, campaignName = {};
-    int side = 0;  // With which a mission is played.
+    std::string missionSpec = {}, missionTitle = {};
+    int chapter = 0;                // The mission's place in its campaign, from 1.
+    int side = 0;                   // With which a mission is played.
+    sim::RuleTrace ruleTrace = {};  // For the author of a test map.
     int benchmarkLevel = 3;
     std::string address = {};
     std::string account = {};  // On the LAN, the player's name.

@@ -79,6 +79,11 @@ void openRoom(client::GameView& view, const Launch& launch) {
     view.viewer.singlePlayer = launch.needsLocalServer() && !launch.onLan();
     view.net->lifeline.lanGuest = launch.onLan() && launch.remote();
     if (launch.kind == Kind::Benchmark) openBenchmark(view, launch.benchmarkLevel);
+    if (launch.kind == Kind::Mission) {
+        view.chapter = {launch.chapter, launch.missionTitle};
+        view.net->autoRoom.emplace(
+            client::missionPlan(launch.missionSpec, launch.map, launch.side, view.data.modUse.game));
+    }
     if (launch.kind == Kind::Skirmish)
         view.net->autoRoom.emplace(client::skirmishPlan(
             launch.skirmish, client::capacityFor(view.data.vfs, view.data.mapPath), view.data.modUse.game));
@@ -99,6 +104,7 @@ std::unique_ptr<client::GameView> openGameView(Shell& shell, const Launch& launc
         client::Lent{shell.window.gpu, shell.settings, shell.clock, &visit.session, &shell.voice},
         std::move(source));
     view->driver.latchSimThreads(threads);
+    view->ruleTrace = launch.ruleTrace;
     if (visit.server) view->messages.status.benchServerPid = visit.server->processId();
     openRoom(*view, launch);
     if (!view->net->autoRoom) openLobby(*view, launch, visit);

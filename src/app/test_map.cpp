@@ -1,14 +1,17 @@
 #include "app/test_map.h"
 
 #include "app/start_failure.h"
+#include "app/trace_log.h"
 #include "data/archives/installation.h"
 #include "data/archives/mods.h"
 #include "data/archives/play_data.h"
 #include "data/archives/virtual_path.h"
 #include "net/packages/cache.h"
 #include "net/packages/map_building.h"
+#include "sim/setup/scenario_header.h"
 #include "ui/settings/settings_store.h"
 
+#include <SDL_filesystem.h>
 #include <algorithm>
 #include <cstdio>
 
@@ -16,7 +19,18 @@ namespace vh::app {
 
 namespace {
 
-std::string importMap(hpi::Vfs& data, const std::string& snapshot) {
+// The log goes to the map editor's own folder, where its author looks for it.
+sim::RuleTrace traceFor(const net::maps::Package& map, const std::string& snapshot) {
+    hpi::Vfs contents;
+    contents.packageOverlay = map.files;
+    if (!sim::readScenarioHeader(contents, map.name).traced) return {};
+    const std::unique_ptr<char, void (*)(void*)> folder(SDL_GetPrefPath("ZEruzeze", "Plotwright"), SDL_free);
+    if (!folder) throw std::runtime_error("Cannot locate the trigger log folder");
+    return std::bind_front(&ScenarioTraceLog::append, std::make_shared<ScenarioTraceLog>(scenarioTracePath(
+                                                          u8path(folder.get()), u8path(snapshot))));
+}
+
+Launch importMap(hpi::Vfs& data, const std::string& snapshot) {
     const net::maps::PackagePtr package = net::maps::importSnapshot(data, u8path(snapshot));
     const std::filesystem::path root = hpi::userMapRoot();
     if (root.empty()) throw std::runtime_error("Cannot locate the per-user map folder");
@@ -27,7 +41,7 @@ std::string importMap(hpi::Vfs& data, const std::string& snapshot) {
         std::string(vpath::stem(package->name)) + " [" + package->digest.substr(0, 16) + "]";
     if (hpi::findMap(data, name).empty())
         throw std::runtime_error("Verified test map is missing from the map catalog");
-    return name;
+    return {.kind = Launch::Kind::TestMap, .map = name, .ruleTrace = traceFor(*package, snapshot)};
 }
 
 [[noreturn]] void refuseMod(const std::string& why) {
@@ -36,7 +50,7 @@ std::string importMap(hpi::Vfs& data, const std::string& snapshot) {
 
 }  // namespace
 
-std::string prepareTestMap(hpi::Vfs& data, const std::string& snapshot) {
+Launch prepareTestMap(hpi::Vfs& data, const std::string& snapshot) {
     try {
         return importMap(data, snapshot);
     } catch (const std::exception& error) {

@@ -1,5 +1,7 @@
 #pragma once
 
+#include "app/launch.h"
+
 #include <string>
 
 namespace vh {
@@ -12,8 +14,8 @@ class Vfs;
 // What the map editor asks for when it starts the game. Both throw a StartFailure.
 namespace vh::app {
 
-// Puts the snapshot into the user's map cache and into `data`. Returns the name under which it is a map now.
-std::string prepareTestMap(hpi::Vfs& data, const std::string& snapshot);
+// Puts the snapshot into the user's map cache and into `data`. Returns the launch that plays it.
+Launch prepareTestMap(hpi::Vfs& data, const std::string& snapshot);
 
 // Makes that pack the only one that is ticked in the single-player room, for this run.
 void selectGameMod(const std::string& pack, bool withTestMap, const std::string& dataDir,

@@ -50,6 +50,7 @@ void capturePlayer(const sim::World& world, const sim::Player& player, FramePlay
 void capturePlayers(const sim::World& world, const Frame& previous, Frame& frame) {
     frame.playerCount = world.playerCount();
     frame.winningTeam = world.roster.winningTeam;
+    frame.showGameTime = world.scripts.scenario && world.scripts.scenario->showGameTime;
     for (int seat = 0; seat < std::min(frame.playerCount, seatCount); ++seat) {
         const sim::Player& player = world.roster.players[static_cast<std::size_t>(seat)];
         FramePlayer& out = frame.players[static_cast<std::size_t>(seat)];

@@ -138,6 +138,8 @@ void EventCapture::capture(sim::World& world, const Viewpoint& viewpoint, TickEv
     captureUnits(world, events);
     takeHits(world.output, tick, events);
     takeSounds(world.output, tick, events);
+    for (sim::ScenarioScript::Message& message : sim::drainMessages(world))
+        events.messages.push_back({tick, std::move(message.text)});
 }
 
 }  // namespace vh::client

@@ -22,7 +22,10 @@ int OutcomeWatch::byElimination(const sim::World& world, const Viewpoint& viewpo
 
 void OutcomeWatch::look(const sim::World& world, const Viewpoint& viewpoint) {
     if (matchOutcome != 0) return;
-    const int outcome = byElimination(world, viewpoint);
+    const int whose = viewpoint.spectator ? sim::wholeMatch : viewpoint.localPlayer;
+    const int outcome = world.scripts.mission             ? sim::missionOutcome(world)
+                        : sim::hasScenarioOutcomes(world) ? sim::scenarioOutcome(world, whose)
+                                                          : byElimination(world, viewpoint);
     if (outcome == 0) return;
     outcomeTick = world.clock.tick;  // First: who sees the outcome finds its tick.
     matchOutcome = outcome;

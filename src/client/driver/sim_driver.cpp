@@ -94,7 +94,9 @@ void SimDriver::update(float seconds, const Viewpoint& viewpoint) {
 
 void SimDriver::skipTick(const net::Bundle& bundle) {
     applyAndTick(bundle);
-    world->output.sounds.clear();  // The one list that a tick leaves to whoever listens next.
+    // These two wait for whoever listens next.
+    world->output.sounds.clear();
+    sim::drainMessages(*world);
 }
 
 void SimDriver::applyAndTick(const net::Bundle& bundle) {

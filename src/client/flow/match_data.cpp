@@ -6,6 +6,7 @@
 #include "net/packages/map_building.h"
 #include "net/packages/mod_package.h"
 #include "net/session/mp_client.h"
+#include "sim/setup/mission_setup.h"
 #include "ui/settings/settings.h"
 
 #include <algorithm>
@@ -83,7 +84,8 @@ MatchData mountForMatch(const net::MpClient& session, const GameData& data, cons
     }
     // Even an empty overlay hides the maps that only this player has.
     match.vfs.packageOverlay = std::make_shared<hpi::FileMap>();
-    match.mapPath = hpi::findMap(match.vfs, room.map);
+    match.mapPath =
+        room.mission.empty() ? hpi::findMap(match.vfs, room.map) : sim::missionMapPath(room.mission);
     if (match.mapPath.empty()) throw std::runtime_error("selected map is missing: " + room.map);
     return match;
 }
@@ -97,7 +99,11 @@ MatchData mountForReplay(const net::ReplayHeader& replay, const std::filesystem:
     for (const std::string& entry : match.leftOut)
         std::fprintf(stderr, "replay: cosmetic mod left out: %s\n", entry.c_str());
 
-    if (!replay.mapKey.empty()) {
+    if (!replay.mission.empty()) {
+        match.mapPath = sim::missionMapPath(replay.mission);
+        if (!match.vfs.has(match.mapPath))
+            throw std::runtime_error("mission '" + replay.mission + "' is not in this game data");
+    } else if (!replay.mapKey.empty()) {
         playFrom(*recordedMap(replay, match.vfs), match);
     } else {
         match.mapPath = hpi::findMap(match.vfs, replay.map);

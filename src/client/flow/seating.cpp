@@ -64,6 +64,7 @@ void takeSeats(Viewer& viewer, const net::RoomView& room, bool spectator) {
     viewer.localPlayer = isSeat(room.mySeat) ? room.mySeat : 0;
     viewer.viewPlayer = -1;
     viewer.spectator = spectator;
+    viewer.missionSpec = room.mission;
     viewer.revealRadar = false;
     viewer.revealAll = spectator || (room.mission.empty() && room.options.fog == fullVision);
     viewer.hudSidePrefix = sides::lowerPrefix(room.slots[viewer.localPlayer].side);

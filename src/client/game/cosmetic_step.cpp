@@ -26,6 +26,7 @@ void cosmeticStep(GameView& v, float dt) {
     s.visuals.callIns(m, s.features, events);
 
     ageNotices(m.frame, s.control, v.messages, dt);
+    showScenarioMessages(events.messages, v.messages);
 }
 
 void resetDisplay(GameView& v) {

@@ -16,6 +16,10 @@ void draw(GameView& v) {
         v.lobby->draw(v.window);
         return drawVoices(v);
     }
+    drawMatch(v);
+}
+
+void drawMatch(GameView& v) {
     drawWorld(v);
     const Moment m = v.moment();
     v.stage->panels.layOut(m);

@@ -9,6 +9,7 @@
 #include "client/view/moment.h"
 #include "client/view/requests.h"
 #include "client/work/thread_pool.h"
+#include "sim/world/scenario_state.h"
 #include "ui/gfx/events.h"
 #include "ui/text/cursor_set.h"
 
@@ -49,6 +50,12 @@ struct ViewSource {
     hpi::ModUse modUse = {};
 };
 
+// Where in its campaign a mission stands.
+struct Chapter {
+    int number = 0;  // From 1.
+    std::string title;
+};
+
 // All that lives for one visit to a server, or for one replay. It only owns: each part keeps its own state,
 // and the roads in this folder say who is called when. Nothing outside this folder sees the whole.
 //
@@ -74,6 +81,8 @@ struct GameView {
     Messages messages;
     Requests requests;
     Outbox outbox;
+    Chapter chapter;
+    sim::RuleTrace ruleTrace;  // Hears what the rules of a scenario do, on the thread that ticks.
 
     ThreadPool pool;
     Snapshots snapshots;

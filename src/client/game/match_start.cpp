@@ -13,11 +13,14 @@
 #include "net/session/mp_client.h"
 #include "platform/wall_clock.h"
 #include "sim/setup/match_setup.h"
+#include "sim/setup/mission_setup.h"
 #include "sim/setup/registry_setup.h"
 #include "sim/setup/room_match.h"
 #include "sim/world/world.h"
 #include "ui/screens/load_screen.h"
 #include "ui/settings/settings_store.h"
+
+#include <cstdio>
 
 namespace vh::client {
 
@@ -46,10 +49,23 @@ void replaceData(GameView& v, MatchData match) {
         v.messages.addChat({.sender = "SYSTEM", .text = "COSMETIC MOD LEFT OUT: " + pack, .system = true});
 }
 
+void setUpMission(GameView& v) {
+    const std::string& mission = v.viewer.missionSpec;
+    const auto setup = sim::setupMission(v.driver.idleWorld(), v.data.registry, v.data.vfs, mission);
+    if (!setup) throw std::runtime_error("mission '" + mission + "' is not in this game data");
+    v.viewer.revealAll |= setup->noLineOfSight && setup->noMapping;
+}
+
+// A mission brings all its rules with it, and takes nothing from the config.
 void setUpWorld(GameView& v, sim::MatchConfig config) {
+    if (!v.viewer.missionSpec.empty()) return setUpMission(v);
+    sim::World& world = v.driver.idleWorld();
+    config.ruleTrace = v.ruleTrace;
     config.dataSet = &v.data.vfs;
     config.mapName = v.data.mapPath;
-    sim::setupMatch(v.driver.idleWorld(), v.data.registry, config);
+    sim::setupMatch(world, v.data.registry, config);
+    if (sim::hasScenarioOutcomes(world))
+        std::fprintf(stderr, "map scenario: %zu units at the start\n", world.roster.units.size());
 }
 
 }  // namespace
@@ -92,6 +108,7 @@ void startMatch(GameView& v) {
     progress.setPart(LoadPart::Explosions, 100);
 
     v.net->beginRecording(hpi::gameplayHash(v.data.vfs), v.lent.clock.ms());
+    if (!room.mission.empty() && !v.viewer.spectator) showBriefing(v);
     v.net->started(v.lent.clock.ms());
     if (v.benchmark) v.benchmark->baseline(v.lent.clock.ms());
     v.requests.modalShown = true;

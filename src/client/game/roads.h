@@ -63,6 +63,9 @@ void startReplay(GameView& v, net::ReplayFile replay);
 // view is then good for nothing.
 void startMatch(GameView& v);
 
+// Holds a mission that has been set up, over its first picture, until the player is ready.
+void showBriefing(GameView& v);
+
 // Draws the loading screen while the match waits for its players. Returns whether it did.
 bool drawLoading(GameView& v);
 
@@ -75,6 +78,8 @@ void cosmeticStep(GameView& v, float dt);
 // A replay has jumped, and a frame from after the jump is presented: forgets all that was being shown.
 void resetDisplay(GameView& v);
 
+// The first draws the second, and all that lies over it.
+void drawMatch(GameView& v);
 void drawWorld(GameView& v);
 
 // Returns whether the event belongs to push to talk.

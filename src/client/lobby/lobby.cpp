@@ -96,6 +96,7 @@ void Lobby::bigMapInput(const SDL_Event& event, CanvasPoint at) {
 bool Lobby::closesOverlay(const SDL_Event& event) {
     if (!isEscape(event) || !pen.hasFocus(Field::None)) return false;
     state.modsScreenOpen = state.lanLeavePromptOpen = false;
+    state.scenario.dropQuestion();
     return true;
 }
 

@@ -1,5 +1,6 @@
 #include "client/lobby/picker_screen.h"
 
+#include "client/lobby/scenario_choice.h"
 #include "client/room/lobby_state.h"
 
 #include <utility>
@@ -103,9 +104,11 @@ void PickerScreen::drawRow(const MapInfo& map, const Rect& row) {
     const std::string size = map.sizeW > 0 ? std::to_string(map.sizeW) + "x" + std::to_string(map.sizeH) : "";
     const float right = row.right() - 6, y = row.y + 6.5F, sizeColumn = uiTextWidth(" 00x00", 1.5F);
     pen.rightAligned(size, right, y, 1.5F, second);
-    pen.rightAligned(std::to_string(map.players) + "P",
-                     right - std::max(sizeColumn, uiTextWidth(" " + size, 1.5F)), y, 1.5F,
-                     fits ? second : kRed);
+    const std::string players = std::to_string(map.players) + "P";
+    const float playersRight = right - std::max(sizeColumn, uiTextWidth(" " + size, 1.5F));
+    pen.rightAligned(players, playersRight, y, 1.5F, fits ? second : kRed);
+    if (map.scenario.isPlayed(false) || canChooseScenario(map.scenario, state.mods))
+        pen.text("S", playersRight - uiTextWidth(players, 1.5F) - 14, y, 1.5F, {230, 200, 120, 255});
     pen.ui.hots.addClick(row, [this, map] { state.picker.choose(map); });
 }
 
@@ -126,6 +129,8 @@ void PickerScreen::drawPreview() {
     preview.showInstalled(state.picker.chosen().name, state.picker.chosen().path);
     preview.draw(area, {}, [this] { bigMap.open(BigMap::Markers::Plain); });
     pen.shortened(preview.caption(), area.x, area.bottom() + 8, area.w, 1.6F, {160, 165, 180, 255});
+    if (!state.picker.chosen().path.empty())
+        drawScenarioChoice(pen, state, {area.x, area.bottom() + 26, area.w, 24});
 }
 
 void PickerScreen::drawFooter() {

@@ -83,6 +83,8 @@ float RoomColumn::drawMap() {
     const Rect box(kLeft, previewTop, std::round(mapShape.w * scale), std::round(mapShape.h * scale));
     flashWithMap(box.inset(-3));
     if (state.picker.isOpen()) pen.box(box, {18, 20, 28, 255}, kWellEdge);
+    else if (state.scenario.placesUnits())
+        preview.draw(box, {}, [this] { bigMap.open(BigMap::Markers::Plain); });
     else preview.draw(box, preview.seatColours(), [this] { bigMap.open(BigMap::Markers::OfSeats); });
 
     if (!links.isHost() || !links.isFreePlay() || !state.opener.pinnedMap.empty()) return box.bottom() + 10;

@@ -56,7 +56,7 @@ std::string statusNotice(const LobbyState& state) {
         return map.empty() ? "WAITING FOR MAP VERIFICATION" : map;
 
     if (!links.isHost() || state.seats.isStarting()) return {};
-    const bool enough = state.seats.occupied() >= 2;
+    const bool enough = state.seats.hasEnough();
     if (links.watchesAis()) return enough ? "WATCHING THE AIS" : "ADD AI PLAYERS TO WATCH";
     if (state.seats.alone()) return "NEEDS 2+ HUMAN PLAYERS";
     return enough ? "" : "CLICK \"OPEN\" TO ADD AN AI PLAYER";
@@ -98,6 +98,7 @@ void drawNoteLine(Pen& pen, const LobbyState& state, float y) {
     const std::string& refusal = state.links.session.lobby.startRefusal;
     if (!refusal.empty()) say("CANNOT START: " + refusal, kRed);
     else if (state.news.error.shows(pen.nowMs())) say(state.news.error.text, kRed);
+    else if (const std::string question = state.scenario.question(); !question.empty()) say(question, kAmber);
     else if (state.news.change.shows(pen.nowMs())) say(state.news.change.text, kAmber);
 }
 
@@ -132,6 +133,11 @@ void drawRules(Pen& pen, LobbyState& state, float y) {
         const Rect cell(left + column * (i % 2), y + rulePitch * (i / 2), column - 4, rulePitch - 2);
         if (!rules[i].text.empty()) drawRule(pen, state, rules[i], cell, size);
     }
+    y += rulePitch * ((rules.size() + 1) / 2) + 2;
+    const std::vector<sim::ScenarioLine> lines = state.scenario.lines();
+    for (std::size_t i = 0; i < lines.size(); ++i)
+        pen.fitted(lines[i].text, left + 6 + column * (i % 2), y + 12.5F * (i / 2), column - 14, 1.2F, 1,
+                   lines[i].warning ? kAmber : kPlain);
 }
 
 }  // namespace

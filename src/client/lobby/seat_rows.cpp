@@ -45,6 +45,8 @@ class SeatRow {
         drawKind();
         if (seat.kind == SeatKind::Human) put(seat.name, 92, 136 + extra, 1.8F, kBright);
         if (seat.kind == SeatKind::Ai) drawComputer();
+        if (state.scenario.missingSeats() >> index & 1)
+            put("NEEDED BY SCENARIO", 92, 136 + extra, 1.4F, kAmber);
         drawDress();
         if (seat.kind == SeatKind::Human && !links.singlePlayer()) drawReadiness();
         drawButton();
@@ -144,9 +146,10 @@ class SeatRow {
             button("SIT HERE", links.editable(), [&seats, at = index] { seats.sitHere(at); });
     }
 
-    // Which seat one has matters only where it decides the start position.
+    // Which seat one has matters only where it decides the start position, or the part in a scenario.
     void drawMoveHere() {
-        const bool matters = room.options.startMode == rule_value::startsBySlot;
+        const bool matters =
+            room.options.startMode == rule_value::startsBySlot || state.scenario.neededSeats() != 0;
         const Rect place = button("MOVE HERE", matters && (!links.isHost() || links.editable()),
                                   [&lobby = links.session.lobby, at = index] { lobby.moveSeat(at); });
         if (matters || !pen.ui.hot(place)) return;
@@ -174,6 +177,7 @@ void drawStartNotes(Pen& pen, const LobbyState& state, const Rect& area) {
     const net::RoomView& room = state.links.room();
     const std::optional<int> starts = state.roomMap.roomStarts();
     if (!starts || room.options.startMode != rule_value::startsBySlot || !state.links.isFreePlay()) return;
+    if (state.scenario.placesUnits()) return;
     const std::vector<int> spots = startsOfSeats(room, *starts);
     for (int seat = *starts; seat < std::ssize(spots); ++seat) {
         if (spots[seat] < 0) continue;

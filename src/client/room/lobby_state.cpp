@@ -8,7 +8,7 @@ namespace vh::client {
 
 LobbyState::LobbyState(const Parts& parts)
     : links{parts.session, parts.settings, parts.data, parts.viewer},
-      maps(parts.data.vfs),
+      maps(parts.data.vfs, &parts.data.registry),
       data(parts.data),
       requests(parts.requests),
       withoutReaders(parts.withoutReaders) {}
@@ -49,6 +49,7 @@ void LobbyState::roomStep() {
     if (links.room().gameId == 0) return;
     if (news.isNewRoom()) {
         news.enterRoom(std::exchange(entrance.entryNote, {}));
+        scenario.dropQuestion();
         rules.enterRoom();
         seats.enterRoom();
     }

@@ -41,10 +41,11 @@ class LobbyState {
     std::optional<LanJoin> lanJoin;
 
     RoomMap roomMap{links};
-    RoomRules rules{links, memory};
-    RoomSeats seats{links, rules};
     RoomNews news{links, maps};
-    MapPicker picker{{links, maps, memory, opener, roomMap, rules, news}};
+    RoomScenario scenario{links, roomMap, mods, news};
+    RoomRules rules{links, memory, scenario};
+    RoomSeats seats{links, rules, scenario};
+    MapPicker picker{{links, maps, memory, opener, roomMap, rules, news, mods}};
     bool modsScreenOpen = false;
     bool lanLeavePromptOpen = false;
 

@@ -100,7 +100,10 @@ std::string otaField(std::string_view otaText, std::string_view key) {
     return {};
 }
 
-MapList::MapList(const hpi::Vfs& dataSet) : data(dataSet) { loadTitles(); }
+MapList::MapList(const hpi::Vfs& dataSet, const sim::TypeRegistry* unitTypes)
+    : data(dataSet), registry(unitTypes) {
+    loadTitles();
+}
 
 void MapList::loadTitles() {
     titles.clear();
@@ -133,6 +136,8 @@ MapInfo MapList::describe(std::string name, std::string path) const {
     if (map.sizeW == 0 && data.has(vpath::replaceExtension(map.path, ".recipe"))) measureTerrain(data, map);
     map.starts = startCountOf(data, map.path);
     if (map.players == 0) map.players = map.starts;
+    if (ota.child("vhplaytest") || (header && header->numberOr("hasscenario", 0) != 0))
+        map.scenario = mapScenarioInfo(data, map.path, registry);
     map.title = titleFor(map.name, header ? header->valueOr("missionname", "") : "");
     return map;
 }

@@ -1,5 +1,7 @@
 #pragma once
 
+#include "sim/setup/scenario_info.h"
+
 #include <functional>
 #include <string>
 #include <unordered_map>
@@ -18,6 +20,7 @@ struct MapInfo {
     int players = 0;         // As many as the map claims to be for.
     int starts = 0;
     int sizeW = 0, sizeH = 0;  // In units of 32 cells, or 0 when the map does not say.
+    sim::ScenarioInfo scenario = {};
 };
 
 // The numbers are stored in the settings.
@@ -35,7 +38,8 @@ class MapList {
   public:
     using Progress = std::function<void(std::size_t done, std::size_t all)>;
 
-    explicit MapList(const hpi::Vfs& dataSet);
+    // Without types, no scenario is found to lack a unit.
+    explicit MapList(const hpi::Vfs& dataSet, const sim::TypeRegistry* unitTypes = nullptr);
 
     // False before the first scan, and when maps may have been downloaded since the last.
     bool ready = false;
@@ -60,6 +64,7 @@ class MapList {
     std::string titleFor(const std::string& name, const std::string& missionName) const;
 
     const hpi::Vfs& data;
+    const sim::TypeRegistry* registry;
     std::vector<MapInfo> rows;
     std::unordered_map<std::string, std::string> titles;  // By the name in small letters.
     MapSort sortedBy = MapSort::Name;

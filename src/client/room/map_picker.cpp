@@ -23,7 +23,8 @@ MapPicker::MapPicker(const Parts& parts)
       opener(parts.opener),
       roomMap(parts.roomMap),
       rules(parts.rules),
-      news(parts.news) {}
+      news(parts.news),
+      mods(parts.mods) {}
 
 void MapPicker::open() {
     const Settings::RoomPrefs& last = memory.prefs();
@@ -33,13 +34,17 @@ void MapPicker::open() {
         if (links.session.map.mapChangePending()) return links.refuse(stillWaiting);
         opened = true;
         listPick = {};
+        pickInfo = {};
         pickerNote.clear();
         maps.sortBy(static_cast<MapSort>(last.mapSort), last.mapSortDir);
     }
     if (!maps.ready) return;
     const std::string& current = links.room().map;
     const MapInfo* const row = maps.find(mapgen::isGeneratedMapId(current) ? last.map : current);
-    if (row && listPick.name.empty()) choose(*row);
+    if (row && listPick.name.empty()) {
+        choose(*row);
+        pickScenario = links.room().options.mapScenario != 0;
+    }
     scrollToChoice();
 }
 
@@ -55,7 +60,16 @@ void MapPicker::sortBy(MapSort key) {
 }
 
 void MapPicker::choose(const MapInfo& row) {
+    if (row.path != listPick.path) {
+        pickInfo = mapScenarioInfo(links.data.vfs, row.path, &links.data.registry);
+        pickScenario = false;
+    }
     listPick = {row.name, row.path};
+    pickerNote.clear();
+}
+
+void MapPicker::switchScenario() {
+    pickScenario = !pickScenario;
     pickerNote.clear();
 }
 
@@ -78,14 +92,16 @@ void MapPicker::scrollToChoice() {
 }
 
 bool MapPicker::fits(const MapInfo& row) const {
-    return seatsFor(row.starts) >= links.seatsOfKind(net::SeatKind::Human);
+    return seatsFor(row.starts, row.scenario) >= links.seatsOfKind(net::SeatKind::Human);
 }
 
 // The room's package may hold another version of its map than the one that is installed here.
 int MapPicker::capacity() const {
-    if (const auto starts = roomMap.roomStarts(); starts && choseRoomMap()) return seatsFor(*starts);
-    if (const MapInfo* const row = maps.find(chosen().name)) return seatsFor(row->starts);
-    return capacityFor(links.data.vfs, chosen().path);
+    if (const auto starts = roomMap.roomStarts(); starts && choseRoomMap())
+        return seatsFor(*starts, roomMap.scenario(), usesScenario());
+    if (const MapInfo* const row = maps.find(chosen().name))
+        return seatsFor(row->starts, pickInfo, usesScenario());
+    return capacityFor(links.data.vfs, chosen().path, usesScenario());
 }
 
 PickStatus MapPicker::status() const {
@@ -109,15 +125,15 @@ void MapPicker::pick() {
     if (pendingMapChange) return links.refuse(stillWaiting);
     if (chosen().name.empty()) return links.refuse("no map is selected");
     const net::RoomView& room = links.room();
-    if (choseRoomMap() && !room.options.mapScenario && room.mapReady) return close();
+    if (choseRoomMap() && (room.options.mapScenario != 0) == usesScenario() && room.mapReady) return close();
 
     const int seats = capacity(), humans = links.seatsOfKind(net::SeatKind::Human);
     if (seats < humans)
         return links.refuse("this map has " + std::to_string(seats) + " starts and " +
                             std::to_string(humans) + " players are seated");
     net::MapTransfer& map = links.session.map;
-    if (!map.setRoomMap(choseRoomMap() ? room.map : chosen().name, static_cast<std::uint8_t>(seats), false,
-                        rules.wanted().startMode)) {
+    if (!map.setRoomMap(choseRoomMap() ? room.map : chosen().name, static_cast<std::uint8_t>(seats),
+                        usesScenario(), rules.wanted().startMode)) {
         pickerNote = "CANNOT USE THIS MAP: " + links.session.lobby.refusalText;
         return links.refuse(links.session.lobby.refusalText);
     }

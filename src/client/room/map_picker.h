@@ -33,6 +33,7 @@ class MapPicker {
         const RoomMap& roomMap;
         const RoomRules& rules;
         RoomNews& news;
+        const ModChoice& mods;
     };
 
     explicit MapPicker(const Parts& parts);
@@ -54,6 +55,11 @@ class MapPicker {
     void select(const std::string& map);
     const MapPick& chosen() const { return listPick; }
 
+    // The scenario of the chosen map, and whether a pick would ask for it. Another choice switches it off.
+    const sim::ScenarioInfo& scenario() const { return pickInfo; }
+    bool usesScenario() const { return pickScenario && canChooseScenario(pickInfo, mods); }
+    void switchScenario();
+
     // True when the humans of the room would all find a seat on that map.
     bool fits(const MapInfo& row) const;
     PickStatus status() const;
@@ -74,8 +80,11 @@ class MapPicker {
     const RoomMap& roomMap;
     const RoomRules& rules;
     RoomNews& news;
+    const ModChoice& mods;
     bool opened = false;
     MapPick listPick;
+    sim::ScenarioInfo pickInfo;
+    bool pickScenario = false;
     std::string pickerNote;
     std::uint32_t pendingMapChange = 0;  // The number of our request. Its answer counts after closing, too.
 };

@@ -1,10 +1,12 @@
 #include "client/room/map_seats.h"
 
+#include "client/view/game_data.h"
 #include "data/archives/vfs.h"
 #include "sim/setup/room_match.h"
 #include "sim/setup/schemas.h"
 
 #include <algorithm>
+#include <bit>
 
 namespace vh::client {
 
@@ -26,10 +28,25 @@ int startCountOf(const hpi::Vfs& data, const std::string& mapPath) {
     return static_cast<int>(sim::parseStartPositions(data, mapPath, -1, -1).size());
 }
 
-int seatsFor(int starts) { return std::clamp<int>(starts, fewestSeats, net::seatCount); }
+sim::ScenarioInfo mapScenarioInfo(const hpi::Vfs& data, const std::string& mapPath,
+                                  const sim::TypeRegistry* registry) try {
+    const auto cached = data.cachedMap(mapPath);
+    if (!cached) return sim::inspectScenario(data, mapPath, registry);
+    hpi::Vfs withPackage;
+    withPackage.base = &data;
+    withPackage.packageOverlay = cached->second;
+    return sim::inspectScenario(withPackage, cached->first, registry);
+} catch (const std::exception&) {
+    return {};
+}
 
-int capacityFor(const hpi::Vfs& data, const std::string& mapPath) {
-    return seatsFor(startCountOf(data, mapPath));
+int seatsFor(int starts, const sim::ScenarioInfo& scenario, bool playScenario) {
+    const int needed = scenario.isPlayed(playScenario) ? std::bit_width(scenario.neededSeats()) : 0;
+    return std::clamp<int>(std::max(starts, needed), fewestSeats, net::seatCount);
+}
+
+int capacityFor(const hpi::Vfs& data, const std::string& mapPath, bool playScenario) {
+    return seatsFor(startCountOf(data, mapPath), mapScenarioInfo(data, mapPath, nullptr), playScenario);
 }
 
 std::string seatPlanText(const net::SeatPlan& plan) {
@@ -64,9 +81,11 @@ void RoomMap::step() {
     if (!package) {
         digest.clear();
         starts.reset();
+        info = {};
     } else if (package->digest != digest) {
         digest = package->digest;
         starts = startCountOf(dataOf(*package), package->name);
+        info = sim::inspectScenario(dataOf(*package), package->name, &links.data.registry);
     }
 }
 

@@ -2,6 +2,7 @@
 
 #include "client/room/lobby_links.h"
 #include "net/wire/seat_plan.h"
+#include "sim/setup/scenario_info.h"
 
 // How many seats a map gives to a room, and where those who sit in them begin.
 namespace vh::client {
@@ -9,9 +10,14 @@ namespace vh::client {
 // Counts the start positions of the schema that has most.
 int startCountOf(const hpi::Vfs& data, const std::string& mapPath);
 
-// Both return 2 to 10.
-int seatsFor(int starts);
-int capacityFor(const hpi::Vfs& data, const std::string& mapPath);
+// Also finds the files of a map that has been downloaded. Never throws.
+sim::ScenarioInfo mapScenarioInfo(const hpi::Vfs& data, const std::string& mapPath,
+                                  const sim::TypeRegistry* registry);
+
+// Both return 2 to 10. A scenario that is played gets the seats that it needs, with start positions or
+// without.
+int seatsFor(int starts, const sim::ScenarioInfo& scenario = {}, bool playScenario = false);
+int capacityFor(const hpi::Vfs& data, const std::string& mapPath, bool playScenario = false);
 
 // Says what the plan does to the players, as in "MOVES 1 PLAYER". Empty when it leaves them alone.
 std::string seatPlanText(const net::SeatPlan& plan);
@@ -34,11 +40,13 @@ class RoomMap {
     void step();
     // Nothing while the package has not come.
     std::optional<int> roomStarts() const { return starts; }
+    const sim::ScenarioInfo& scenario() const { return info; }
 
   private:
     const LobbyLinks& links;
     std::string digest;
     std::optional<int> starts;
+    sim::ScenarioInfo info;
 };
 
 }  // namespace vh::client

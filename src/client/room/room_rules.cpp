@@ -16,6 +16,8 @@ std::string_view RoomRules::dictatedValue(RoomField field) const {
     if (field == RoomField::Fog && links.watchesAis()) return "FULL VISION";
     if (field == RoomField::CheatCodes && links.watchesAis()) return "OFF";
     if (field == RoomField::LineOfSight && links.playsMission()) return "TRUE";
+    if (field == RoomField::CommanderDeath && scenario.shapesRules()) return "SCENARIO";
+    if (field == RoomField::StartLocations && scenario.shapesRules()) return "FIXED";
     return {};
 }
 
@@ -28,11 +30,17 @@ std::vector<RoomRule> RoomRules::rows() const {
         else if (!dictated.empty()) list.push_back({field, ruleLabel(field, dictated), false, true});
         else list.push_back({field, ruleLabel(field, ruleValue(field, shown())), links.editable()});
     }
+    if (scenario.isPossible())
+        list.push_back({RoomField::MapScenario, ruleLabel(RoomField::MapScenario, scenario.ruleValue()),
+                        scenario.obstacle().empty()});
     while (list.back().text.empty()) list.pop_back();
     return list;
 }
 
-void RoomRules::stepRule(RoomField field, int step) { commit(field, nextRuleValue(field, shown(), step)); }
+void RoomRules::stepRule(RoomField field, int step) {
+    if (field == RoomField::MapScenario) scenario.click(wanted().startMode);
+    else commit(field, nextRuleValue(field, shown(), step));
+}
 
 void RoomRules::commit(RoomField field, int value) {
     if (!links.editable()) return links.refuse("only the host changes the rules, before the game starts");
@@ -71,6 +79,7 @@ net::GameOptions RoomRules::effective() const {
         options.fog = rule_value::fullVision;
         options.cheatCodes = 0;
     }
+    if (scenario.shapesRules()) options.startMode = rule_value::fixedStarts;
     return options;
 }
 

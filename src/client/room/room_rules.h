@@ -1,6 +1,7 @@
 #pragma once
 
 #include "client/room/room_memory.h"
+#include "client/room/room_scenario.h"
 
 namespace vh::client {
 
@@ -16,7 +17,8 @@ struct RoomRule {
 // within a second and a half, the room's own value shows again.
 class RoomRules {
   public:
-    RoomRules(LobbyLinks& shared, RoomMemory& roomMemory) : links(shared), memory(roomMemory) {}
+    RoomRules(LobbyLinks& shared, RoomMemory& roomMemory, RoomScenario& roomScenario)
+        : links(shared), memory(roomMemory), scenario(roomScenario) {}
 
     std::vector<RoomRule> rows() const;
     // Goes to the rule's next value, or with -1 to the one before.
@@ -37,6 +39,7 @@ class RoomRules {
 
     LobbyLinks& links;
     RoomMemory& memory;
+    RoomScenario& scenario;
     std::optional<net::GameOptions> roomWanted, sent;
     std::uint64_t sentAtMs = 0;
 };

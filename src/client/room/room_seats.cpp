@@ -122,7 +122,8 @@ bool RoomSeats::canStart() const {
     const net::RoomView& room = links.room();
     const net::ModTransfer& mods = links.session.mods;
     const bool modsReady = !mods.isOfferScheduled() && (!room.options.gameMods || mods.package);
-    return links.isHost() && everybodyFits(room) && occupied() >= 2 && room.mapReady && modsReady && !alone();
+    return links.isHost() && everybodyFits(room) && hasEnough() && scenario.missingSeats() == 0 &&
+           room.mapReady && modsReady && !alone();
 }
 
 bool RoomSeats::isStarting() const {

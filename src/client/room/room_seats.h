@@ -8,7 +8,8 @@ namespace vh::client {
 // before.
 class RoomSeats {
   public:
-    RoomSeats(LobbyLinks& shared, const RoomRules& roomRules) : links(shared), rules(roomRules) {}
+    RoomSeats(LobbyLinks& shared, const RoomRules& roomRules, const RoomScenario& roomScenario)
+        : links(shared), rules(roomRules), scenario(roomScenario) {}
 
     void setReady(bool ready);
     void setSlotType(int seat, net::SeatKind kind);
@@ -25,6 +26,8 @@ class RoomSeats {
     void sitHere(int seat);
 
     int occupied() const;
+    // One player is enough for a scenario.
+    bool hasEnough() const { return occupied() >= (scenario.isActive() ? 1 : 2); }
     // True for the only human of a room that is meant for several.
     bool alone() const;
     bool canStart() const;
@@ -43,6 +46,7 @@ class RoomSeats {
 
     LobbyLinks& links;
     const RoomRules& rules;
+    const RoomScenario& scenario;
     std::optional<std::uint64_t>
         watchMark;  // How many states of the room had come when watching was asked for.
     std::optional<std::uint64_t> readyMark;  // The same for the single player's ready mark.

@@ -95,7 +95,7 @@ std::string ruleLabel(RoomField field, std::string_view value) {
 }
 
 std::vector<std::string> allRuleLabels() {
-    std::vector<std::string> labels;
+    std::vector<std::string> labels = {ruleLabel(RoomField::MapScenario, "ON (TEST MAP)")};
     for (const RoomField field : kHostRules)
         for (const Choice& choice : ruleOf(field).choices) labels.push_back(ruleLabel(field, choice.word));
     return labels;

@@ -1,6 +1,7 @@
 #include "client/visuals/notices.h"
 
 #include "client/frame/frame.h"
+#include "client/frame/tick_events.h"
 #include "client/view/control.h"
 #include "client/view/messages.h"
 
@@ -39,6 +40,11 @@ void updateSelfDestructNotice(const Frame& frame, SelfDestructWatch& watch, Mess
 
 std::string selfDestructNotice(float seconds) {
     return std::string(kCountdown) + std::to_string(std::max(toInt32(std::ceil(seconds)), 1)) + "...";
+}
+
+void showScenarioMessages(std::span<const ScenarioMessage> due, Messages& messages) {
+    constexpr float shownSeconds = 8;
+    for (const ScenarioMessage& message : due) messages.postNotice(message.text, shownSeconds);
 }
 
 void ageNotices(const Frame& frame, Control& control, Messages& messages, float dt) {

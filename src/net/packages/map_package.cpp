@@ -1,5 +1,6 @@
 #include "net/packages/map_package.h"
 
+#include "data/archives/vfs.h"
 #include "data/maps/tnt.h"
 #include "net/packages/map_resources.h"
 #include "net/wire/serializer.h"
@@ -96,6 +97,10 @@ PackagePtr decode(Bytes bytes, std::string_view expectedDigest, const StopToken&
     require(isMapPath(package->name), "invalid map path");
     package->files = std::make_shared<const hpi::FileMap>(readFiles(reader, package->name, stop));
     requireOnlyReferenced(*package, stop);
+    heed(stop);
+    hpi::Vfs contents;
+    contents.packageOverlay = package->files;
+    package->scenario = sim::inspectScenario(contents, package->name, nullptr);
     return package;
 }
 

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "base/bytes.h"
+#include "sim/setup/scenario_info.h"
 
 #include <map>
 #include <memory>
@@ -22,6 +23,8 @@ struct Package {
     std::string digest;  // SHA-256 of `bytes` in lower-case hexadecimal
     std::shared_ptr<const hpi::FileMap> files;
     Bytes bytes;
+    // Of a map, judged without unit types. It is read with the rest, so that no network thread has to.
+    sim::ScenarioInfo scenario;
 };
 using PackagePtr = std::shared_ptr<const Package>;
 

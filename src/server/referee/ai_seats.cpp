@@ -5,13 +5,14 @@
 namespace vh::srv {
 
 AiSeats::AiSeats(const sim::World& played, const sim::TypeRegistry& unitTypes,
-                 ai::ClassicProfileScript script)
-    : world(played), types(unitTypes), profile(std::move(script)) {}
+                 ai::ClassicProfileScript script, Match kind)
+    : world(played), types(unitTypes), profile(std::move(script)), match(kind) {}
 
 void AiSeats::add(int seat, net::AiLevel level, std::uint32_t seed) {
     if (!survey) survey = ai::surveyMap(world, types);
     ai::Controller& player = players.emplace_back(seat, types, seed, level);
     player.setClassicProfile(profile);
+    player.setCampaign(match == Match::Mission);
     player.setSurvey(survey);
 }
 

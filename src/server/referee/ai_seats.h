@@ -10,8 +10,11 @@ namespace vh::srv {
 // The computer players of one match, and what all of them share.
 class AiSeats {
   public:
+    enum class Match { Ordinary, Mission };
+
     // The World and the types must outlive this.
-    AiSeats(const sim::World& played, const sim::TypeRegistry& unitTypes, ai::ClassicProfileScript script);
+    AiSeats(const sim::World& played, const sim::TypeRegistry& unitTypes, ai::ClassicProfileScript script,
+            Match kind);
 
     void add(int seat, net::AiLevel level, std::uint32_t seed);
 
@@ -22,6 +25,7 @@ class AiSeats {
     const sim::World& world;
     const sim::TypeRegistry& types;
     ai::ClassicProfileScript profile;
+    Match match;
     std::shared_ptr<const ai::MapSurvey> survey;  // Made for the first player.
     std::vector<ai::Controller> players;
 };

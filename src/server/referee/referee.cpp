@@ -5,7 +5,9 @@
 #include "server/limits/log.h"
 #include "server/referee/ai_seats.h"
 #include "sim/commands/commands.h"
+#include "sim/setup/map_scenario.h"
 #include "sim/setup/match_setup.h"
+#include "sim/setup/mission_setup.h"
 #include "sim/setup/room_match.h"
 #include "sim/world/world.h"
 
@@ -25,7 +27,6 @@ std::shared_ptr<const DataSet> dataFor(const MatchPlan& plan) try {
 }
 
 sim::MatchConfig configFor(const MatchPlan& plan, const hpi::Vfs& files) {
-    if (!plan.mission.empty()) throw NotInData("mission", plan.mission);
     sim::MatchConfig config = net::matchConfigFor(plan.options, plan.seats, plan.seed, false);
     config.dataSet = &files;
     config.mapName = plan.mapFiles ? plan.mapPath : hpi::findMap(files, plan.map);
@@ -33,10 +34,15 @@ sim::MatchConfig configFor(const MatchPlan& plan, const hpi::Vfs& files) {
     return config;
 }
 
-ai::ClassicProfileScript defaultProfile(const MatchPlan& plan, const sim::MatchConfig& config) {
-    const hpi::Vfs& files = *config.dataSet;
-    const std::string name =
-        ai::classicMapAiProfile(files, config.mapName, sim::otaPlayerCount(config.slots));
+// What set-up throws is meant for the player.
+auto refusingFaults(auto&& setUp) try { return setUp(); } catch (const sim::ScenarioTypeMissing& fault) {
+    throw StartRefused(sim::scenarioTypeMissingText(fault));
+} catch (const std::exception& fault) {
+    throw StartRefused(fault.what());
+}
+
+ai::ClassicProfileScript defaultProfile(const MatchPlan& plan, const hpi::Vfs& files,
+                                        const std::string& name) {
     const hpi::Vfs shared = hpi::withoutMaps(files);
     auto layer = ai::ClassicProfileLayer::None;
     ai::ClassicProfileScript profile = ai::classicProfileScript(
@@ -77,6 +83,9 @@ struct Referee::Match {
     explicit Match(const MatchPlan& plan)
         : data(dataFor(plan)), files(withMap(*data, plan.mapFiles)), seed(plan.seed) {}
 
+    void setUpMap(const MatchPlan& plan);
+    void setUpMission(const MatchPlan& plan);
+
     void apply(const TickInput& input) {
         for (const net::Command& command : input.commands) sim::applyCommand(world, data->types, command);
         for (const net::Event& event : input.events) sim::applyEvent(world, event);
@@ -86,18 +95,37 @@ struct Referee::Match {
     }
 };
 
-Referee::Referee(const MatchPlan& plan) : match(std::make_unique<Match>(plan)) {
-    const sim::MatchConfig config = configFor(plan, match->files);
-    useThreads(match->world, {plan.share.threads, false, {}});
-    try {
-        sim::setupMatch(match->world, match->data->types, config);
-    } catch (const std::exception& fault) {
-        throw StartRefused(fault.what());
-    }
-    match->ais.emplace(match->world, match->data->types, defaultProfile(plan, config));
+void Referee::Match::setUpMap(const MatchPlan& plan) {
+    const sim::MatchConfig config = configFor(plan, files);
+    refusingFaults([&] { return sim::setupMatch(world, data->types, config); });
+    const std::string profile =
+        ai::classicMapAiProfile(files, config.mapName, sim::otaPlayerCount(config.slots));
+    ais.emplace(world, data->types, defaultProfile(plan, files, profile), AiSeats::Match::Ordinary);
     for (int seat = 0; seat < net::seatCount; ++seat)
-        if (plan.seats[seat].kind == net::SeatKind::Ai)
-            match->ais->add(seat, plan.seats[seat].aiLevel, plan.seed);
+        if (plan.seats[seat].kind == net::SeatKind::Ai) ais->add(seat, plan.seats[seat].aiLevel, plan.seed);
+    if (sim::hasScenarioOutcomes(world))
+        logLine("game %u: plays its map scenario (%s) -- %zu units at the start", plan.gameId,
+                plan.options.mapScenario ? "MAP SCENARIO" : "Test Map copy", world.roster.units.size());
+}
+
+void Referee::Match::setUpMission(const MatchPlan& plan) {
+    constexpr net::AiLevel levels[] = {net::AiLevel::RetailEasy, net::AiLevel::RetailMedium,
+                                       net::AiLevel::RetailHard};
+    const auto setup =
+        refusingFaults([&] { return sim::setupMission(world, data->types, files, plan.mission); });
+    if (!setup) throw NotInData("mission", plan.mission);
+    const ai::ClassicProfileScript profile = defaultProfile(plan, files, setup->aiProfile);
+    ais.emplace(world, data->types, profile, AiSeats::Match::Mission);
+    for (const int seat : setup->aiSeats) ais->add(seat, levels[setup->difficulty], plan.seed + seat);
+    logLine("vhserver: mission '%s' -- %zu strategic AI player(s)%s%s DEFAULT AI (%s)", plan.mission.c_str(),
+            setup->aiSeats.size(), setup->aiProfile.empty() ? "" : " profile=", setup->aiProfile.c_str(),
+            profile.name.empty() ? "no profile" : profile.name.c_str());
+}
+
+Referee::Referee(const MatchPlan& plan) : match(std::make_unique<Match>(plan)) {
+    useThreads(match->world, {plan.share.threads, false, {}});
+    if (plan.mission.empty()) match->setUpMap(plan);
+    else match->setUpMission(plan);
 }
 
 Referee::~Referee() = default;
@@ -115,8 +143,11 @@ Standing Referee::standing() const {
 
     // A game in which only one team ever had units is a sandbox and never ends.
     const std::int32_t winner = match->world.roster.winningTeam;
-    standing.decided =
-        match->teamsWithUnits.size() >= 2 && (winner >= 0 || standing.defeated.count() == players.size());
+    standing.decided = sim::hasScenarioOutcomes(match->world)
+                           ? sim::scenarioOutcome(match->world, sim::wholeMatch) != sim::verdict::open
+                           : match->teamsWithUnits.size() >= 2 &&
+                                 (winner >= 0 || standing.defeated.count() == players.size());
+    standing.missionOutcome = static_cast<std::int8_t>(sim::missionOutcome(match->world));
     if (standing.decided && winner >= 0)
         standing.winner = static_cast<std::uint8_t>(std::min(winner, highestTeam));
     return standing;

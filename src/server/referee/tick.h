@@ -37,6 +37,7 @@ struct Standing {
     std::bitset<net::seatCount> defeated;
     bool decided = false;
     std::uint8_t winner = noWinner;  // a team
+    std::int8_t missionOutcome = 0;  // Above 0 the mission is won, below 0 lost.
 };
 
 struct TickResult {

@@ -3,6 +3,7 @@
 #include "server/game/thread_share.h"
 #include "server/limits/log.h"
 #include "server/rooms/publish.h"
+#include "server/rooms/rules.h"
 #include "server/rooms/waits.h"
 
 #include <bitset>
@@ -17,9 +18,33 @@ void refuseStart(const Room& room, Peer& host, const std::string& reason) {
     logLine("game %u: start refused -- %s", room.id, reason.c_str());
 }
 
+// Empty for a room that cannot play the scenario of a map.
+sim::ScenarioInfo scenarioOf(const Room& room) {
+    const bool possible = room.packages.map && room.mission.empty() && !isLoadTest(room.options);
+    return possible ? room.packages.map->scenario : sim::ScenarioInfo{};
+}
+
+// Returns why the scenario that the room wants cannot be played, or nothing.
+std::string faultOfScenario(const sim::ScenarioInfo& scenario, bool asked) {
+    if (asked && !scenario.isOffered()) return "this map has no scenario to play -- turn MAP SCENARIO off";
+    if (!asked && !scenario.authored) return {};
+    if (scenario.useOnlyMissing) return "the map package leaves out its Use Only list";
+    if (scenario.status == sim::ScenarioStatus::FileMissing)
+        return "the map package leaves out its scenario file (.crt)";
+    return {};
+}
+
+std::optional<int> firstEmptySeat(const Room& room, sim::SeatMask among) {
+    for (int seat = 0; seat < net::seatCount; ++seat) {
+        const net::SeatKind kind = room.seats[seat].kind;
+        if ((among >> seat & 1) && kind != net::SeatKind::Human && kind != net::SeatKind::Ai) return seat;
+    }
+    return {};
+}
+
 // The host's screen shows what is wrong with the seats, so a start that fails here needs no answer.
-bool seatsAreReady(const Room& room) {
-    if (room.mission.empty() && room.occupiedSeats() < 2) return false;
+bool seatsAreReady(const Room& room, bool playsScenario) {
+    if (room.mission.empty() && room.occupiedSeats() < (playsScenario ? 1 : 2)) return false;
     std::bitset<net::seatCount> colours;
     for (const net::SlotInfo& seat : room.seats) {
         if (seat.kind != net::SeatKind::Human && seat.kind != net::SeatKind::Ai) continue;
@@ -108,7 +133,14 @@ void requestStart(const Request& request) {
     if (!mapsReady(room))
         return host.send(net::Msg::MapRefused,
                          refusal(room, "waiting for every player and the server to verify the map"));
-    if (!seatsAreReady(room)) return;
+    const sim::ScenarioInfo scenario = scenarioOf(room);
+    if (const std::string fault = faultOfScenario(scenario, room.options.mapScenario); !fault.empty())
+        return refuseStart(room, host, fault);
+    const bool playsScenario = scenario.isPlayed(room.options.mapScenario);
+    if (!seatsAreReady(room, playsScenario)) return;
+    if (const auto seat = firstEmptySeat(room, playsScenario ? scenario.neededSeats() : 0))
+        return refuseStart(room, host,
+                           formatted("Seat player %d in the lobby to play this scenario", *seat + 1));
 
     std::unique_ptr<Worker> worker = rooms.runner.hire();
     const Task<std::shared_ptr<Referee>> referee(

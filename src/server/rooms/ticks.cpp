@@ -88,6 +88,14 @@ void closeTick(Room& room, ThreadShare share, const Options& options, SharedBudg
     failSimulation(*room.game);
 }
 
+void announceMissionOutcome(Room& room) {
+    const std::int8_t outcome = room.game->standing.missionOutcome;
+    net::Writer message;
+    message.u8(static_cast<std::uint8_t>(outcome));
+    broadcast(room, net::Msg::MissionOutcome, message);
+    logLine("game %u mission %s: %s", room.id, room.mission.c_str(), outcome > 0 ? "VICTORY" : "DEFEAT");
+}
+
 }  // namespace
 
 void closeDueTicks(Rooms& rooms, SharedBudgets& budgets, Time now) {
@@ -108,10 +116,13 @@ Time nextTickDeadline(const Room& room) { return isTicking(room) ? room.game->pa
 
 void finishTicks(Rooms& rooms, Time now) {
     for (auto& [id, room] : rooms.all) {
-        if (!room.game || !collectTick(*room.game, id, now)) continue;
+        if (!room.game) continue;
+        const std::int8_t outcomeBefore = room.game->standing.missionOutcome;
+        if (!collectTick(*room.game, id, now)) continue;
         const ByteView bundle = room.game->log[room.game->tick() - 1];
         for (Member& member : room.members)
             if (!member.nextLogTick) member.peer.conn.send(net::Msg::TickBundle, bundle);
+        if (room.game->standing.missionOutcome != outcomeBefore) announceMissionOutcome(room);
     }
 }
 

@@ -62,8 +62,10 @@ Time stallsAt(const Member& member, const Timeouts& timeouts) {
 }
 
 // Without this limit a client that answers pings and never loads would keep the game at its start for ever.
-Time loadLimit(const Game& game, const Timeouts& timeouts) {
-    return game.tick() == 0 ? game.startedAt + 10 * timeouts.loading : never;
+// The player of a mission keeps nobody waiting, and may stay at its briefing for as long as he likes.
+Time loadLimit(const Room& room, const Timeouts& timeouts) {
+    return room.game->tick() == 0 && room.mission.empty() ? room.game->startedAt + 10 * timeouts.loading
+                                                          : never;
 }
 
 void watchSilence(Room& room, const Options& options, Time now) {
@@ -158,7 +160,7 @@ void watchSeats(Rooms& rooms, Time now) {
         if (!room.game) continue;
         watchSilence(room, rooms.options, now);
         if (room.game->inFlight) continue;
-        if (now >= loadLimit(*room.game, rooms.options.timeouts)) dismissUnloaded(rooms, room, now);
+        if (now >= loadLimit(room, rooms.options.timeouts)) dismissUnloaded(rooms, room, now);
         for (int seat = 0; seat < net::seatCount; ++seat)
             if (now >= room.game->waits[seat].deadline()) takeOver(room, seat, rooms.options, now);
     }
@@ -168,7 +170,7 @@ Time nextSeatDeadline(const Room& room, const Timeouts& timeouts) {
     const Game& game = *room.game;
     Time first = game.inFlight ? never : game.waits.firstDeadline();
     for (const Member& member : room.members) {
-        if (!member.progress.loaded) first = std::min(first, loadLimit(game, timeouts));
+        if (!member.progress.loaded) first = std::min(first, loadLimit(room, timeouts));
         if (isPlaying(room, member) && hasCompany(room) && !game.waits[member.seat].isAwaited())
             first = std::min(first, stallsAt(member, timeouts));
     }

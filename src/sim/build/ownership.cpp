@@ -144,8 +144,10 @@ bool giveUnit(World& world, std::int32_t id, int fromPlayer, int toPlayer) {
 
 bool changeOwner(World& world, Unit& unit, int newOwner) {
     if (!unit.type || !unit.alive() || unit.health <= Fixed() || newOwner == unit.owner ||
-        !world.isPlayer(newOwner) || !units::mayOwnAnother(world, newOwner))
+        !world.isPlayer(newOwner))
         return false;
+    unitCaptured(world, unit);  // Also at the unit limit, which must not keep a mission from being won.
+    if (!units::mayOwnAnother(world, newOwner)) return false;
     combat::killProductionOutput(world, unit, true);
     for (Unit& other : world.roster.units)
         if (other.id != unit.id) forget(world, other, unit.id);
@@ -155,6 +157,7 @@ bool changeOwner(World& world, Unit& unit, int newOwner) {
     combat::stop(world, unit.id);
     nav::forget(world, unit.id);
 
+    noteOwnerChange(world, unit);
     moveToPlayer(world, unit, newOwner);
     beginAnew(world, unit);
     restartScript(world, unit);

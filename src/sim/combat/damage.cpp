@@ -24,11 +24,6 @@ std::int64_t experienced(const Unit& victim, std::int64_t damage) {
     return damage * parts;
 }
 
-std::int64_t armoured(const World& world, const Unit& victim, std::int64_t damage) {
-    if (damage >= fatalDamage || !scriptOf(world, victim).armored) return damage;
-    return victim.type->damageModifier.raw() * damage >> 16;
-}
-
 // Its player sent it to fight, so he need not hear that it is under fire.
 bool attacksByOrder(const Unit& unit) {
     if (unit.type->canFly || unit.orders.empty()) return false;
@@ -113,6 +108,11 @@ std::int64_t damageOf(const World& world, const Blow& blow, const Unit& victim, 
 }
 
 }  // namespace
+
+std::int64_t armoured(const World& world, const Unit& victim, std::int64_t damage) {
+    if (damage >= fatalDamage || !scriptOf(world, victim).armored) return damage;
+    return victim.type->damageModifier.raw() * damage >> 16;
+}
 
 void strike(World& world, Blow& blow, Unit& victim, float share) {
     if (factoryAround(world, victim)) return;  // covers what it makes

@@ -22,6 +22,9 @@ struct Blow {
     std::int64_t toOwnSide = 0, toOthers = 0;  // damage so far
 };
 
+// Returns what is left of the damage while the victim's script has closed its armour.
+std::int64_t armoured(const World& world, const Unit& victim, std::int64_t damage);
+
 // `share` is what is left of the weapon's power where the victim stands, 1 at most.
 void strike(World& world, Blow& blow, Unit& victim, float share);
 

@@ -80,6 +80,7 @@ void beginUnitDeath(World& world, Unit& unit) {
 }
 
 void retireDeath(World& world, Unit& unit) {
+    noteDeath(world, unit);
     unit.death.deathBegun = false;
     if (unit.death.wreckSeverity == 0 || unit.underConstruction) return;
     const Weapon* const weapon = isSuicide(unit) ? unit.type->selfDestructWeapon : unit.type->deathWeapon;
@@ -174,7 +175,9 @@ void sweepDeath(World& world, Unit& unit) {
     unit.speed = Fixed();
     if (unit.death.deathScriptEnd == 0) endDeath(world, unit);
 
-    if (type.commander && !world.rules.commanderDeathContinues) commanderSweep(world, unit.owner);
+    // A script has its own idea of what a commander is worth.
+    if (type.commander && !world.rules.commanderDeathContinues && !hasScript(world))
+        commanderSweep(world, unit.owner);
 }
 
 void ageDead(World& world, Unit& unit) {

@@ -24,6 +24,7 @@
 #include "sim/orders/entry.h"
 #include "sim/orders/stances.h"
 #include "sim/orders/wards.h"
+#include "sim/scenario/operations.h"
 #include "sim/sight/visibility.h"
 #include "sim/types/type_registry.h"
 #include "sim/units/cargo.h"
@@ -410,6 +411,7 @@ void applyEvent(World& world, const net::Event& event) {
             return;
         case net::EventKind::OutOfGame:
         case net::EventKind::Left:
+            if (hasScenarioOutcomes(world)) scenario::forceDefeat(world, event.player);
             for (const Unit& unit : world.roster.units)
                 if (unit.owner == event.player && unit.alive()) combat::stop(world, unit.id);
             return;

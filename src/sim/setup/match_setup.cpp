@@ -11,6 +11,7 @@
 #include "sim/planes/weather.h"
 #include "sim/setup/map_digest.h"
 #include "sim/setup/map_features.h"
+#include "sim/setup/map_scenario.h"
 #include "sim/setup/meteors.h"
 #include "sim/setup/sight_data.h"
 #include "sim/setup/start_forces.h"
@@ -186,10 +187,13 @@ std::vector<MapPoint> setupMatch(World& world, const TypeRegistry& registry, con
     begin("forces");
     seatPlayers(world, config);
     applyRoomRules(world.rules, config);
-    std::vector<MapPoint> homes = placeStartForces(
-        world, registry, config,
-        parseStartPositions(data, config.mapName, otaPlayerCount(config.slots), config.schemaIndex),
-        spotsOut);
+    const std::optional<crt::Scenario> scenario = loadMapScenario(world, registry, config);
+    const std::vector<MapPoint> spots =
+        parseStartPositions(data, config.mapName, otaPlayerCount(config.slots), config.schemaIndex);
+    std::vector<MapPoint> homes = scenario && !scenario->units.empty()
+                                      ? placeScenarioUnits(world, registry, config, *scenario, spots)
+                                      : placeStartForces(world, registry, config, spots, spotsOut);
+    if (scenario) startMapScenario(world, registry, config, *scenario);
 
     begin("reachability");
     prebuildReachability(world, registry);

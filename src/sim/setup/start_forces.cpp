@@ -346,6 +346,18 @@ std::vector<MapPoint> placeStartForces(World& world, const TypeRegistry& registr
     return result;
 }
 
+std::optional<MapPoint> centreOfUnits(const World& world, int player) {
+    double x = 0, z = 0, count = 0;
+    for (const Unit& unit : world.roster.units) {
+        if (unit.owner != player || !unit.alive()) continue;
+        x += unit.x.toDouble();
+        z += unit.z.toDouble();
+        ++count;
+    }
+    if (count == 0) return {};
+    return MapPoint{static_cast<float>(x / count), static_cast<float>(z / count)};
+}
+
 void prebuildReachability(const World& world, const TypeRegistry& registry) {
     std::set<const UnitType*> seen;
     std::vector<const UnitType*> types, left;

@@ -12,6 +12,7 @@
 #include "sim/planes/air_grid.h"
 #include "sim/planes/spatial.h"
 #include "sim/planes/weather.h"
+#include "sim/scenario/scripts.h"
 #include "sim/sight/views.h"
 #include "sim/sight/visibility.h"
 #include "sim/tick/unit_turn.h"
@@ -72,6 +73,7 @@ void World::tick() {
     build::tickAbilities(*this);
     sight::updateNavigationExploration(*this);
     outcome::update(*this);
+    if (hasScript(*this)) scenario::tickScripts(*this);
     corpses::tickSinks(*this);
     units::compact(*this);
     runtime.tickOpen = false;

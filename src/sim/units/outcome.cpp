@@ -32,10 +32,19 @@ void countVhDeath(World& world, Unit& unit) {
 }
 
 namespace outcome {
+namespace {
+
+constexpr std::int32_t none = -1;
+
+void byScenario(World& world) {
+    if (scenarioOutcome(world, wholeMatch) != verdict::won) return;
+    for (int player = 0; player < world.playerCount() && world.roster.winningTeam == none; ++player)
+        if (scenarioOutcome(world, player) == verdict::won)
+            world.roster.winningTeam = world.roster.players[static_cast<std::size_t>(player)].team;
+}
 
 // A team can only win once there have been two: a player who tries a map alone goes on for ever.
-void update(World& world) {
-    constexpr std::int32_t none = -1;
+void byUnitsLeft(World& world) {
     std::int32_t everyone = none, standing = none;  // the only team seen so far
     bool rivals = false, undecided = false;
     const auto seats = static_cast<std::size_t>(world.playerCount());
@@ -53,6 +62,13 @@ void update(World& world) {
         standing = player.team;
     }
     if (world.roster.winningTeam == none && rivals && !undecided) world.roster.winningTeam = standing;
+}
+
+}  // namespace
+
+void update(World& world) {
+    if (world.scripts.scenario) byScenario(world);
+    else if (!world.scripts.mission) byUnitsLeft(world);
 }
 
 }  // namespace outcome

@@ -13,7 +13,7 @@ void countVhDeath(World& world, Unit& unit);
 
 namespace outcome {
 
-// Finds out who has been defeated, and whether one team has won.
+// Finds out who has been defeated, and whether one team has won. A mission keeps its outcome to itself.
 void update(World& world);
 
 }  // namespace outcome
