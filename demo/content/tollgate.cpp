@@ -9,36 +9,60 @@ namespace vh::demo {
 namespace {
 
 // The codes of the rules that the map uses.
-enum Condition { AtStart = 0, UnitsInRegionAbove = 15, FlagAbove = 17, Always = 19, RandomPercent = 23 };
+enum Condition {
+    AtStart = 0,
+    UnitsInRegionAbove = 15,
+    UnitsInRegionBelow = 16,
+    FlagAbove = 17,
+    RandomPercent = 23
+};
 enum Action {
-    StartCountdown = 0,
     SetFlag = 2,
     AddToFlag = 3,
+    Lose = 6,
     CreateUnit = 7,
+    ShowGameTime = 12,
     ShowMessage = 13,
     DisableGroup = 14,
-    TeamWins = 21
+    TeamWins = 21,
+    EnemiesWin = 23,
+    EnemiesLose = 24,
+    ShowFlag = 25
 };
+
+const CrtFile::Rule holdsTheGate{UnitsInRegionAbove, {"4", "", "gate"}};
+
+// A seat hears how far it has come, and now and then a walker joins it at home.
+std::vector<CrtFile::Group> rulesOf(const std::string& player, const std::string& walker,
+                                    const std::string& home) {
+    return {{{holdsTheGate}, {{ShowFlag, {player, "Toll taken: ", "hold", " of 90"}}}},
+            {{{RandomPercent, {"1"}}}, {{CreateUnit, {walker, home}}}}};
+}
 
 CrtFile rules() {
     CrtFile file;
     file.types = {{"tarrad", 100, 400, 100, 0}};
-    file.units = {{"tarlit", "North watch", 58, 24, 0, 180},
-                  {"scrlit", "South watch", 68, 102, 1, 0},
+    file.units = {{"tarcmd", "", 63, 21, 0, 0},
+                  {"tarlit", "North watch", 58, 24, 0, 0},
+                  {"scrcmd", "", 63, 105, 1, 180},
+                  {"scrlit", "South watch", 68, 102, 1, 180},
                   {"tarrad", "Toll house", 63, 58, 10, 0}};
-    file.regions = {{"gate", 54, 54, 73, 73}, {"north", 48, 12, 80, 40}, {"south", 48, 88, 80, 114}};
-    file.rules = {
+    file.regions = {{"gate", 54, 54, 73, 73}, {"north", 60, 30, 68, 36}, {"south", 60, 92, 68, 98}};
+    file.rules[0] = {
         // Nothing can be added to a flag that nobody has set.
         {{{AtStart, {}}},
          {{SetFlag, {"hold", "0"}},
-          {StartCountdown, {"1", "600"}},
+          {ShowGameTime, {}},
           {ShowMessage, {"All players", "Hold the gate with five or more, and the toll is yours."}}}},
-        {{{UnitsInRegionAbove, {"4", "", "gate"}}}, {{AddToFlag, {"1", "hold"}}}},
+        {{holdsTheGate}, {{AddToFlag, {"1", "hold"}}}},
         {{{FlagAbove, {"hold", "45"}}},
          {{ShowMessage, {"All players", "Somebody has held the gate half the time."}}, {DisableGroup, {}}}},
-        {{{FlagAbove, {"hold", "90"}}}, {{TeamWins, {}}}},
-        {{{RandomPercent, {"1"}}}, {{CreateUnit, {"tarwlk", "north"}}}},
+        {{{FlagAbove, {"hold", "89"}}}, {{TeamWins, {}}, {EnemiesLose, {}}}},
+        // A scenario ends only by its rules, so losing everything has to be one of them.
+        {{{UnitsInRegionBelow, {"1", "", "anywhere"}}}, {{Lose, {}}, {EnemiesWin, {}}}},
     };
+    file.rules[1] = rulesOf("Player 1", "tarwlk", "north");
+    file.rules[2] = rulesOf("Player 2", "scrwlk", "south");
     return file;
 }
 

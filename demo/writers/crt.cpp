@@ -21,7 +21,6 @@ void writeRules(Writer& file, const std::vector<CrtFile::Rule>& rules) {
 }  // namespace
 
 Bytes writeCrt(const CrtFile& scenario) {
-    constexpr int owners = 12;  // everybody, ten seats, nobody
     Writer file;
     file.u32(std::bit_cast<std::uint32_t>(3.0F));
     file.u32(scenario.types.size());
@@ -36,11 +35,11 @@ Bytes writeCrt(const CrtFile& scenario) {
             file.u32(value);
         file.field({}, 20);
     }
-    file.u32(owners);
-    for (int owner = 0; owner < owners; ++owner) {
-        file.u32(owner == 0 ? scenario.rules.size() : 0);
-        for (std::size_t i = 0; owner == 0 && i < scenario.rules.size(); ++i)
-            writeRules(file, scenario.rules[i].conditions), writeRules(file, scenario.rules[i].actions);
+    file.u32(scenario.rules.size());
+    for (const std::vector<CrtFile::Group>& list : scenario.rules) {
+        file.u32(list.size());
+        for (const CrtFile::Group& group : list)
+            writeRules(file, group.conditions), writeRules(file, group.actions);
     }
     file.u32(scenario.regions.size());
     for (const CrtFile::Region& region : scenario.regions) {

@@ -34,7 +34,7 @@ struct CrtFile {
     };
     std::vector<TypeSetting> types;
     std::vector<PlacedUnit> units;
-    std::vector<Group> rules;  // for every player
+    std::array<std::vector<Group>, 12> rules;  // for every player, for each of ten seats, for nobody
     std::vector<Region> regions;
 };
 
