@@ -46,3 +46,5 @@ BENCHMARK(evaluation)->Unit(benchmark::kMillisecond);
 
 }  // namespace
 }  // namespace vh::sim
+
+BENCHMARK_MAIN();

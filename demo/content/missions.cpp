@@ -4,6 +4,8 @@ namespace vh::demo {
 namespace {
 
 // Places in orders are map units, 16 to a cell. After & and a letter a word is red, green, blue or yellow.
+// A guard never ends, so a player's unit is handed over ("s") before it. Whoever builds or has towers needs
+// power from the start: without a commander nothing else makes any.
 
 Mission drySeason() {
     Relief land(96, 96, 1, 54);
@@ -23,10 +25,11 @@ Mission drySeason() {
             .goals = "BuildUnitType=tarrad;MoveUnitToRadius=tarcmd, 1200, 300, 160;CommanderKilled=1;",
             .allowed = "mex sol wnd rad lit",
             .units = {{0, 1, "tarcmd", 18, 78, "", "reeve"},
-                      {0, 1, "tartnk", 21, 75, "g reeve"},
-                      {0, 1, "tartnk", 15, 75, "g reeve"},
+                      {0, 1, "tartnk", 21, 75, "s, g reeve"},
+                      {0, 1, "tartnk", 15, 75, "s, g reeve"},
                       {0, 2, "scrsct", 60, 40, "p 900 560, p 560 880"},
                       {0, 2, "scrlit", 72, 24},
+                      {0, 2, "scrsol", 82, 18},
                       {0, 2, "scrtnk", 74, 27, "o 2 0"},
                       {1, 2, "scrsct", 62, 42, "p 1000 700, p 640 480"},
                       {1, 2, "scrtnk", 68, 22, "w 60, ma 288 1248"},
@@ -78,14 +81,19 @@ Mission upperLock() {
             .allowed = "eng sct wlk tnk art aac fac mex mak sol wnd geo sto lit aat rad",
             .units = {{0, 1, "tarwri", 26, 106, "", "wright"},
                       {0, 1, "tarfac", 30, 114, "b tartnk 2"},
+                      {0, 1, "targeo", 18, 114},
+                      {0, 1, "tarmex", 16.5, 100.5},
                       {0, 1, "tareng", 22, 102, "b tarlit 0 480 1500"},
-                      {0, 1, "tarart", 32, 102, "g wright"},
-                      {0, 1, "tartnk", 30, 98, "g wright"},
+                      {0, 1, "tarart", 32, 102, "s, g wright"},
+                      {0, 1, "tartnk", 30, 98, "s, g wright"},
                       {0, 2, "scrhvy", 56, 36},
                       {0, 2, "scrhvy", 68, 36},
+                      {0, 2, "scrhvy", 62, 30},
                       {0, 2, "scrfac", 76, 18, "b scrwlk 3"},
+                      {0, 2, "scrsol", 70, 10},
+                      {0, 2, "scrmex", 64.5, 12.5},
                       {0, 2, "scrwlk", 62, 34, "p 900 420, p 1200 520"},
-                      {1, 2, "scrhvy", 62, 30},
+                      {1, 2, "scrsol", 78, 9},
                       {1, 2, "scrtnk", 70, 30, "w 120, ma 416 1700"},
                       {1, 2, "scrtrn", 84, 22, "w 240, u 640 1560", "hoist"},
                       {1, 2, "scrtnk", 85, 23, "i hoist"},
@@ -134,6 +142,8 @@ Mission looseGround() {
                       {0, 1, "scrwlk", 74, 27, "m 1150 600, s"},
                       {0, 1, "scrwlk", 78, 27},
                       {0, 2, "tarlit", 24, 74},
+                      {0, 2, "tarsol", 16, 80},
+                      {0, 2, "tarmex", 10.5, 86.5},
                       {0, 2, "tarsct", 40, 70, "p 700 1100, p 420 1200"},
                       {0, 2, "tartnk", 26, 78, "wa, a gaffer"},
                       {1, 2, "tarlit", 30, 80},
@@ -181,7 +191,10 @@ Mission undermined() {
                      .tracks = {{{30, 30}, {52, 66}, {98, 96}}},
                      .woods = 0.3,
                      .more = "lavaworld=1;waterdoesdamage=1;waterdamage=60;"},
-            .goals = "KillEnemyCommander=1;CaptureUnitType=targeo;nomovie=1;",
+            // Only the Gaffer can take the bell, and only a bell that is whole.
+            .goals =
+                "KillEnemyCommander=1;CaptureUnitType=targeo;CommanderKilled=1;AllUnitsKilledOfType=targeo;"
+                "nomovie=1;",
             .allowed =
                 "eng sct wlk tnk art aac jam kam rez hov fac air ftr bmr trn mex mak sol sto lit aat rad pad",
             .units = {{0, 1, "scrcmd", 30, 30},

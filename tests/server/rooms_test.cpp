@@ -285,6 +285,24 @@ TEST(Start, TheLoopGoesOnAndTheRoomStaysAsItIsWhileItsRefereeIsBuilt) {
     EXPECT_EQ(host.ticks.at(0).events, (std::vector<net::Event>{{net::EventKind::Left, 1}}));
 }
 
+TEST(Start, AMissionWaitsAtItsBriefingAndTellsItsOutcomeOnce) {
+    Rig rig([](Options& o) { o.local = true; });
+    Bot& host = rig.guest("Ann");
+    host.say(Msg::CreateGame, "", "", "tarn01", "tarn01.ota:0", net::GameOptions(), U8{2}, false, false);
+    host.setSeat(0, SeatKind::Human);
+    host.say(Msg::StartGame);
+    rig.pass(11 * rig.options.timeouts.loading);
+    host.say(Msg::Loaded);
+    net::Writer blowUpTheCommander;
+    blowUpTheCommander.u32(1);
+    blowUpTheCommander.cmd({.type = net::Cmd::SelfDestruct, .unit = 1});
+    host.sendRaw(Msg::Commands, blowUpTheCommander.payload);
+    rig.pass(20s);
+    EXPECT_EQ(host.last(Msg::MissionOutcome), Bytes{0xFF});
+    EXPECT_EQ(host.count(Msg::MissionOutcome), 1U);
+    EXPECT_FALSE(rig.roomOf(host).isOver());
+}
+
 TEST(Start, AFailedOneLeadsBackToTheLobby) {
     Rig rig([](Options& o) { o.local = true, o.limits.runningGames = 1; });
     Bot& host = rig.guest("Ann");

@@ -35,6 +35,39 @@ TEST_F(Room, ASinglePlayerSetsUpAMatchByMouseAndItsRulesAreRemembered) {
     EXPECT_TRUE(me.session.line.isInGame()) << me.session.lobby.startRefusal;
 }
 
+TEST_F(Room, AScenarioIsChosenWithItsMapAndDecidesWhatTheStartNeeds) {
+    Visitor& me = arrive("Me");
+    me.viewer.singlePlayer = true;
+    me.state.openSinglePlayerRoom({});
+    settle();
+    me.state.rules.stepRule(RoomField::MapScenario, 1);
+    EXPECT_EQ(me.state.links.roomNote, "this map offers no scenario to play");
+
+    me.state.buildMapList();
+    me.state.picker.open();
+    me.state.picker.select("tollgate");
+    me.state.picker.switchScenario();
+    me.state.picker.pick();
+    settle();
+    ASSERT_TRUE(me.state.scenario.isActive());
+    EXPECT_EQ(me.state.scenario.missingSeats(), 0b10);
+    EXPECT_FALSE(me.state.seats.canStart());
+    me.state.rules.commit(RoomField::StartLocations, 1);
+    EXPECT_EQ(me.state.links.roomNote, "START LOCATIONS is fixed here");
+    me.session.lobby.startGame();
+    settle();
+    EXPECT_EQ(me.session.lobby.startRefusal, "Seat player 2 in the lobby to play this scenario");
+
+    me.state.seats.setSlotType(1, SeatKind::Ai);
+    for (const bool on : {false, true}) {
+        me.state.rules.stepRule(RoomField::MapScenario, 1);
+        settle();
+        EXPECT_EQ(me.state.scenario.lines().empty(), !on);
+    }
+    click(me, 100, 325);
+    EXPECT_TRUE(rig.logged("plays its map scenario"));
+}
+
 TEST_F(Room, WatchingFillsTheSeatsAndSittingDownBringsTheRulesBack) {
     Visitor& me = arrive("Me");
     me.viewer.singlePlayer = true;
