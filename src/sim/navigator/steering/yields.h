@@ -27,6 +27,13 @@ void serviceYields(World& world);
 // will, or the answer is false and nothing has changed.
 bool requestYield(World& world, const Unit& unit, Cell cell);
 
+// Returns the speed at which the unit is moved, in 1/65536 map units a tick.
+std::int64_t yieldSpeed(const Unit& unit);
+// Sends an arrived unit to the spot, and counts that at its anchor.
+void yieldAnchored(World& world, std::int32_t id, Cell spot);
+
+// Returns the direction in which the member last made way under its present order, or (0, 0).
+Cell lastParting(const Navigator& nav, const Member& member);
 // Returns how often the member has made way under its present order.
 std::uint8_t partingsOf(const Navigator& nav, const Member& member);
 // Sends a unit to the spot and counts that under the order key. It is free to go on as soon as it is there.

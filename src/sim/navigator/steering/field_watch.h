@@ -1,0 +1,27 @@
+#pragma once
+
+#include "sim/navigator/steering/mover.h"
+
+namespace vh::sim::nav {
+
+// Sets the mover's `field`, claims the member's place, and tells the field service how far the field has to
+// grow. Returns true, with the unit waiting or trapped, when the group's field will never cover the unit's
+// cell.
+bool lacksField(Mover& mover);
+
+// Returns by how much, as a route value, a field must have grown beyond a member. The members of a crowd look
+// further, since their places lie all round the goal. `size` is the longer side of the footprint in cells.
+std::uint32_t memberMargin(const Point& point, MissionKind kind, std::int32_t size);
+
+// True for a member that is one of enough to be worth lanes and a complete field.
+inline bool inLargePart(const Mover& mover) {
+    constexpr std::int32_t largePart = 16;
+    return partRefs(mover.nav, mover.member) >= largePart;
+}
+
+// True when the unit stands in a component too small to be anything but a pen or a closed yard.
+inline bool inPocket(const Mover& mover) {
+    return mover.plane.component(mover.plane.labelAt(mover.cell)).cells < largeComponentCells;
+}
+
+}  // namespace vh::sim::nav
