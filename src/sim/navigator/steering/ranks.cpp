@@ -1,6 +1,5 @@
 #include "sim/navigator/steering/ranks.h"
 
-#include "sim/membership/marks.h"
 #include "sim/navigator/arrival/formation_cells.h"
 #include "sim/navigator/steering/clear_cells.h"
 #include "sim/navigator/steering/course.h"

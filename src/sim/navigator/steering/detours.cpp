@@ -1,0 +1,62 @@
+#include "sim/navigator/steering/detours.h"
+
+#include "sim/navigator/bodies/occupants.h"
+#include "sim/navigator/bodies/window_search.h"
+#include "sim/navigator/steering/ending.h"
+
+namespace vh::sim::nav {
+namespace {
+
+constexpr std::int32_t detourRadius = 12;
+constexpr std::int64_t leastGain = 2;  // Cells.
+
+bool staysPut(const Mover& mover, std::int32_t id) {
+    const Unit* const other = mover.world.unit(id);
+    if (!other || other->speed != Fixed()) return false;
+    const Member* const member = other->orders.empty() ? nullptr : mover.nav.core.members.find(id);
+    return !member || hasStopped(*member) || member->state == MemberState::Held;
+}
+
+}  // namespace
+
+bool localDetour(Mover& mover, const Field* field) {
+    const Cell goal = mover.goal();
+    const auto scoreOf = [&](Cell cell) {
+        return field ? std::int64_t{field->cellAt(cell)} : cellsApartSq(cell, goal);
+    };
+
+    WindowSearch<detourRadius> search(mover.plane, mover.cell);
+    auto hasRoom = search.remembering([&](Cell cell) {
+        return !anyBody(mover.world, mover.body.at(cell), mover.unit.id,
+                        [&](std::int32_t id) { return staysPut(mover, id); });
+    });
+    Cell best = mover.cell;
+    const std::int64_t start = scoreOf(best);
+    std::int64_t bestScore = start;
+    search.run([&](Cell from, Cell to) { return allOfStep(from, to, hasRoom); },
+               [&](Cell cell) {
+                   if (const std::int64_t score = scoreOf(cell); score < bestScore || cell == goal) {
+                       best = cell;
+                       bestScore = score;
+                   }
+                   return cell == goal ? SearchOn::No : SearchOn::FromHere;
+               });
+
+    const bool pays = field ? start - bestScore >= leastGain * straightCost
+                            : rootOf(start) - rootOf(bestScore) >= leastGain;
+    if (best == mover.cell || (best != goal && !pays)) return false;
+    Member& member = mover.member;
+    search.readWay(best, member.steps);
+    member.detourBest = member.bestEver;
+    holdBeforeSteps(member, mover.now);
+    ++mover.nav.stats.detours;
+    return true;
+}
+
+void holdBeforeSteps(Member& member, Tick now) {
+    member.stepsTicks = 0;
+    member.state = MemberState::Held;
+    restartHold(member, now);
+}
+
+}  // namespace vh::sim::nav

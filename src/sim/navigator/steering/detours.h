@@ -1,0 +1,15 @@
+#pragma once
+
+#include "sim/navigator/steering/mover.h"
+
+namespace vh::sim::nav {
+
+// A field knows nothing of most bodies. This searches 12 cells round a stuck member for a way past those that
+// will not move, to a cell that is clearly better by the field, or without one nearer to the goal. Returns
+// true when the member's `steps` hold that way; it is held for this tick then.
+bool localDetour(Mover& mover, const Field* field);
+
+// Makes a member that has been given `steps` wait for one tick and then walk them.
+void holdBeforeSteps(Member& member, Tick now);
+
+}  // namespace vh::sim::nav

@@ -1,0 +1,17 @@
+#pragma once
+
+#include "sim/navigator/steering/drive.h"
+
+// Two allies of one size that meet head on, each on the ground that the other needs, exchange places.
+namespace vh::sim::nav {
+
+// True for the kinds that swap at once. Fights and patrols do so only after a long stand, and the others
+// never.
+constexpr bool swapLeg(MissionKind kind) { return policy(kind).shares && !fights(kind); }
+
+// Returns the unit on the cell if it is such a partner, else null.
+Unit* swapPartner(const Drive& drive, Cell entered);
+// Exchanges the positions of the two. The partner counts as having moved; the caller sees to its own member.
+void swapBodies(Mover& mover, Unit& partner);
+
+}  // namespace vh::sim::nav
