@@ -19,10 +19,6 @@ void setMode(World& world, Unit& unit, int slot, bool toAutomatic) {
     dropSlotTarget(world, unit, slot);
 }
 
-bool isWorking(const UnitWork& work) {
-    return work.buildTarget != 0 || work.repairTarget != 0 || work.reclaimTarget != 0 || work.workAnimOn;
-}
-
 // An interceptor aims at the ground under a missile, whatever its unit does. All other points come from
 // orders, and go with them.
 void dropStrayPoints(World& world, Unit& unit) {

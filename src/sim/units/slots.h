@@ -39,4 +39,9 @@ void clearScriptWeaponTarget(World& world, Unit& unit);
 // Measures the barrels. The unit's script must have been started.
 void initVhWeaponSlots(const World& world, Unit& unit);
 
+// True while a builder builds, repairs or reclaims.
+constexpr bool isWorking(const UnitWork& work) {
+    return work.buildTarget != 0 || work.repairTarget != 0 || work.reclaimTarget != 0 || work.workAnimOn;
+}
+
 }  // namespace vh::sim

@@ -166,7 +166,7 @@ void descentAt(const Navigator& nav, Member& member, const Plane& plane, const F
         memo.ended = false;
     }
     memo.from = cell;
-    memo.aimBoxTested = memo.aimBoxClear = false;
+    memo.aimBoxTested = memo.aimBoxClear = 0;
 }
 
 CellIndex descentStep(Member& member, const Plane& plane, const Field& field, std::int32_t n,

@@ -89,7 +89,7 @@ class Registration {
         member.cutOffEpoch = member.trappedEpoch = nav.ground.staticEpoch;
         member.registerTick = member.reseedTick = member.cutOffTick = now;
         member.liveTick = member.standTick = member.progressTick = member.stepTick = member.windowTick = now;
-        member.routeLowTick = member.cutValueTick = member.cutSeenTick = now;
+        member.cutValueTick = member.cutSeenTick = now;
         member.courseHeading = member.courseBase = static_cast<Bam>(unit.heading);
         return member;
     }

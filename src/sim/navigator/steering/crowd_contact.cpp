@@ -4,7 +4,7 @@
 #include "sim/navigator/steering/ranks.h"
 #include "sim/planes/footprint.h"
 #include "sim/planes/placement.h"
-#include "sim/world/unit_facts.h"
+#include "sim/units/slots.h"
 
 #include <algorithm>
 #include <utility>

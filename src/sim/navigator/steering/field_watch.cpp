@@ -33,7 +33,7 @@ void keepFieldAhead(Mover& mover, Field& field) {
         group.listedSerial = noField;
         listGroup(mover.world, group);
     }
-    const std::uint32_t margin = memberMargin(mover.point, mover.member.missionKind, mover.body.size());
+    const std::uint32_t margin = memberMargin(&mover.point, mover.member.missionKind, mover.body.size());
     if (!field.ahead(mover.cell, margin)) demand(mover.world, group, field, mover.here, margin);
 }
 
@@ -79,22 +79,14 @@ bool stopsOutside(Mover& mover, Field& field) {
         trapped(mover.world, mover.unit, mover.member);
         return true;
     }
-    const bool repaired = field.mode == FieldMode::Chain && field.complete &&
-                          requestRepair(mover.world, mover.group, field, mover.here);
+    const bool repaired =
+        field.mode == FieldMode::Chain && field.complete && requestRepair(mover.world, field, mover.here);
     if (!repaired && !hurriesReplacement(mover, field)) dropFields(mover, field);
     waitForField(mover);
     return true;
 }
 
 }  // namespace
-
-std::uint32_t memberMargin(const Point& point, MissionKind kind, std::int32_t size) {
-    constexpr std::int64_t widestCrowd = 2000;  // Cells.
-    const std::int64_t own = 2 * diagonalCost * size + 68;
-    if (!policy(kind).shares || (!point.laid && point.refs < 2)) return static_cast<std::uint32_t>(own);
-    const std::int64_t radius = isFormation(point) ? point.spread / cellSize : size * rootOf(point.refs);
-    return static_cast<std::uint32_t>(own + 2 * straightCost * std::min(3 * size + radius, widestCrowd));
-}
 
 bool lacksField(Mover& mover) {
     if (!mover.groupField) return false;
@@ -104,7 +96,7 @@ bool lacksField(Mover& mover) {
 
     const bool inside = value != kUnreached || field.inside(mover.cell);
     if (field.readable()) {
-        if (mover.field && isDriving(mover.member)) sample(mover, value);
+        if (mover.field && isUnderWay(mover.member)) sample(mover, value);
         claimSlot(mover.claimant(), mover.cell);
         if (!field.complete && inside) keepFieldAhead(mover, field);
     }

@@ -9,10 +9,6 @@ namespace vh::sim::nav {
 // cell.
 bool lacksField(Mover& mover);
 
-// Returns by how much, as a route value, a field must have grown beyond a member. The members of a crowd look
-// further, since their places lie all round the goal. `size` is the longer side of the footprint in cells.
-std::uint32_t memberMargin(const Point& point, MissionKind kind, std::int32_t size);
-
 // True for a member that is one of enough to be worth lanes and a complete field.
 inline bool inLargePart(const Mover& mover) {
     constexpr std::int32_t largePart = 16;

@@ -5,7 +5,7 @@
 #include "sim/navigator/steering/liveness.h"
 #include "sim/navigator/steering/patience.h"
 #include "sim/navigator/steering/progress.h"
-#include "sim/orders/parking.h"
+#include "sim/orders/park_lane.h"
 #include "sim/planes/footprint.h"
 #include "sim/planes/placement.h"
 #include "sim/world/unit_facts.h"
@@ -45,8 +45,7 @@ bool parkingIsDone(const Mover& mover, const RetailParkState& park) {
 
     const Unit* const factory = living(mover.world, park.targetId);
     if (!factory || !isStructure(*factory->type)) return false;
-    if (still < 2 * limit &&
-        rirozoParkInLane(park, *factory->type, unit.x, unit.z, mover.body.x, mover.body.z, 0))
+    if (still < 2 * limit && rirozoParkInLane(park, *factory->type, unit.x, unit.z, *unit.type, 0))
         return false;
     return !overlap(footprintOf(unit), footprintOf(*factory));
 }
@@ -83,7 +82,7 @@ bool legIsOver(Mover& mover) {
         return true;
     }
 
-    if (!isDriving(member)) showLife(member, mover.now);
+    if (!isUnderWay(member)) showLife(member, mover.now);
     member.admitMark = noCell;
     member.admitRef = noVia;
     const bool hasGoal = member.goalCell != noCell;

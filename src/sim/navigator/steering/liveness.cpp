@@ -13,7 +13,7 @@ struct Life {
 
 std::optional<Life> lifeOfMember(const Member& member, Tick now) {
     if (!policy(member.missionKind).completes) return Life{now, now};
-    if (isDriving(member)) return Life{std::max(1U, member.liveTick), member.standTick + 1};
+    if (isUnderWay(member)) return Life{std::max(1U, member.liveTick), member.standTick + 1};
     if (member.state == MemberState::Done || member.state == MemberState::Trapped) return std::nullopt;
     return Life{now, now};
 }

@@ -35,12 +35,11 @@ bool followsPress(Mover& mover) {
     const Cell spotCell = mover.cellAt(spot);
     if (++member.pressTicks > longestPress || cellsBetween(spotCell, mover.cell) > 1 ||
         spot == exactly(mover.unit)) {
-        pressEnd(mover.world, mover.unit, member);
+        pressEnd(member);
         return false;
     }
     driveToWaypoint(mover, Why::Press, {.at = spot, .brisk = pressHidden(mover.world, mover.unit, member)});
-    if (mover.isHeld() && !pressWaits(mover.world, mover.unit, spotCell))
-        pressEnd(mover.world, mover.unit, member);
+    if (mover.isHeld() && !pressWaits(mover.world, mover.unit, spotCell)) pressEnd(member);
     return true;
 }
 

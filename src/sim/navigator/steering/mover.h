@@ -3,6 +3,7 @@
 #include "sim/membership/kinds.h"
 #include "sim/navigator/arrival/claimant.h"
 #include "sim/navigator/arrival/formation.h"
+#include "sim/navigator/arrival/places.h"
 #include "sim/navigator/bodies/room.h"
 #include "sim/navigator/bodies/trace.h"
 #include "sim/navigator/grid/steps.h"
@@ -75,9 +76,6 @@ struct Mover {
 // march.
 constexpr bool fights(MissionKind kind) {
     return kind == MissionKind::Fight || kind == MissionKind::Patrol || policy(kind).follows;
-}
-constexpr bool isDriving(const Member& member) {
-    return member.state == MemberState::Moving || member.state == MemberState::Held;
 }
 // True for a member that will not move on by itself.
 constexpr bool hasStopped(const Member& member) {

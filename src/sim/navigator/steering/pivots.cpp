@@ -7,15 +7,13 @@
 #include "sim/navigator/steering/patience.h"
 #include "sim/navigator/steering/ribbons.h"
 
-#include <array>
 #include <optional>
 
 namespace vh::sim::nav {
 namespace {
 
-constexpr std::int32_t leg = 6;         // The steps over which a direction of the path is measured.
-constexpr std::int32_t wideEnough = 7;  // Free cells across, below which a gate's lanes take over.
-constexpr std::uint32_t nearGoal = 32 * straightCost;  // From here on the members make for their places.
+constexpr std::int32_t leg = 6;          // The steps over which a direction of the path is measured.
+constexpr std::int32_t wideEnough = 7;   // Free cells across, below which a gate's lanes take over.
 constexpr std::int64_t tooCloseSq = 35;  // A pivot within six cells would only make the unit swerve.
 
 struct WallContact {
@@ -43,10 +41,12 @@ class PivotSearch {
         : probe(look),
           member(look.member),
           body(bodyOf(look.plane)),
-          crowded(isCrowded(*look.world.navigator, look.member)) {}
+          crowded(isCrowded(*look.world.navigator, look.member)),
+          path(look) {}
 
     CellIndex run() {
-        readPath();
+        path.extendTo(DescentMemo::maxSteps);
+        length = static_cast<std::int32_t>(path.size());
         while (firstWall < length && !wallsAround(probe, cellAt(firstWall)).touches) ++firstWall;
         if (!cutToOpenGround()) return noCell;
         if (member.ribbonOffset == unassignedRibbon && !assignRibbon()) return noCell;
@@ -62,20 +62,6 @@ class PivotSearch {
     Cell cellAt(std::int32_t i) const { return path[at(i)]; }
     Vec legFrom(std::int32_t i) const { return wide(cellAt(i + leg) - cellAt(i)); }
 
-    void readPath() {
-        const Plane& plane = probe.plane;
-        const Field& field = probe.field;
-        CellIndex cell = plane.indexOf(probe.cell);
-        if (field.complete) descentAt(*probe.world.navigator, member, plane, field, cell);
-        while (cell != noCell) {
-            path[at(length++)] = plane.cellOf(cell);
-            if (at(length) == path.size()) break;
-            cell = field.complete ? descentStep(member, plane, field, length, cell)
-                                  : descendStrictly(plane, field, cellAt(length - 1), member.goalCell,
-                                                    Lanes::Keep, probe.offRoute);
-        }
-    }
-
     bool cutToOpenGround() {
         for (std::int32_t i = firstWall; i < length; ++i) {
             const Cell cell = cellAt(i);
@@ -84,10 +70,7 @@ class PivotSearch {
                 length = i;
                 break;
             }
-            const Reading reading = certainValue(*probe.world.navigator, probe.field, probe.plane,
-                                                 probe.label, probe.plane.indexOf(cell));
-            probe.offRoute |= !reading.certain;
-            if (reading.value < nearGoal) length = i;
+            if (probe.valueAt(cell).value_or(0) < lanelessRange) length = i;
         }
         return firstWall < length && !probe.offRoute;
     }
@@ -183,7 +166,7 @@ class PivotSearch {
     Member& member;
     const Footprint body;
     const bool crowded;
-    std::array<Cell, DescentMemo::maxSteps> path;
+    RoutePath path;
     std::int32_t length = 0, firstWall = 0;
 };
 

@@ -37,7 +37,7 @@ bool mayAskArrived(const Mover& mover, const Unit& other) {
 
 bool mayAskMember(const Mover& mover, const Unit& other, const Member& mate) {
     const Navigator& nav = mover.nav;
-    if (mate.point != mover.member.point || other.orders.empty() || mate.cutOff || !isDriving(mate) ||
+    if (mate.point != mover.member.point || other.orders.empty() || mate.cutOff || !isUnderWay(mate) ||
         rirozoFormationGroup(mover.world, other) != 0 || nav.steering.asides.contains(other.id) ||
         nav.core.anchors.contains(other.id) || partingsOf(nav, mate) >= maxPartings)
         return false;

@@ -54,7 +54,7 @@ Unit* swapPartner(const Drive& drive, Cell entered) {
     const Core& core = mover.nav.core;
     const Bodies bodies = bodiesOn(mover.world, mover.unit, entered);
     const Member* const member = bodies.size() == 1 ? core.members.find(bodies[0]) : nullptr;
-    if (!member || !isDriving(*member)) return nullptr;
+    if (!member || !isUnderWay(*member)) return nullptr;
     Unit& other = *mover.world.unit(member->unit);
     if (!comesAtUs(mover, other, *member)) return nullptr;
 

@@ -94,7 +94,7 @@ void noteEngaged(World& world, const Unit& unit) {
         markPass(world, unit, member->goalCell);
     }
     member->state = MemberState::Engaged;
-    if (member->pressX != noPress) pressEnd(world, unit, *member);
+    if (isPressing(*member)) pressEnd(*member);
     dropReservation(nav, *member);
 }
 

@@ -35,6 +35,11 @@ struct Stats {
     std::uint64_t registrations = 0, arrivals = 0, settledArrivals = 0, standDowns = 0, trapped = 0,
                   splits = 0;
     std::array<std::uint64_t, 6> flyerEvents{};
+    // Manoeuvres.
+    std::uint64_t passes = 0, overtakes = 0, swaps = 0, detours = 0, yields = 0, partings = 0, presses = 0;
+    // Lines of sight down the field, by Vertex::Outcome. They are measured only with `instrumentProbes`.
+    std::array<std::uint64_t, 4> vertexOutcomes{};
+    std::uint64_t vertexChainCells = 0;
     RouteStats routes;
 };
 

@@ -26,8 +26,8 @@ struct DescentMemo {
     std::uint8_t length = 0;
     bool ended = false;  // The last cell has no lower neighbour.
     // The steering's own notes about the cells ahead. They are cleared whenever `from` changes.
-    bool aimBoxTested = false, aimBoxClear = false;
-    std::array<std::uint8_t, maxSteps> codes{};  // Indices into kDirections.
+    std::uint8_t aimBoxTested = 0, aimBoxClear = 0;  // Bit n is about step n.
+    std::array<std::uint8_t, maxSteps> codes{};      // Indices into kDirections.
 };
 
 }  // namespace vh::sim::nav

@@ -64,7 +64,7 @@ struct Member {
 
     // Signs of life, which decide when the member gives up.
     Tick liveTick = 0, standTick = 0, progressTick = 0, stepTick = 0, windowTick = 0;
-    Tick routeLowTick = 0, cutValueTick = 0, cutSeenTick = 0;
+    Tick cutValueTick = 0, cutSeenTick = 0;
     Tick stillSince = never, asideTick = never;
     CellIndex nearGoal = noCell, windowGoal = noCell, bestCell = noCell, spotFailCell = noCell;
     std::array<CellIndex, 8> recentCells{noCell, noCell, noCell, noCell, noCell, noCell, noCell, noCell};
@@ -86,7 +86,7 @@ struct Member {
     std::uint64_t restEpoch = 0, restHash = 0;
 
     // The manoeuvre under way.
-    CellIndex offCell = noCell, viaCell = noCell, pressCell = noCell, reservedCell = noCell;
+    CellIndex offCell = noCell, viaCell = noCell, reservedCell = noCell;
     CellIndex driveMemoCell = noCell, driveMemoFrom = noCell;
     CellIndex shotWalkEnd = noCell, shotCell = noCell, shotFrom = noCell;
     std::vector<CellIndex> steps;
@@ -118,7 +118,6 @@ struct Member {
 
     // Memos. Each is keyed by all that its answer depends on.
     DescentMemo descent;
-    AimMemo aimMemo;
     CommitMemo gateMemo, cornerMemo;
     LaneTriggerMemo laneTriggerMemo;
     MeetMemo meetMemo;

@@ -64,9 +64,7 @@ struct Point {
     Tick entranceTick = never;
     std::map<std::int32_t, Entrance> groupEntrances;
 
-    // The middle of the members, worked out at most once a tick.
-    std::int64_t centroidX = 0, centroidZ = 0;
-    Tick centroidTick = never;
+    // The middle of each part, worked out at most once a tick.
     std::map<std::uint32_t, Centroid> partCentroids;
     Tick partCentroidTick = never;
 

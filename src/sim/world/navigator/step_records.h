@@ -67,16 +67,4 @@ enum class ValueSource : std::uint8_t { None, Route, Line };
 // The value of a member's `pressX` while it does not press.
 constexpr Fixed noPress = Fixed::fromRaw(INT32_MIN);
 
-// The last answer of aimCell, with everything that it depended on. A member that stands asks again and again.
-struct AimMemo {
-    struct Key {
-        Fixed x, z;
-        std::int32_t goalCell = -1;
-        std::uint64_t field = 0, fieldVersion = 0, epoch = 0;  // No field has the serial 0.
-        bool operator==(const Key&) const = default;
-    };
-    Key key;
-    std::int32_t cell = -1;
-};
-
 }  // namespace vh::sim::nav
