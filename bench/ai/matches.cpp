@@ -1,9 +1,10 @@
 // Plays computer players against each other and against nobody, on the demo's maps and without a server.
 //
 //     bench_ai_matches [table]          how often each line-up ends as it should
-//     bench_ai_matches speed            the processor time of eight brains with large armies, and of ten on
-//     the largest map bench_ai_matches soak FIRST LAST  the matches with these numbers, of all levels and
-//     maps, watched for stalls
+//     bench_ai_matches speed            the processor time of brains with large armies and on a large map
+//     bench_ai_matches soak FIRST LAST  the matches with these numbers, watched for stalls
+//
+// With --rirozo at the end, all are played with the group navigator.
 
 #include "bench/ai/stall_watch.h"
 #include "server/ai/brain.h"
@@ -24,6 +25,8 @@ using test::idle;
 using test::Lineup;
 using test::minutes;
 
+net::GameOptions options;
+
 // What became of a match. Times are ticks, 0 for never.
 struct Story {
     int winner = -1;
@@ -31,8 +34,8 @@ struct Story {
     bool longGunFired = false, missileFired = false, allHaveShipyards = true;
 };
 
-Story play(const test::GameFiles& files, const Lineup& lineup, std::uint32_t length,
-           StallWatch::Counts& stalls) {
+Story play(const test::GameFiles& files, Lineup lineup, std::uint32_t length, StallWatch::Counts& stalls) {
+    lineup.options = options;
     AiMatch match(files, lineup);
     StallWatch watch(lineup.map + " seed " + std::to_string(lineup.seed), stalls);
     Story story;
@@ -162,10 +165,11 @@ void moveToLargestMap(AiMatch& match) {
 }
 
 void speed(const test::GameFiles& files) {
-    AiMatch eight(files, {"broadlevels", {8, AbsurdlyDefensive}});
+    AiMatch eight(files, {"broadlevels", {8, AbsurdlyDefensive}, 1, options});
     timeBrains("eight ABSURDLY DEFENSIVE, broadlevels", eight, minutes(30));
     AiMatch ten(files, {"broadlevels", {10, Absurd}});
     moveToLargestMap(ten);
+    ten.world.rules.pathfindingMode = static_cast<sim::PathfindingMode>(options.pathfindingMode);
     timeBrains("ten ABSURD, 2048 x 2048 cells", ten, minutes(12));
 }
 
@@ -193,6 +197,10 @@ void soak(const test::GameFiles& files, std::uint32_t first, std::uint32_t last)
 
 int main(int argc, char** argv) {
     using namespace vh;
+    if (std::string_view(argv[argc - 1]) == "--rirozo") {
+        bench::options.pathfindingMode = static_cast<std::uint8_t>(sim::PathfindingMode::Rirozo);
+        --argc;
+    }
     const std::string_view mode = argc > 1 ? argv[1] : "table";
     const test::GameFiles files(test::demoInstallation());
     if (mode == "table") {
@@ -203,7 +211,7 @@ int main(int argc, char** argv) {
         bench::soak(files, static_cast<std::uint32_t>(std::stoul(argv[2])),
                     static_cast<std::uint32_t>(std::stoul(argv[3])));
     } else {
-        std::fputs("usage: bench_ai_matches [table | speed | soak FIRST LAST]\n", stderr);
+        std::fputs("usage: bench_ai_matches [table | speed | soak FIRST LAST] [--rirozo]\n", stderr);
         return 2;
     }
 }

@@ -30,6 +30,7 @@ MatchConfig matchOf(const Scene& battle, const hpi::Vfs& data, int engineers) {
     config.startingArmy = config.startingArmyAtOnce = true;
     config.startMetal = config.startEnergy = 100'000;
     config.seed = 1;
+    if (battle.rirozo) config.pathfinding = PathfindingMode::Rirozo;
     for (int seat = 0; seat < seats; ++seat) config.slots.push_back({.active = true, .team = seat % 2});
     // An army takes 95 of 100 places.
     config.unitCap = ((battle.units / seats - engineers) * 100 + 94) / 95;

@@ -13,7 +13,7 @@ using namespace vh::bench;
 namespace {
 
 constexpr const char* usage =
-    "usage: vhbench march|battle [--units <number>] [--ticks <number>] [--workers <number>]\n"
+    "usage: vhbench march|battle [--units <number>] [--ticks <number>] [--workers <number>] [--rirozo]\n"
     "\n"
     "Measures how long the ticks of a large match take. The last line names the state in which it ends: it\n"
     "depends on units and ticks alone, not on workers or the machine.\n"
@@ -24,7 +24,8 @@ constexpr const char* usage =
     "  --units <number>     20 to 20000, in tens; 5000 unless given\n"
     "  --ticks <number>     180 to 100000, of which the first third warms up; 1800 unless given. After 3600\n"
     "                       the armies reach the border of the map and get in each other's way\n"
-    "  --workers <number>   threads that help the first one, 0 to 63; 0 unless given\n";
+    "  --workers <number>   threads that help the first one, 0 to 63; 0 unless given\n"
+    "  --rirozo             with the group navigator. The march is played both ways, and the two compared\n";
 
 int numberOf(std::string_view option, std::string_view text, int least, int most) {
     int value = 0;
@@ -50,6 +51,7 @@ Options readOptions(int count, char** words) {
             return numberOf(word, words[++i], least, most);
         };
         if (word == "--help") options.help = true;
+        else if (word == "--rirozo") options.scene.rirozo = true;
         else if (word == "--units") options.scene.units = value(20, 20000);
         else if (word == "--ticks") options.scene.ticks = value(180, 100000);
         else if (word == "--workers") options.scene.workers = value(0, 63);

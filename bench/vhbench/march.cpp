@@ -32,6 +32,7 @@ MatchConfig matchOf(const Scene& march, const hpi::Vfs& data) {
     config.trueLineOfSight = true;
     config.startingArmy = config.startingArmyAtOnce = true;
     config.seed = 1;
+    if (march.rirozo) config.pathfinding = PathfindingMode::Rirozo;
     for (int seat = 0; seat < seats; ++seat) config.slots.push_back({.active = true, .team = seat / 5});
     // An army takes 95 of 100 places, and the leader is a tank as well.
     const int army = march.units / seats - 1;
@@ -120,8 +121,13 @@ class Movers {
     std::int64_t moved = 0, looks = 0;
 };
 
-std::uint64_t measure(const Scene& march, const hpi::Vfs& data, const TypeRegistry& types,
-                      std::int32_t workPerTick) {
+struct Result {
+    std::uint64_t digest = 0;
+    double mean = 0, worst = 0, worstAtStart = 0;  // Processor time in milliseconds.
+};
+
+Result measure(const Scene& march, const hpi::Vfs& data, const TypeRegistry& types,
+               std::int32_t workPerTick) {
     World world;
     world.runtime.wantedWorkers = march.workers;
     const std::vector<MapPoint> homes = setupMatch(world, types, matchOf(march, data));
@@ -133,9 +139,11 @@ std::uint64_t measure(const Scene& march, const hpi::Vfs& data, const TypeRegist
     TickClock clock;
     Movers movers;
     std::int64_t liveBefore = 0;
+    double worstAtStart = 0;
     const int warmUp = march.ticks / 3;
     for (int tick = 0; tick < march.ticks; ++tick) {
         if (tick == warmUp) {
+            worstAtStart = clock.processor.worst;
             clock.beginAnew();
             movers.beginAnew();
             liveBefore = liveBytes();
@@ -143,14 +151,30 @@ std::uint64_t measure(const Scene& march, const hpi::Vfs& data, const TypeRegist
         clock.play(world, types, bundleOf(world, nextCommands(world, homes)));
         if (tick % Movers::interval == 0) movers.look(world);
     }
+    const std::string title = march.rirozo ? "group navigator" : "search work " + std::to_string(workPerTick);
     std::printf(
-        "search work %d: mean %.2f ms, worst %.2f ms, %d of %d units in motion (processor time %.2f and "
+        "%s: mean %.2f ms, worst %.2f ms, %d of %d units in motion (processor time %.2f and "
         "%.2f ms, live memory %+d KiB)\n",
-        workPerTick, clock.wall.sum / clock.ticks, clock.wall.worst, static_cast<int>(movers.average()),
+        title.c_str(), clock.wall.sum / clock.ticks, clock.wall.worst, static_cast<int>(movers.average()),
         march.units, clock.processor.sum / clock.ticks, clock.processor.worst,
         static_cast<int>((liveBytes() - liveBefore) / 1024));
     std::fflush(stdout);
-    return world.stateHash();
+    return {world.stateHash(), clock.processor.sum / clock.ticks, clock.processor.worst, worstAtStart};
+}
+
+constexpr std::int32_t ampleWork = 6000, usualWork = 1333;  // For the path searches of one tick.
+
+// The navigator is measured against the path service with so much work that it keeps as many on the move.
+std::uint64_t compare(Scene march, const hpi::Vfs& data, const TypeRegistry& types) {
+    const Result navigated = measure(march, data, types, usualWork);
+    march.rirozo = false;
+    const Result plain = measure(march, data, types, ampleWork);
+    std::printf(
+        "the navigator takes %.2f times the mean and %.2f times the worst tick; in the first third, with the "
+        "first orders, the worst ticks take %.2f and %.2f ms\n",
+        navigated.mean / plain.mean, navigated.worst / plain.worst, navigated.worstAtStart,
+        plain.worstAtStart);
+    return navigated.digest;
 }
 
 }  // namespace
@@ -162,8 +186,12 @@ void runMarch(const Scene& march) {
     setupRegistry(types, data);
 
     Digest digest;
-    for (const std::int32_t workPerTick : {6000, 1333})
-        digest.absorb(measure(march, data, types, workPerTick));
+    if (march.rirozo) {
+        digest.absorb(compare(march, data, types));
+    } else {
+        for (const std::int32_t workPerTick : {ampleWork, usualWork})
+            digest.absorb(measure(march, data, types, workPerTick).digest);
+    }
     std::printf("digest %016" PRIx64 "\n", digest.value());
 }
 

@@ -15,7 +15,8 @@ namespace vh::bench {
 struct Scene {
     int units = 5000;
     int ticks = 1800;
-    int workers = 0;  // threads beside the first
+    int workers = 0;      // threads beside the first
+    bool rirozo = false;  // with the group navigator
 };
 
 // What the server would send for the next tick.

@@ -12,7 +12,7 @@ using namespace vh::sim;
 
 // A tank, a flyer and a factory for each of two players, and for the one whom nobody plays.
 struct Field {
-    Field() {
+    explicit Field(PathfindingMode mode) {
         for (const char* name : {"flyer", "plant", "tank"}) {
             UnitType& type = types[name];
             type.name = name;
@@ -31,6 +31,7 @@ struct Field {
         constexpr int cells = 32;
         setTerrain(world.terrain, std::vector<std::uint8_t>(cells * cells, 50), cells, cells, 0);
         buildNavClasses(world.terrain, types);
+        world.rules.pathfindingMode = mode;
         world.roster.players.resize(3);
         world.roster.playerLimit = 2;
         world.runtime.wantedWorkers = 0;
@@ -51,16 +52,18 @@ struct Field {
 
 // Whatever players send, the match goes on. The bytes are one tick's bundle.
 extern "C" int LLVMFuzzerTestOneInput(const std::uint8_t* data, std::size_t size) {
-    static const Field field;
+    static const Field fields[] = {Field(PathfindingMode::Retail), Field(PathfindingMode::Rirozo)};
     static const TypeRegistry registry;
     vh::net::Reader reader({data, size});
     vh::net::Bundle bundle;
     std::uint32_t tick = 0;
     if (!getBundle(reader, tick, bundle, false)) return 0;
-    World world(field.world);
-    world.runtime.wantedWorkers = 0;
-    for (const vh::net::Command& command : bundle.commands) applyCommand(world, registry, command);
-    for (const vh::net::Event& event : bundle.events) applyEvent(world, event);
-    for (int i = 0; i < 5; ++i) world.tick();
+    for (const Field& field : fields) {
+        World world(field.world);
+        world.runtime.wantedWorkers = 0;
+        for (const vh::net::Command& command : bundle.commands) applyCommand(world, registry, command);
+        for (const vh::net::Event& event : bundle.events) applyEvent(world, event);
+        for (int i = 0; i < 5; ++i) world.tick();
+    }
     return 0;
 }

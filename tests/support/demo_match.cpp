@@ -16,8 +16,8 @@
 
 namespace vh::test {
 
-DemoMatch::DemoMatch(const std::string& map, int players)
-    : data(hpi::mountRetailRoot(demoInstallation(), {}, {})) {
+DemoMatch::DemoMatch(const std::string& map, int players, sim::PathfindingMode mode)
+    : pathfinding(mode), data(hpi::mountRetailRoot(demoInstallation(), {}, {})) {
     sim::setupRegistry(types, data);
     begin(map, players);
 }
@@ -32,6 +32,7 @@ void DemoMatch::begin(const std::string& map, int players) {
         config.slots[static_cast<std::size_t>(seat)].side = seat;
     }
     config.seed = 1;
+    config.pathfinding = pathfinding;
     config.unitCap = 1000;
     world.resetForMatch();
     sim::setupMatch(world, types, config);

@@ -15,7 +15,8 @@ namespace vh::test {
 // A match on a map of the demo installation, three seconds old: units may look for their way. Everybody knows
 // the whole map, as after a while of play, and all are friends: nobody shoots at who passes by.
 struct DemoMatch {
-    explicit DemoMatch(const std::string& map, int players = 2);
+    explicit DemoMatch(const std::string& map, int players = 2,
+                       sim::PathfindingMode mode = sim::PathfindingMode::Retail);
     void begin(const std::string& map, int players);  // anew, in the same World
 
     // Complete units in rows from the north-western corner on, `gap` map units apart. A place stays
@@ -29,6 +30,7 @@ struct DemoMatch {
     // Whether the unit has dry ground under it all the way to where that player's first unit stands now.
     bool onTheBankOf(int player, const sim::Unit& unit) const;
 
+    sim::PathfindingMode pathfinding;
     hpi::Vfs data;
     sim::TypeRegistry types;
     sim::World world;

@@ -1,10 +1,12 @@
 #include "client/driver/motion_capture.h"
 
+#include "sim/navigator/navigator.h"
 #include "sim/world/unit_facts.h"
 #include "sim/world/world.h"
 
 #include <algorithm>
 #include <cmath>
+#include <numbers>
 
 namespace vh::client {
 
@@ -13,6 +15,7 @@ namespace {
 using sim::Unit;
 
 constexpr std::int32_t creepSpeed = 2185, walkSpeed = 6554;  // 16.16 a tick: a thirtieth, and a tenth.
+constexpr float glideTicks = 8;
 constexpr float longestStep =
     200;  // What moves further in a frame was set down there, and is not seen to fly.
 
@@ -109,6 +112,27 @@ float strideOf(const sim::World& world, const Unit& unit, Earlier earlier, const
         std::clamp((was - made) * std::pow(was > made ? 0.75 : 0.5, ticks) + made, 0.0, 1.0));
 }
 
+// Two bodies that the navigator has swapped are drawn gliding past each other, each on a slight curve.
+void glideAfterSwap(const sim::World& world, const Unit& unit, Earlier earlier, UnitR& r) {
+    constexpr float longestSwap = 64, bulge = 0.35f;
+    const UnitR& before = *earlier.record;
+    r.fromSwapX = before.swapX, r.fromSwapZ = before.swapZ;
+    float baseX = before.swapBaseX, baseZ = before.swapBaseZ, age = before.swapAge;
+
+    const sim::nav::Tick swapped = sim::nav::swapTick(world, unit.id);
+    const float jumpX = r.x - r.fromX, jumpZ = r.z - r.fromZ;
+    if (swapped != sim::nav::never && swapped > earlier.tick &&
+        std::max(std::abs(jumpX), std::abs(jumpZ)) <= longestSwap)
+        baseX = before.swapX - jumpX, baseZ = before.swapZ - jumpZ, age = 0;
+    age += static_cast<float>(std::max(world.clock.tick - earlier.tick, 1U));
+    if (age >= glideTicks) return;
+
+    const float done = age / glideTicks, aside = bulge * std::sin(std::numbers::pi_v<float> * done);
+    r.swapBaseX = baseX, r.swapBaseZ = baseZ, r.swapAge = age;
+    r.swapX = (1 - done) * baseX + aside * baseZ;
+    r.swapZ = (1 - done) * baseZ - aside * baseX;
+}
+
 }  // namespace
 
 void captureMotion(const sim::World& world, const Unit& unit, Earlier earlier, UnitR& record) {
@@ -120,6 +144,10 @@ void captureMotion(const sim::World& world, const Unit& unit, Earlier earlier, U
     const bool inCrowd = world.rules.pathfindingMode == sim::PathfindingMode::Rirozo && earlier.record &&
                          unit.alive() && !unit.type->canFly && unit.type->maxVelocity > sim::Fixed();
     record.strideScale = inCrowd ? strideOf(world, unit, earlier, record) : 1;
+    record.swapX = record.swapZ = record.fromSwapX = record.fromSwapZ = record.swapBaseX = record.swapBaseZ =
+        0;
+    record.swapAge = glideTicks;
+    if (inCrowd) glideAfterSwap(world, unit, earlier, record);
 }
 
 }  // namespace vh::client

@@ -2,11 +2,13 @@
 
 #include "client/driver/motion_capture.h"
 #include "sim/economy/stockpile.h"
+#include "sim/navigator/navigator.h"
 #include "sim/units/unit_scripts.h"
 #include "sim/world/unit_facts.h"
 #include "sim/world/world.h"
 
 #include <algorithm>
+#include <optional>
 
 namespace vh::client {
 
@@ -152,6 +154,14 @@ bool onlyMoves(const RenderOrder& o) {
            !o.guard && !o.hasSpot && !o.suppress && !o.scripted;
 }
 
+// The order of a navigated unit names the middle of its crowd; only the navigator knows the unit's own place.
+std::optional<sim::nav::Position> destinationOf(const World& world, const Unit& unit, const UnitR& r) {
+    if (sim::nav::supports(world, unit)) return sim::nav::destinationOf(world, unit.id);
+    const auto current = std::ranges::find(r.orders, true, &RenderOrder::shown);
+    if (!unit.alive() || current == r.orders.end() || !onlyMoves(*current)) return std::nullopt;
+    return sim::nav::Position{sim::Fixed::fromRaw(current->x), sim::Fixed::fromRaw(current->z)};
+}
+
 void copyOrders(const World& world, const Viewpoint& viewpoint, const Unit& unit, UnitR& r) {
     const bool own = unit.owner == viewpoint.localPlayer;
     r.buildQueue.clear();
@@ -166,11 +176,11 @@ void copyOrders(const World& world, const Viewpoint& viewpoint, const Unit& unit
     convert(unit.orders, r.orders);
     convert(unit.standing.rallyOrders, r.rallyOrders);
 
-    const auto current = std::ranges::find(r.orders, true, &RenderOrder::shown);
-    if (!unit.alive() || current == r.orders.end() || !onlyMoves(*current)) return;
+    const std::optional<sim::nav::Position> destination = destinationOf(world, unit, r);
+    if (!destination) return;
     r.hasDestination = true;
-    r.destX = sim::Fixed::fromRaw(current->x).toFloat();
-    r.destZ = sim::Fixed::fromRaw(current->z).toFloat();
+    r.destX = destination->x.toFloat();
+    r.destZ = destination->z.toFloat();
 }
 
 void clearWreck(UnitR& r) {

@@ -5,6 +5,7 @@
 #include "sim/ground/steering.h"
 #include "sim/missions/probes.h"
 #include "sim/missions/scripted.h"
+#include "sim/navigator/navigator.h"
 #include "sim/orders/current_order.h"
 #include "sim/orders/paths.h"
 #include "sim/orders/queue.h"
@@ -90,6 +91,7 @@ void tickNavigationMovement(World& world, Unit& unit, Fixed topSpeed) {
     // An order for an area leads nowhere itself: it puts its ways and its jobs in front of it.
     if (standsAtSite(unit) || keepsStill(unit.orders.front()) || currentOf(unit).reclaimArea)
         return ground::brakeGround(world, unit);
+    if (nav::supports(world, unit)) return nav::move(world, unit, topSpeed);
 
     Order& aim = currentOf(unit);
     if (Order* const mission = navigationMissionOrder(unit)) {

@@ -10,7 +10,9 @@
 #include "sim/ground/steering.h"
 #include "sim/missions/air_attacks.h"
 #include "sim/missions/guard.h"
+#include "sim/missions/standby.h"
 #include "sim/missions/suppress.h"
+#include "sim/navigator/navigator.h"
 #include "sim/orders/current_order.h"
 #include "sim/orders/paths.h"
 #include "sim/orders/queue.h"
@@ -59,7 +61,7 @@ class Attack {
         const bool isDone = mayFire && fireSlots();
         if (isDone) combat::endAttack(world, unit);
         else if (!unit.orders.empty() && order().targetId == target.id) flyOn();
-        return unit.type->canFly || drives;
+        return unit.type->canFly || (drives && !walksOn);
     }
 
   private:
@@ -147,10 +149,10 @@ class Attack {
         Order& o = unit.orders.front();
         if (o.settleStamp < 0) o.settleStamp = static_cast<std::int32_t>(now) + (o.approaching ? 2 : 0);
         const auto settled = static_cast<std::uint32_t>(o.settleStamp);
-        if (now > settled) {
-            ground::brakeGround(world, unit, facing());
-        } else {
-            ground::brakeGround(world, unit);
+        walksOn = nav::walkOnShot(world, unit);
+        if (!walksOn) {
+            nav::noteEngaged(world, unit);
+            ground::brakeGround(world, unit, now > settled ? std::optional(facing()) : std::nullopt);
         }
         return now >= settled;
     }
@@ -222,6 +224,7 @@ class Attack {
     const bool drives = combat::chasesOnOrderSlot(unit);
     const bool byCommand = order().dgun;  // with the commander's gun
     const AirStyle style = airStyle(*unit.type, target);
+    bool walksOn = false;  // It fires on the way, because the navigator has a better place for it.
     mutable std::optional<bool> clearLine;  // asked for at most once
     mutable std::array<std::optional<bool>, weaponSlots> inReach;
     mutable Point3 reachFrom{};
@@ -263,6 +266,7 @@ bool tickGuard(World& world, Unit& unit) {
     if (standsOnRing(unit, ring) &&
         !orders::guardInDoorLane(unit, *ward, unit.x.floorInt(), unit.z.floorInt())) {
         if (unit.type->maxVelocity > Fixed()) ground::brakeGround(world, unit);
+        nav::noteEngaged(world, unit);
         return true;
     }
     std::tie(current.x, current.z) = navigationPoint(ring, unit);
@@ -297,8 +301,10 @@ bool tickCombat(World& world, Unit& unit) {
         return false;
     }
     if (unit.orders.front().padLanding != pad_landing::none) return false;
-    if (aimedAt != 0 && (unit.orders.front().guard || unit.orders.front().targetId != aimedAt))
-        clearScriptWeaponTarget(world, unit);
+    const Order* const walk = formationAttack(unit.orders);
+    const Order& fight = walk ? *walk : unit.orders.front();
+    if (aimedAt != 0 && (fight.guard || fight.targetId != aimedAt)) clearScriptWeaponTarget(world, unit);
+    if (walk && (tickAttackWalk(world, unit) || unit.orders.empty())) return false;
 
     if (currentOrder(unit)->suppress) {
         if (tickSuppress(world, unit)) return true;

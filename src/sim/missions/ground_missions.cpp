@@ -2,7 +2,9 @@
 
 #include "sim/combat/own_attacks.h"
 #include "sim/combat/targets.h"
+#include "sim/membership/membership.h"
 #include "sim/missions/look_outs.h"
+#include "sim/missions/parking.h"
 #include "sim/missions/standby.h"
 #include "sim/orders/current_order.h"
 #include "sim/orders/entry.h"
@@ -50,9 +52,9 @@ class GroundMission {
             } else if (mission->areaLeg || mission->suppressApproach) {
                 legStage();
             } else if (mission->patrol) {
-                looksForWork() ? workingPatrolStage(events) : patrolStage(events);
+                looksForWork() ? workingPatrolStage(heard(events)) : patrolStage(heard(events));
             } else {
-                moveStage(events);
+                moveStage(heard(events));
             }
         }
         if (resumeAt)
@@ -66,6 +68,12 @@ class GroundMission {
 
   private:
     Order& current() { return currentOf(unit); }
+
+    // The navigator ends every move with an arrival. What a search may have said before does not count.
+    std::uint32_t heard(std::uint32_t events) const {
+        constexpr std::uint32_t ofSearches = pathFailed | flightGoalReached | goalUnreachable;
+        return (events & ofSearches) != 0 && nav::supports(world, unit) ? events & ~ofSearches : events;
+    }
 
     void giveUpAll() {
         orders::clearOrders(world, unit);
@@ -258,6 +266,8 @@ class GroundMission {
         area.outerCellsSq = (area.outerRadius / 16) * (area.outerRadius / 16);
         area.ringSet = true;
         std::tie(order.x, order.z) = navigationPoint(ring(), unit);
+        area.parkSet = false;
+        if (area.rirozoPark && stands && nav::supports(world, unit)) takeParkSpot(order, *factory);
 
         cancelPath(world, unit);
         order.segmentX = Fixed::fromInt(unit.x.floorInt());
@@ -269,6 +279,17 @@ class GroundMission {
         order.missionA.waitMask = wayEvents;
         allowSearch(world, unit);
         requestPath(world, unit, order.x, order.z);
+    }
+
+    void takeParkSpot(Order& order, const Unit& factory) {
+        RetailParkState& area = *order.goalArea;
+        const std::optional<Cell> spot = rirozoParkSpot(world, unit, area, factory);
+        if (!spot) return;
+        area.parkCellX = spot->x;
+        area.parkCellZ = spot->z;
+        area.parkSet = true;
+        order.x = centreOf(spot->x, unit.type->footprintX);
+        order.z = centreOf(spot->z, unit.type->footprintZ);
     }
 
     void pauseSometimes() {

@@ -1,6 +1,7 @@
 #include "sim/orders/paths.h"
 
 #include "sim/core/trig.h"
+#include "sim/membership/membership.h"
 #include "sim/orders/current_order.h"
 #include "sim/orders/world_path_host.h"
 #include "sim/planes/footprint.h"
@@ -34,6 +35,10 @@ PathGoal goalOf(const Unit& unit, const Order* mission, Cell point) {
 }  // namespace
 
 bool requestPath(World& world, Unit& unit, Fixed x, Fixed z) {
+    if (nav::supports(world, unit)) {
+        currentOf(unit).halted = false;  // Otherwise only the delivery of a route would do that.
+        return false;
+    }
     if (!world.terrain.navClassesReady || !unit.type || unit.type->canFly ||
         unit.type->maxVelocity <= Fixed() || unit.carrierId != 0)
         return false;
@@ -80,6 +85,7 @@ bool pathPending(const World& world, const Unit& unit) { return world.movement.p
 void cancelPath(World& world, const Unit& unit) {
     WorldPathHost host(world);
     world.movement.pathService.cancel(host, unit.id);
+    nav::cancel(world, unit.id);
 }
 
 RetailMissionState& pathMission(Order& order) {

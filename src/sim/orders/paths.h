@@ -15,7 +15,7 @@ struct Order;
 struct Unit;
 
 // Asks for the way to a point, or to the area that the unit's order names instead. False when there is
-// nothing to search: the unit does not drive.
+// nothing to search: the unit does not drive, or the group navigator moves it.
 bool requestPath(World& world, Unit& unit, Fixed x, Fixed z);
 bool pathPending(const World& world, const Unit& unit);
 void cancelPath(World& world, const Unit& unit);

@@ -16,6 +16,7 @@
 #include "sim/setup/sight_data.h"
 #include "sim/setup/start_forces.h"
 #include "sim/types/type_registry.h"
+#include "sim/world/navigator/navigator_state.h"
 #include "sim/world/world.h"
 
 #include <algorithm>
@@ -154,8 +155,6 @@ std::vector<MapPoint> setupMatch(World& world, const TypeRegistry& registry, con
     };
     if (config.pathfinding != PathfindingMode::Retail && config.pathfinding != PathfindingMode::Rirozo)
         throw std::invalid_argument("invalid pathfinding mode");
-    if (config.pathfinding == PathfindingMode::Rirozo)
-        throw std::runtime_error("this version cannot play matches with group pathfinding yet");
     const hpi::Vfs& data = *config.dataSet;
 
     begin("rules");
@@ -171,6 +170,7 @@ std::vector<MapPoint> setupMatch(World& world, const TypeRegistry& registry, con
     world.rules.mapDigest = mapDigest(map, rules.text, {}, digested);
 
     begin("terrain");
+    world.navigator.reset();  // All that it knows is of the old map.
     setTerrain(world.terrain, map.heights, map.width, map.height, map.seaLevel, map.featureAt);
 
     begin("navigation");

@@ -7,7 +7,10 @@
 #include "sim/combat/targets.h"
 #include "sim/economy/settlement.h"
 #include "sim/economy/sharing.h"
+#include "sim/missions/escorts.h"
+#include "sim/missions/formations.h"
 #include "sim/missions/pads.h"
+#include "sim/navigator/navigator.h"
 #include "sim/orders/paths.h"
 #include "sim/planes/air_grid.h"
 #include "sim/planes/spatial.h"
@@ -41,13 +44,17 @@ void sweepAndLook(World& world) {
 void World::tick() {
     requireRunnable();
     const platform::FloatState floats;
+    const bool navigated = rules.pathfindingMode == PathfindingMode::Rirozo;
 
     if (clock.tick == 0) sight::updateNavigationExploration(*this);
     openTick();  // unless a command already did
+    if (navigated) movement.convoys.prune(clock.tick + 1);
     ++clock.tick;
     sight::collectSonar(*this);
     units::spawnArrivals(*this);
     units::startOfTick(*this);
+    if (navigated && !navigator) nav::create(*this);
+    if (navigated) nav::tick(*this);
 
     corpses::tickFeatures(*this);
     economy::vhEconomyTick(*this);
@@ -56,6 +63,8 @@ void World::tick() {
 
     air_grid::updateAirOccupancy(*this);
     spatial::rebuildUnitGrid(*this);
+    if (navigated) missions::updateRirozoFormations(*this);
+    if (navigated) missions::planRirozoFlightStations(*this);
     unit_turn::takeTurns(*this);  // in order of their ids
 
     combat::tickProjectiles(*this);

@@ -1,4 +1,5 @@
 #include "sim/commands/commands.h"
+#include "sim/membership/consistency.h"
 #include "sim/types/unit_type.h"
 #include "sim/units/units.h"
 #include "tests/support/demo_match.h"
@@ -76,8 +77,12 @@ class Vandal {
     std::vector<const UnitType*> types;
 };
 
-TEST(Match, GoesOnAndStaysTheSameInEveryCopyWhateverPlayersSend) {
-    test::DemoMatch match("alderbrook");
+using EitherPathfinding = testing::TestWithParam<PathfindingMode>;
+INSTANTIATE_TEST_SUITE_P(Match, EitherPathfinding,
+                         testing::Values(PathfindingMode::Retail, PathfindingMode::Rirozo));
+
+TEST_P(EitherPathfinding, GoesOnAndStaysTheSameInEveryCopyWhateverPlayersSend) {
+    test::DemoMatch match("alderbrook", 2, GetParam());
     World& world = match.world;
     Vandal vandal(match, 1);
     for (int seat = 0; seat < 2; ++seat) {
@@ -105,6 +110,7 @@ TEST(Match, GoesOnAndStaysTheSameInEveryCopyWhateverPlayersSend) {
         }
         for (World* const each : all) each->tick();
         if (tick % 30 != 0) continue;
+        ASSERT_EQ(nav::firstInconsistency(world), "") << tick;
         for (const World* const each : all) ASSERT_EQ(each->stateHash(), world.stateHash()) << tick;
     }
 }

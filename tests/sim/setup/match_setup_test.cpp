@@ -89,7 +89,7 @@ TEST(MatchSetup, SaysWhyAMatchCannotBe) {
         PathfindingMode mode;
         std::string_view said;
     };
-    for (const Case& c : {Case{"maps/alderbrook.tnt", PathfindingMode::Rirozo, "group pathfinding"},
+    for (const Case& c : {Case{"maps/alderbrook.tnt", PathfindingMode{1}, "invalid pathfinding mode"},
                           Case{"maps/nowhere.tnt", PathfindingMode::Retail, "maps/nowhere.tnt"},
                           Case{"maps/alderbrook.ota", PathfindingMode::Retail, "maps/alderbrook.ota"}}) {
         Demo demo;
