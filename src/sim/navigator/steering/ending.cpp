@@ -10,6 +10,7 @@
 #include "sim/navigator/steering/pressing.h"
 #include "sim/navigator/steering/ranks.h"
 #include "sim/orders/paths.h"
+#include "sim/orders/queue.h"
 #include "sim/world/unit_facts.h"
 
 namespace vh::sim::nav {
