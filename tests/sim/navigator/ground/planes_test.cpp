@@ -54,7 +54,7 @@ void makeRoughLand(World& world) {
                                       {{.name = "tree", .blocking = true, .clearable = true},
                                        {.name = "rock", .footprintX = 3, .footprintZ = 2, .blocking = true},
                                        {.name = "bush"}},
-                                      {"tree", "rock", "bush"});
+                                      {"tree", "rock", "bush"}, {});
 }
 
 // A cell that the plane opens and the step refuses would hold every unit that is routed over it.

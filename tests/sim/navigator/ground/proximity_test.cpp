@@ -85,7 +85,7 @@ TEST_F(Proximity, AFewTreesAreNoWallButARowOfThemOrAWreckAmongThemIs) {
     features::setMapPlacementFeatures(
         world, codes,
         {{.name = "tree", .blocking = true, .natural = true}, {.name = "wreck", .blocking = true}},
-        {"tree", "wreck"});
+        {"tree", "wreck"}, {});
     const Plane& plane = planeOf(walker(2));
 
     EXPECT_FALSE(wallOrigin(world, plane, {30, 30}));
