@@ -1,0 +1,25 @@
+#include "tests/support/navigator/scenes.h"
+
+namespace vh::test {
+
+std::span<const NamedScene> navScenes() {
+    using namespace scenes;
+    static constexpr NamedScene all[] = {
+        {"twoFords", twoFords},
+        {"twoFordsBetweenBorders", twoFordsBetweenBorders},
+        {"headOn", headOn},
+        {"headOnInNarrowGate", headOnInNarrowGate},
+        {"onePoint", onePoint},
+        {"ring", ring},
+        {"waypoints", waypoints},
+        {"patrol", patrol},
+        {"nearGapCloses", nearGapCloses},
+        {"bothGapsCloseAndOneOpens", bothGapsCloseAndOneOpens},
+        {"bothGapsClose", bothGapsClose},
+        {"goalIsBuiltOver", goalIsBuiltOver},
+        {"mixedSizes", mixedSizes},
+    };
+    return all;
+}
+
+}  // namespace vh::test

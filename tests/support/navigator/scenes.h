@@ -1,0 +1,45 @@
+#pragma once
+
+#include "tests/support/navigator/scene.h"
+
+#include <span>
+#include <string_view>
+
+// What the group navigator has to master. Each army gets one order and is never ordered again. The time
+// limits come from bounds: tanks nose to tail pass a line every 22 ticks, and a gap of three cells takes one
+// abreast. The tests judge the scenes, and bench_navigator_scenes draws them.
+namespace vh::test {
+
+struct NamedScene {
+    std::string_view name;
+    void (*play)(NavScene&);
+};
+
+std::span<const NamedScene> navScenes();
+
+namespace scenes {
+
+// 500 tanks cross a river by two fords. The first river lies on a sector border, where gaps are openings.
+void twoFords(NavScene& scene);
+void twoFordsBetweenBorders(NavScene& scene);
+// Two columns of one owner meet in a gate.
+void headOn(NavScene& scene);
+void headOnInNarrowGate(NavScene& scene);
+
+// 1,000 tanks come to one point from four sides.
+void onePoint(NavScene& scene);
+// 40 tanks surround a structure, and then run a tank down.
+void ring(NavScene& scene);
+void waypoints(NavScene& scene);
+void patrol(NavScene& scene);
+
+// Structures go up in the way of 100 tanks that are on the road.
+void nearGapCloses(NavScene& scene);
+void bothGapsCloseAndOneOpens(NavScene& scene);
+void bothGapsClose(NavScene& scene);
+void goalIsBuiltOver(NavScene& scene);
+// An army of three sizes, of which the largest does not fit through the nearer gap.
+void mixedSizes(NavScene& scene);
+
+}  // namespace scenes
+}  // namespace vh::test

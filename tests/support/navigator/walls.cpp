@@ -1,0 +1,96 @@
+#include "sim/planes/footprint.h"
+#include "sim/world/navigator/navigator_state.h"
+#include "tests/support/navigator/scenes.h"
+
+namespace vh::test::scenes {
+
+using namespace sim;
+
+namespace {
+
+constexpr int wallX = 126, nearGap = 125, farGap = 40;
+constexpr Cell goal{200, 128};
+
+// The army is on its way to the near gap, and its first tanks are ten cells short of it.
+Army setOut(NavScene& scene) {
+    scene.wall(wallX, wallX + 3, {{nearGap, nearGap + 5}, {farGap, farGap + 5}});
+    const Army army = scene.addArmy(scene.tank(), 100, 10, {60, 113});
+    scene.send(army, goal);
+    scene.runUntil(300);
+    return army;
+}
+
+std::int32_t plug(NavScene& scene, int gap) { return scene.place(scene.structure(4, 6), {wallX, gap}); }
+
+void expectAllThereBy(NavScene& scene, const Army& army, std::int32_t tick) {
+    scene.atMost("ticks", scene.runUntilIdle(2 * tick), tick);
+    scene.expectArrived(army);
+    scene.expectRest();
+}
+
+void buildTwoGaps(NavScene& scene) { scene.wall(wallX, wallX + 3, {{127, 128}, {165, 170}}); }
+UnitType& giant(NavScene& scene) { return scene.mover("giant", 3, 1); }
+
+std::int32_t ticksOfOneGiant(Cell start) {
+    NavScene alone;
+    buildTwoGaps(alone);
+    alone.send({alone.place(giant(alone), start)}, goal);
+    return alone.runUntilIdle(10'000);
+}
+
+}  // namespace
+
+void nearGapCloses(NavScene& scene) {
+    const Army army = setOut(scene);
+    plug(scene, nearGap);
+    expectAllThereBy(scene, army, 7000);
+}
+
+void bothGapsCloseAndOneOpens(NavScene& scene) {
+    const Army army = setOut(scene);
+    plug(scene, nearGap);
+    const std::int32_t door = plug(scene, farGap);
+    scene.runUntil(2000);
+    scene.kill(door);
+    expectAllThereBy(scene, army, 9000);
+}
+
+void bothGapsClose(NavScene& scene) {
+    setOut(scene);
+    plug(scene, nearGap);
+    plug(scene, farGap);
+    scene.atMost("ticks", scene.runUntilIdle(20'000), 11'000);
+    scene.expectRest();
+}
+
+void goalIsBuiltOver(NavScene& scene) {
+    const Army army = setOut(scene);
+    scene.place(scene.structure(8, 8), {goal.x - 4, goal.z - 4});
+    expectAllThereBy(scene, army, 7000);
+}
+
+void mixedSizes(NavScene& scene) {
+    constexpr int tanksInFile = 1300;
+    buildTwoGaps(scene);
+    Army army = scene.addArmy(scene.mover("scout", 1, 2.5f), 60, 6, {42, 113});
+    const Army tanks = scene.addArmy(scene.tank(), 60, 6, {60, 113});
+    const Army giants = scene.addArmy(giant(scene), 20, 2, {78, 113});
+    for (const Army* part : {&tanks, &giants}) army.insert(army.end(), part->begin(), part->end());
+    const std::int32_t limit = 2 * ticksOfOneGiant(scene.cellOf(giants.front())) + tanksInFile;
+    scene.send(army, goal);
+
+    constexpr nav::Box mouth = nav::Box{wallX, 127, wallX + 3, 128}.grown(4);
+    int heldAtMouth = 0;
+    scene.afterTick.push_back([&] {
+        heldAtMouth += scene.count(giants, [&](const Unit& unit) {
+            const nav::Member* const member = scene.world.navigator->core.members.find(unit.id);
+            return member && member->state == nav::MemberState::Held &&
+                   mouth.meets(nav::boxOf(footprintOf(unit)));
+        });
+    });
+    expectAllThereBy(scene, army, limit);
+    scene.afterTick.pop_back();
+    scene.atMost("ticks that giants were held at the narrow gap", heldAtMouth, 0);
+}
+
+}  // namespace vh::test::scenes
