@@ -52,7 +52,6 @@ std::string Figure::text() const {
 NavScene::NavScene(const nav::Tuning& tuning, int armyDivisor)
     : FlatWorld(2, side), divisor(armyDivisor), reasons(nav::whyCount) {
     world.runtime.wantedWorkers = 0;
-    world.rules.unitLimit = 2000;
     setPathfindingMode(world, PathfindingMode::Rirozo);
     nav::create(world, tuning);
 }
