@@ -1,6 +1,7 @@
 #include "tests/support/navigator/film.h"
 
 #include "data/art/png.h"
+#include "sim/types/unit_type.h"
 #include "sim/world/navigator/navigator_state.h"
 #include "sim/world/world.h"
 

@@ -1,6 +1,7 @@
 #include "tests/support/navigator/scene.h"
 
 #include "sim/commands/commands.h"
+#include "sim/membership/consistency.h"
 #include "sim/navigator/navigator.h"
 #include "sim/navigator/steering/step.h"
 #include "sim/orders/pathfinding_mode.h"
@@ -152,6 +153,8 @@ void NavScene::step() {
     watchMembers();
     checkSteps();
     if (now() % 10 == 0) checkBodies();
+    if (now() % 100 == 0)
+        if (const std::string fault = nav::firstInconsistency(world); !fault.empty()) noteFault(fault, 0);
     const std::uint64_t digest = twins.empty() ? 0 : world.stateHash();
     for (std::size_t i = 0; i < twins.size(); ++i)
         if (twins[i].stateHash() != digest) noteFault("twin " + std::to_string(i) + " has another digest", 0);

@@ -138,7 +138,6 @@ void assignRing(const Claimant& who) {
         std::pair<std::uint8_t, std::int64_t> layer;
         std::int32_t offFront;
         std::size_t place;
-        auto operator<=>(const Offer&) const = default;
     };
     const Ring& ring = who.group.ring;
     std::vector<Offer> offers;
@@ -147,7 +146,7 @@ void assignRing(const Claimant& who) {
         const std::int32_t angle = ringAngle(ring, middleOfPlace(who, place) - middleOf(ring));
         offers.push_back({{ring.bands[place], -depthOf(who, place)}, std::abs(angle), place});
     }
-    std::ranges::sort(offers);
+    std::ranges::sort(offers, {}, [](const Offer& o) { return std::tie(o.layer, o.offFront, o.place); });
 
     std::vector<const Unit*> units = applicantsOf(who);
     const std::size_t count = std::min(units.size(), offers.size());

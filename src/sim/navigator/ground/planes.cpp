@@ -53,7 +53,6 @@ Plane* longestUnused(World& world) {
 
 // Drops what others have filed under the index of a plane.
 void forgetPlane(Navigator& nav, std::int32_t index) {
-    nav.core.goalCache.clear();
     std::erase(nav.ground.planeQueue, index);
     if (at(index) < nav.routes.improveLogs.size())
         nav.routes.improveLogs[at(index)] = {.entries = {}, .droppedVersion = nav.ground.staticEpoch};

@@ -260,12 +260,10 @@ TEST(Planes, ANewKeyTakesThePlaceOfTheLongestUnusedThatNobodyNeeds) {
     ground.nav.core.queue.push_back({.serial = 1, .unit = waiting});
     ground.nav.core.pendingMarks.assign(at(waiting) + 1, 1);
     ground.planeOf(climber(2));
-    ground.nav.core.goalCache[{.plane = 3}] = {};
 
     const Plane& taken = ground.planeOf(climber(50));
     EXPECT_EQ(taken.index, 3);
     EXPECT_EQ(taken.serial, 25);
-    EXPECT_TRUE(ground.nav.core.goalCache.empty());
 }
 
 }  // namespace
