@@ -97,13 +97,11 @@ bool rechooseInFormation(Mover& mover, const Field& field) {
             best = depth;
     });
 
-    const bool found = best.second != noCell && best.second != member.goalCell;
-    if (found) {
-        holdPlace(mover.world, mover.unit, member, 0, best.second);
-    } else if (mover.hasPlace()) {
-        point.claimedCells.add(held);
-    }
-    return found;
+    if (mover.hasPlace()) point.claimedCells.add(held);
+    if (best.second == noCell || best.second == member.goalCell) return false;
+    releaseSlot(mover.world, member);
+    holdPlace(mover.world, mover.unit, member, 0, best.second);
+    return true;
 }
 
 bool rechooseSlot(Mover& mover, const Field& field) {
