@@ -6,7 +6,7 @@ set -euo pipefail
 packages=(cmake ninja-build g++ pkg-config ccache mold zlib1g-dev libturbojpeg0-dev libssl-dev
   libsdl2-dev libgl1-mesa-dri libstb-dev fonts-roboto-unhinted
   libopus-dev libmpg123-dev libflac-dev libvorbis-dev
-  libavformat-dev libavcodec-dev libswscale-dev libswresample-dev
+  libavformat-dev libavcodec-dev libswscale-dev libswresample-dev libsecret-1-dev
   "$@")
 
 missing=()

@@ -34,6 +34,7 @@ class Secret {
     ~Secret() { clear(); }
 
     std::string_view view() const { return text; }
+    const char* c_str() const { return text.c_str(); }
     std::size_t size() const { return text.size(); }
     bool empty() const { return text.empty(); }
     bool operator==(const Secret&) const = default;

@@ -27,11 +27,14 @@ constexpr char32_t takeCharacter(std::string_view& text) {
     return code;
 }
 
-// Removes the last character with all its bytes.
-inline void dropLastCharacter(std::string& text) {
+// Returns the place of the first byte of the last character, and 0 for an empty text.
+constexpr std::size_t lastCharacterAt(std::string_view text) {
     std::size_t last = 0;
     for (std::string_view rest = text; !rest.empty(); takeCharacter(rest)) last = text.size() - rest.size();
-    text.resize(last);
+    return last;
 }
+
+// Removes the last character with all its bytes.
+inline void dropLastCharacter(std::string& text) { text.resize(lastCharacterAt(text)); }
 
 }  // namespace vh
