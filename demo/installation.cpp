@@ -63,8 +63,8 @@ std::vector<Output> packAll(const Files& files) {
     first.reserve(std::size(patched) + 1);
     for (const auto& [path, bytes] : files) {
         const std::string lower = lowered(path);
-        if (lower.starts_with("mods/") || lower.starts_with("music/")) {
-            outputs.push_back({path, bytes});  // Packs and music are folders beside the archives.
+        if (lower.starts_with("mods/") || lower.starts_with("music/") || lower.starts_with("data/")) {
+            outputs.push_back({path, bytes});  // Packs, music and movies are folders beside the archives.
         } else if (isAddOn(lower)) {
             // Packed by somebody who knew no folders.
             std::string flat = path;
@@ -118,9 +118,9 @@ bool holdsAnotherGame(const fs::path& folder) {
 }  // namespace
 
 std::span<const Group> groups() {
-    static constexpr Group table[] = {{"text", addTexts}, {"units", addUnits},       {"art", addArt},
-                                      {"maps", addMaps},  {"campaign", addCampaign}, {"music", addTunes},
-                                      {"screens", addScreens}};
+    static constexpr Group table[] = {{"text", addTexts},      {"units", addUnits},       {"art", addArt},
+                                      {"maps", addMaps},       {"campaign", addCampaign}, {"music", addTunes},
+                                      {"screens", addScreens}, {"movies", addMovies}};
     return table;
 }
 

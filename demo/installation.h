@@ -22,6 +22,7 @@ void addArt(Files& files);       // palettes, textures, animations
 void addMaps(Files& files);      // maps with their scenario files, terrain sections
 void addCampaign(Files& files);  // missions with their maps and briefings
 void addScreens(Files& files);   // the front end: screens, backdrops, buttons, fonts, cursors
+void addMovies(Files& files);    // the guilds' marks, the intro and the ends of the campaigns
 
 // The part of addUnits that is text: unit files, weapons, build menus and the features that units leave
 // behind. These name what the rest of addUnits draws: the wreck objects3d/<unit>_dead.3do with its picture,

@@ -63,10 +63,9 @@ class Inks {
 
     const std::array<Rgb, 256>& colors() const { return entries; }
     Canvas print(const Painting& painting);
-
-  private:
     std::uint8_t nearestTo(Tint tint);
 
+  private:
     std::array<Rgb, 256> entries = palette();
     std::vector<std::int16_t> known = std::vector<std::int16_t>(64 * 64 * 64, -1);
 };

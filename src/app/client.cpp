@@ -5,6 +5,7 @@
 #include "app/movies.h"
 #include "app/shell.h"
 #include "app/start_failure.h"
+#include "app/stream_taps.h"
 #include "app/test_map.h"
 #include "base/files.h"
 #include "data/archives/installation.h"
@@ -81,6 +82,7 @@ Ending runWithWindow(Run& run, const LaunchOptions& options) {
                 std::move(folder),
                 std::move(data),
                 {settings.value, run.clock}};
+    tapMenuMusic(shell);
     if (!testMap) return playFromMenus(shell);
     return playSession(shell, *testMap).failure.empty() ? Ending::Normal : Ending::Failed;
 }

@@ -42,7 +42,7 @@ void takeEvents(Shell& shell, client::GameView& v) {
             client::dropRenderTargets(v);
         if (toggleFullscreenKey(event, settings.hotkeys, settings.fullscreen)) {
             shell.settings.save();
-        } else {
+        } else if (!shell.streaming.input(event)) {
             client::handleEvent(v, event, v.held);
         }
     }
@@ -51,6 +51,17 @@ void takeEvents(Shell& shell, client::GameView& v) {
 void countFrame(Window& window, client::NetStatus& status, float dt) {
     window.countFrame(dt);
     if (dt > 0) status.smoothedFps = status.smoothedFps > 0 ? 0.9f * status.smoothedFps + 0.1f / dt : 1 / dt;
+}
+
+// The panel and the banner are drawn after the capture, so that neither goes on air.
+void drawCursorAndStream(Shell& shell, client::GameView& v) {
+    Gpu& gpu = shell.window.gpu;
+    Streaming& streaming = shell.streaming;
+    if (!streaming.shown()) client::drawCursor(v);
+    streaming.capture();
+    streaming.draw(v.viewer.inLobby ? 0 : static_cast<float>(v.moment().layout.viewX0));
+    if (streaming.shown())
+        v.cursors.show(gpu, CursorId::Normal, readPointer(gpu), v.prefs.hardwareCursor, shell.clock.ms());
 }
 
 // One frame, `dt` seconds after the one before.
@@ -70,8 +81,9 @@ void runFrame(Shell& shell, client::GameView& v, float dt) {
     client::posterStep(v);
     gpu.resetState();
     gpu.clear(backdrop);
+    v.streamBannerBottom = shell.streaming.bannerBottom();
     client::draw(v);
-    client::drawCursor(v);
+    drawCursorAndStream(shell, v);
     SDL_RenderPresent(gpu.renderer());
     shell.pacer.wait(gpu.window(), shell.settings.value);
 }

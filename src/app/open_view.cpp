@@ -100,9 +100,10 @@ std::unique_ptr<client::GameView> openGameView(Shell& shell, const Launch& launc
     source.vfs = hpi::mountRetailRoot(source.dataDir, {}, {});
     source.mapPath = firstMapPath(source.vfs, launch, shell.folder.path);
 
-    auto view = std::make_unique<client::GameView>(
-        client::Lent{shell.window.gpu, shell.settings, shell.clock, &visit.session, &shell.voice},
-        std::move(source));
+    auto view =
+        std::make_unique<client::GameView>(client::Lent{shell.window.gpu, shell.settings, shell.clock,
+                                                        &visit.session, &shell.voice, &shell.streaming},
+                                           std::move(source));
     view->driver.latchSimThreads(threads);
     view->ruleTrace = launch.ruleTrace;
     if (visit.server) view->messages.status.benchServerPid = visit.server->processId();
@@ -121,7 +122,7 @@ std::unique_ptr<client::GameView> makeReplayView(Shell& shell, const std::string
     client::MatchData data = client::mountForReplay(replay, dataDir, shell.settings.value);
 
     auto view = std::make_unique<client::GameView>(
-        client::Lent{shell.window.gpu, shell.settings, shell.clock, nullptr, &shell.voice},
+        client::Lent{shell.window.gpu, shell.settings, shell.clock, nullptr, &shell.voice, &shell.streaming},
         client::ViewSource{std::move(data.vfs), data.mapPath, dataDir, {true, true}});
     view->driver.latchSimThreads(threads);
     std::fprintf(stderr,

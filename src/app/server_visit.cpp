@@ -40,6 +40,7 @@ ServerVisit::ServerVisit(Shell& lent, const Launch& launch, const std::optional<
         throw std::runtime_error("INVALID SERVER ADDRESS OR PORT");
     if (launch.remote() || launch.onLan() || launch.kind == Kind::SinglePlay) {
         progress.emplace(shell.window.gpu, shell.data, shell.clock).useLobbyParts(true);
+        progress->overlay = &shell.streaming;
         step(launch.kind == Kind::SinglePlay ? "Starting..." : "Connecting...");
     }
     if (launch.needsLocalServer()) startServer(launch, plan);

@@ -4,6 +4,7 @@
 #include "app/open_view.h"
 #include "app/server_visit.h"
 #include "app/shell.h"
+#include "app/stream_taps.h"
 #include "client/flow/match_result.h"
 #include "client/flow/net_match.h"
 #include "client/game/game_view.h"
@@ -62,6 +63,7 @@ SessionEnd play(Shell& shell, const Launch& launch) {
     if (plan) showCcds(view->messages.status, *plan, launch.needsLocalServer());
     showRendererNotice(view->messages);
     shell.window.setMinimumSize({view->prefs.minWindowWidth(), lowestWindow});
+    tapGameSound(shell, view->sound.bank);
 
     runFrames(shell, *view);
 

@@ -8,6 +8,7 @@
 #include "net/session/session_token.h"
 #include "ui/gfx/frame_pacer.h"
 #include "ui/screens/screen_context.h"
+#include "ui/streaming/streaming.h"
 
 #include <filesystem>
 
@@ -29,10 +30,11 @@ struct Shell {
     hpi::Vfs data;
     Window window;
     FramePacer pacer{clock};
-    MenuMusic music = {};
+    Streaming streaming{window.gpu, settings, clock};
+    MenuMusic music = {};  // It ends before the stream, which it feeds.
     VoiceEngine voice{clock};
 
-    ScreenContext screens() { return {window.gpu, data, settings, clock}; }
+    ScreenContext screens() { return {window.gpu, data, settings, clock, &streaming}; }
 };
 
 }  // namespace vh::app

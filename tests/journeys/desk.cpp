@@ -21,7 +21,7 @@ Desk::Desk(const std::filesystem::path& installation)
     }
     display = "DISPLAY=:" + display.substr(0, display.size() - 1);
     home.write("ZEruzeze/ZERuzeze/settings.ini",
-               "renderer = opengl\nvsync = 0\nmaxFps = 30\nfullscreen = 0\n");
+               "renderer = opengl\nvsync = 0\nmaxFps = 30\nfullscreen = 0\nplayMovie = 0\n");
 
     // Mesa and Xlib keep memory to the end, which the leak check would hold against us.
     game.emplace("env",

@@ -6,7 +6,7 @@
 namespace vh::client {
 
 void draw(GameView& v) {
-    v.stage->control.hudRects.statusTop = 0;
+    v.stage->control.hudRects.statusTop = v.streamBannerBottom > 0 ? v.streamBannerBottom + 4 : 0;
     v.viewer.seats.noteDances(v.snapshots.frame(), v.moment().nowMs);
     v.sound.manageMusic(v.moment());
     v.sound.emoteSounds(v.moment());

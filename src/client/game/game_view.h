@@ -17,6 +17,7 @@
 
 namespace vh {
 class LoadScreen;
+class ScreenOverlay;
 class SettingsStore;
 class VoiceEngine;
 }  // namespace vh
@@ -40,6 +41,7 @@ struct Lent {
     WallClock& clock;
     net::MpClient* session = nullptr;  // Null for a replay and for a local World.
     VoiceEngine* voice = nullptr;
+    ScreenOverlay* overlay = nullptr;
 };
 
 // What a view is opened on.
@@ -74,7 +76,8 @@ struct GameView {
     GameData data;
     ViewPrefs prefs;
     Viewer viewer;
-    PixelSize window;  // As of the last prepare().
+    PixelSize window;              // As of the last prepare().
+    float streamBannerBottom = 0;  // 0 while the stream shows no banner.
     Camera camera;
     Pointer pointer;
     Held held;  // The keys and buttons that are down in this frame.

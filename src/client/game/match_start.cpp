@@ -83,6 +83,7 @@ void startMatch(GameView& v) {
     takeSeats(v.viewer, room, session.lobby.spectator);
     v.loadScreen = loadScreenFor(session, v.lent.gpu, v.data.vfs, v.lent.clock);
     LoadScreen& progress = *v.loadScreen;
+    progress.overlay = v.lent.overlay;
     progress.setPart(LoadPart::Textures, 0);
     v.driver.logSimThreads(SimDriver::Where::OwnThread);
 

@@ -96,7 +96,7 @@ void drawResourceBar(const HudLinks& links, const Moment& m, const FrameArt& fra
     HudRects& rects = links.control.hudRects;
     PanelPlace place = m.layout.resourceBar;
     place.rect.y = rects.replayBar.bottom();
-    rects.statusTop = place.rect.bottom() + 4;
+    rects.statusTop = std::max(rects.statusTop, place.rect.bottom() + 4);
     const int seat =
         m.viewer.viewPlayer >= 0 ? m.viewer.viewPlayer : hudPlayer(links.control, m.frame, m.viewer);
     rects.resourceBar = seat >= 0 ? place.rect : Rect{};

@@ -17,7 +17,7 @@ constexpr float buttonWidth = 280, margin = 32, headHeight = 77, leastRoomAround
 
 void GameMenu::draw(Gpu& gpu, PixelSize window, WindowPoint pointer, Entry wayOut) {
     using enum Entry;
-    const Entry entries[] = {Resume, Game, Graphics, Interface, Audio, Voice, Controls, wayOut};
+    const Entry entries[] = {Resume, Game, Graphics, Interface, Audio, Voice, Controls, Streaming, wayOut};
     const auto w = static_cast<float>(window.w), h = static_cast<float>(window.h);
     const auto rows = static_cast<float>(std::size(entries));
     const float gap = window.h >= 640 ? 14 : 6, besideRows = headHeight + (rows - 1) * gap + margin;
@@ -57,6 +57,8 @@ const char* GameMenu::labelOf(Entry entry) const {
             return "VOICE CHAT";
         case Entry::Controls:
             return "CONTROLS";
+        case Entry::Streaming:
+            return "YOUTUBE STREAMING";
         case Entry::Surrender:
             return surrenderArmed ? "CONFIRM SURRENDER" : "SURRENDER";
         case Entry::MainMenu:

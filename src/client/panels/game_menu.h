@@ -24,6 +24,7 @@ class GameMenu {
         Audio,
         Voice,
         Controls,
+        Streaming,
         Surrender,
         MainMenu,
         Quit

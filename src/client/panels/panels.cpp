@@ -8,6 +8,7 @@
 #include "client/view/moment.h"
 #include "client/view/requests.h"
 #include "net/session/mp_client.h"
+#include "ui/gfx/screen_overlay.h"
 #include "ui/options/options_setup.h"
 
 namespace vh::client {
@@ -49,6 +50,11 @@ void Panels::carryOut(Entry entry) {
             return settingsScreens.openOptions(OptionsPage::Voice);
         case Entry::Controls:
             return settingsScreens.openHotkeys();
+        case Entry::Streaming: {
+            SDL_Event request = streamingPanelRequest();
+            SDL_PushEvent(&request);
+            break;
+        }
         case Entry::Surrender:
             links.driver.surrender();
             [[fallthrough]];

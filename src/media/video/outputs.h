@@ -49,7 +49,8 @@ class MainOutput {
     MainOutput(const Destination& to, const Codecs& codecs, RunControl& control);
     MainOutput(const MainOutput&) = delete;
     MainOutput& operator=(const MainOutput&) = delete;
-    ~MainOutput() { setDeadline(); }
+    // Closing waits for nothing: a connection that has stalled would keep the player from hearing of it.
+    ~MainOutput() { deadline = {}; }
 
     void connect();
     void write(AVPacket& packet, const AVCodecContext& codec);

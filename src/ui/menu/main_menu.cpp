@@ -4,6 +4,7 @@
 #include "platform/quit.h"
 #include "ui/gfx/events.h"
 #include "ui/gfx/frame_pacer.h"
+#include "ui/gfx/screen_overlay.h"
 #include "ui/menu/benchmark_page.h"
 #include "ui/menu/connect_page.h"
 #include "ui/menu/replay_page.h"
@@ -29,6 +30,11 @@ void MainMenu::openSettings() {
     std::vector<menu::SettingsHub::Item> items = menu::optionItems(visit, belongings);
     items.push_back({"BENCHMARK", [this] { return std::make_unique<menu::BenchmarkPage>(visit); }});
     items.push_back({"LOAD REPLAY", [this] { return std::make_unique<menu::ReplayPage>(visit); }});
+    if (visit.overlay)
+        items.push_back({"YOUTUBE STREAMING", [this] {
+                             visit.overlay->input(streamingPanelRequest());
+                             return nullptr;
+                         }});
     pages.push_back(std::make_unique<menu::SettingsHub>(visit, std::move(items)));
 }
 
@@ -45,7 +51,7 @@ void MainMenu::openReplays(std::string failure) {
 
 MainMenu::Choice MainMenu::run() {
     applyRuntimeSettings(visit.gpu, visit.settings.value);
-    std::optional<ScreenLoop> loop(std::in_place, visit);
+    std::optional<ScreenLoop> loop(std::in_place, visit, ScreenLoop::OnAir::ByTheScreen);
     FramePacer pacer(visit.clock);
     visit.pointer = readPointer(visit.gpu);
     while (isOpen()) {
@@ -56,7 +62,8 @@ MainMenu::Choice MainMenu::run() {
 
         const bool smoothArt = visit.gpu.art.smoothArt;
         for (SDL_Event event; isOpen() && loop->poll(event);) input(event);
-        if (visit.gpu.art.smoothArt != smoothArt) loop.emplace(visit);  // It loads the cursors anew.
+        if (visit.gpu.art.smoothArt != smoothArt)
+            loop.emplace(visit, ScreenLoop::OnAir::ByTheScreen);  // It loads the cursors anew.
         tendVoice();
     }
     return std::move(visit.choice);
@@ -87,6 +94,10 @@ void MainMenu::input(const SDL_Event& event) {
 void MainMenu::draw(PixelSize window) {
     hots.clear();
     backdrop.draw(visit, window);
+    if (visit.overlay) {
+        visit.overlay->capture();  // No page goes on air: they show accounts and addresses.
+        if (visit.overlay->shown()) return;
+    }
     menu::Pen pen{visit.gpu, hots, window, visit.pointer};
     pages.back()->draw(pen);
     if (!notice.empty()) pen.notice(notice);

@@ -15,7 +15,7 @@ class SettingsHub final : public Page {
   public:
     struct Item {
         std::string_view label;
-        std::function<std::unique_ptr<Page>()> open;
+        std::function<std::unique_ptr<Page>()> open;  // It may give null, and the hub then stays.
     };
 
     SettingsHub(Visit& shared, std::vector<Item> offered) : Page(shared), items(std::move(offered)) {}

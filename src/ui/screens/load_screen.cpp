@@ -188,6 +188,7 @@ void LoadScreen::present() {
     const RenderState before(gpu);
     gpu.resetState();
     draw();
+    if (overlay) overlay->capture();
     SDL_RenderPresent(gpu.renderer());
 }
 

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "ui/classic/bitmap_font.h"
+#include "ui/gfx/screen_overlay.h"
 #include "ui/screens/lit_font.h"
 
 #include <functional>
@@ -34,6 +35,8 @@ class LoadScreen {
 
     // Gets every new value of `localPercent`.
     std::function<void(int)> onProgress;
+    // If it is set, it captures the frames that this screen presents.
+    ScreenOverlay* overlay = nullptr;
 
     // `mapTitle` may be empty. The data is read only here.
     LoadScreen(Gpu& device, const hpi::Vfs& data, const WallClock& wallClock, std::string mapTitle = {});

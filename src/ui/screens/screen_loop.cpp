@@ -2,6 +2,7 @@
 
 #include "platform/wall_clock.h"
 #include "ui/gfx/events.h"
+#include "ui/gfx/screen_overlay.h"
 #include "ui/settings/fullscreen.h"
 #include "ui/settings/settings_store.h"
 #include "ui/text/text.h"
@@ -13,7 +14,7 @@ bool headlessVideo() {
     return driver && std::string_view(driver) == "dummy";
 }
 
-ScreenLoop::ScreenLoop(const ScreenContext& lent) : context(lent) {
+ScreenLoop::ScreenLoop(const ScreenContext& lent, OnAir streamed) : context(lent), onAir(streamed) {
     cursors.load(context.gpu, context.data);
     SDL_PumpEvents();
     SDL_FlushEvents(SDL_MOUSEBUTTONDOWN, SDL_MOUSEBUTTONUP);
@@ -23,8 +24,8 @@ bool ScreenLoop::poll(SDL_Event& event) {
     Settings& settings = context.settings.value;
     while (pollEvent(context.gpu, event)) {
         if (event.type == SDL_RENDER_DEVICE_RESET) releaseUiTextGlyphs(context.gpu);
-        if (!toggleFullscreenKey(event, settings.hotkeys, settings.fullscreen)) return true;
-        context.settings.save();
+        if (toggleFullscreenKey(event, settings.hotkeys, settings.fullscreen)) context.settings.save();
+        else if (!context.overlay || !context.overlay->input(event)) return true;
     }
     return false;
 }
@@ -35,9 +36,18 @@ PixelSize ScreenLoop::beginFrame() {
     return context.gpu.outputSize();
 }
 
-void ScreenLoop::endFrame(std::chrono::milliseconds pause) {
+void ScreenLoop::showPointer() {
     cursors.show(context.gpu, CursorId::Normal, readPointer(context.gpu),
                  context.settings.value.hardwareCursor, context.clock.ms());
+}
+
+void ScreenLoop::endFrame(std::chrono::milliseconds pause) {
+    ScreenOverlay* const overlay = context.overlay;
+    const bool covered = overlay && overlay->shown();
+    if (!covered) showPointer();
+    if (overlay && onAir == OnAir::WholeFrames) overlay->capture();
+    if (overlay) overlay->draw();
+    if (covered) showPointer();
     SDL_RenderPresent(context.gpu.renderer());
     context.clock.sleep(pause);
 }

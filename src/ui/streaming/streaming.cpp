@@ -55,12 +55,13 @@ bool Streaming::input(const SDL_Event& event) {
         case SDL_MOUSEBUTTONDOWN:
             click(event.button);
             return true;
+        case SDL_MOUSEBUTTONUP:
         case SDL_MOUSEMOTION:
         case SDL_MOUSEWHEEL:
             return true;
         default:
-            // Releases go on to the screen below. It saw the presses from before the panel opened, and would
-            // otherwise keep scrolling, or keep the microphone open.
+            // The release of a key goes on to the screen below too. It may have seen the press before the
+            // panel opened, and would otherwise keep the microphone open.
             return false;
     }
 }
