@@ -59,7 +59,7 @@ void drawCursorAndStream(Shell& shell, client::GameView& v) {
     Streaming& streaming = shell.streaming;
     if (!streaming.shown()) client::drawCursor(v);
     streaming.capture();
-    streaming.draw(v.viewer.inLobby ? 0 : static_cast<float>(v.moment().layout.viewX0));
+    streaming.draw(client::bannerCorner(v));
     if (streaming.shown())
         v.cursors.show(gpu, CursorId::Normal, readPointer(gpu), v.prefs.hardwareCursor, shell.clock.ms());
 }

@@ -3,10 +3,13 @@
 #include "client/game/stage.h"
 #include "client/lobby/lobby.h"
 
+#include <algorithm>
+
 namespace vh::client {
 
 void draw(GameView& v) {
-    v.stage->control.hudRects.statusTop = v.streamBannerBottom > 0 ? v.streamBannerBottom + 4 : 0;
+    v.stage->control.hudRects.statusTop =
+        v.streamBannerBottom > 0 ? bannerCorner(v).y + v.streamBannerBottom + 4 : 0;
     v.viewer.seats.noteDances(v.snapshots.frame(), v.moment().nowMs);
     v.sound.manageMusic(v.moment());
     v.sound.emoteSounds(v.moment());
@@ -29,6 +32,13 @@ void drawMatch(GameView& v) {
     drawVoices(v);
     v.stage->hud.drawTop(m);
     v.stage->panels.drawModal(m);
+}
+
+WindowPoint bannerCorner(const GameView& v) {
+    if (v.viewer.inLobby || v.loadScreen) return {};
+    const HudRects& rects = v.stage->control.hudRects;
+    return {static_cast<float>(v.moment().layout.viewX0),
+            std::max(rects.resourceBar.bottom(), rects.replayBar.bottom())};
 }
 
 void drawCursor(GameView& v) { v.stage->hud.drawCursorOverlay(v.moment(), v.cursors); }

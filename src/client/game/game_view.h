@@ -77,7 +77,7 @@ struct GameView {
     ViewPrefs prefs;
     Viewer viewer;
     PixelSize window;              // As of the last prepare().
-    float streamBannerBottom = 0;  // 0 while the stream shows no banner.
+    float streamBannerBottom = 0;  // From `bannerCorner`; 0 while the stream shows no banner.
     Camera camera;
     Pointer pointer;
     Held held;  // The keys and buttons that are down in this frame.

@@ -39,6 +39,8 @@ void posterStep(GameView& v);
 void draw(GameView& v);
 // Last, over all that the shell has drawn too.
 void drawCursor(GameView& v);
+// Where the stream's banner hides nothing: beside the HUD's column and under its bars.
+WindowPoint bannerCorner(const GameView& v);
 
 // ---- When it is asked for
 

@@ -172,12 +172,12 @@ class Painter {
 
 void drawPanel(Gpu& gpu, const Content& content) { Painter(gpu, content).paint(); }
 
-void drawBanner(Gpu& gpu, std::string_view text, float left) {
+void drawBanner(Gpu& gpu, std::string_view text, WindowPoint corner) {
     constexpr float size = 1.5F;
-    const float room = static_cast<float>(gpu.outputSize().w) - left;
+    const float room = static_cast<float>(gpu.outputSize().w) - corner.x;
     const float width = std::max(0.0F, std::min(room - 2 * padding, uiTextWidth(text, size) + 2 * padding));
-    fill(gpu, {left + padding, padding, width, kBannerBottom - padding}, bannerFill);
-    uiText(gpu, text, left + 2 * padding, 2 * padding, size, statusInk);
+    fill(gpu, {corner.x + padding, corner.y + padding, width, kBannerBottom - padding}, bannerFill);
+    uiText(gpu, text, corner.x + 2 * padding, corner.y + 2 * padding, size, statusInk);
 }
 
 }  // namespace vh::stream_panel

@@ -34,7 +34,7 @@ struct Content {
 void drawPanel(Gpu& gpu, const Content& content);
 
 constexpr float kBannerBottom = 40;
-// The banner stands at the top of the window, to the right of `left`.
-void drawBanner(Gpu& gpu, std::string_view text, float left);
+// The banner stands a little way in from `corner`, and reaches `kBannerBottom` below it.
+void drawBanner(Gpu& gpu, std::string_view text, WindowPoint corner);
 
 }  // namespace vh::stream_panel

@@ -209,11 +209,11 @@ void Streaming::capture() {
     frames.capture(live, clock.ns() / 1000);
 }
 
-void Streaming::draw(float bannerLeft) {
+void Streaming::draw(WindowPoint bannerCorner) {
     const video::StreamStatus status = live.status();
     upload.observe(status, clock.ms());
     if (open) return drawPanel(status);
-    if (const std::string text = banner(status); !text.empty()) drawBanner(gpu, text, bannerLeft);
+    if (const std::string text = banner(status); !text.empty()) drawBanner(gpu, text, bannerCorner);
 }
 
 void Streaming::drawPanel(const video::StreamStatus& status) {

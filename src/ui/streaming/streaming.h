@@ -24,11 +24,11 @@ class Streaming final : public ScreenOverlay {
     bool input(const SDL_Event& event) override;
     void capture() override;
     // Draws the panel, or else the banner if there is one.
-    void draw() override { draw(0); }
-    void draw(float bannerLeft);
+    void draw() override { draw({}); }
+    void draw(WindowPoint bannerCorner);
     bool shown() const override { return open; }
 
-    // The lower edge of the banner, or 0 while there is none.
+    // How far the banner reaches below its corner, or 0 while there is none.
     float bannerBottom() const;
     // The audio taps feed it.
     video::Stream& stream() { return live; }
