@@ -5,6 +5,7 @@
 #include "net/wire/serializer.h"
 #include "tests/support/temp_folder.h"
 #include "tests/support/ui/surface.h"
+#include "ui/gfx/screen_overlay.h"
 #include "ui/menu/replay_list.h"
 #include "ui/settings/settings_store.h"
 
@@ -36,6 +37,27 @@ struct MainMenuTest : testing::Test {
             std::filesystem::file_time_type::clock::now() - std::chrono::hours(hoursOld));
     }
 };
+
+TEST_F(MainMenuTest, NoPageGoesOnAir) {
+    struct Camera final : ScreenOverlay {
+        explicit Camera(test::Surface& watched) : surface(watched) {}
+        void capture() override { pictures.push_back(surface.pixels()); }
+        bool input(const SDL_Event&) override { return false; }
+        void draw() override {}
+        bool shown() const override { return false; }
+
+        test::Surface& surface;
+        std::vector<Bytes> pictures;
+    } camera(screen);
+    MainMenu streamed({screen.gpu, data, settings, screen.clock, &camera});
+    for (const bool connect : {false, true}) {
+        connect ? streamed.openConnect() : streamed.openSettings();
+        screen.gpu.clear(test::kBlack);
+        streamed.draw(screen.size());
+    }
+    ASSERT_EQ(camera.pictures.size(), 2U);
+    EXPECT_TRUE(camera.pictures[0] == camera.pictures[1] && camera.pictures[1] != screen.pixels());
+}
 
 TEST_F(MainMenuTest, ReplaysAreListedNewestFirstAndAScrolledRowChoosesItsOwnFile) {
     for (int age = 0; age < 13; ++age) addReplay(std::to_string(age) + ".vhrep", age);
