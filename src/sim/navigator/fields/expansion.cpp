@@ -7,6 +7,7 @@
 #include "sim/world/world.h"
 
 #include <algorithm>
+#include <bit>
 #include <cstddef>
 #include <functional>
 
@@ -34,7 +35,7 @@ class Expansion {
 
     bool finished() const { return queue.empty() && field.frontier.waitingSeeds.empty(); }
 
-    std::uint64_t run(std::uint64_t budget) {
+    [[gnu::flatten]] std::uint64_t run(std::uint64_t budget) {
         std::uint64_t work = 0;
         while (!finished() && work < budget) {
             const Cell cell = takeLowest();
@@ -71,15 +72,19 @@ class Expansion {
         if (!field.amidTile(from.cell)) return expandAtEdge(from, open);
         if (!field.tiles[tile].expands) return;
 
+        // Which neighbours can improve is as good as random, so they are first found without a branch.
         std::uint32_t* const values = field.tiles[tile].values.edit();
-        const std::int32_t side = 1 << field.tileShift;
+        const auto slotBeside = [&, side = 1 << field.tileShift](std::size_t i) {
+            return slot + at(kDirections[i].z * side + kDirections[i].x);
+        };
+        unsigned higher = 0;
 #pragma GCC unroll 8
-        for (std::size_t i = 0; i < kDirections.size(); ++i) {
-            const Cell by = kDirections[i];
-            const std::size_t next = slot + at(by.z * side + by.x);
-            if ((open >> i & 1) != 0 && from.value + lengthOfStep(i) < values[next])
-                relax({from.cell.x + by.x, from.cell.z + by.z}, tile, next, values[next], from.value,
-                      lengthOfStep(i), from.via);
+        for (std::size_t i = 0; i < kDirections.size(); ++i)
+            higher |= unsigned{from.value + lengthOfStep(i) < values[slotBeside(i)]} << i;
+        for (higher &= open; higher != 0; higher &= higher - 1) {
+            const std::size_t i = at(std::countr_zero(higher)), next = slotBeside(i);
+            relax({from.cell.x + kDirections[i].x, from.cell.z + kDirections[i].z}, tile, next, values[next],
+                  from.value, lengthOfStep(i), from.via);
         }
     }
 
