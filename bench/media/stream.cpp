@@ -8,6 +8,7 @@
 
 #include <benchmark/benchmark.h>
 #include <ctime>
+#include <vector>
 
 namespace vh::video {
 namespace {

@@ -3,6 +3,8 @@
 #include "demo/movies/shots.h"
 #include "demo/parallel.h"
 
+#include <vector>
+
 namespace vh::demo {
 namespace {
 

@@ -1,6 +1,7 @@
 #include "demo/movies/reel.h"
 
 #include <algorithm>
+#include <vector>
 
 namespace vh::demo {
 namespace {

@@ -5,6 +5,7 @@
 #include "demo/writers/wav.h"
 
 #include <functional>
+#include <vector>
 
 namespace vh::demo {
 

@@ -7,6 +7,7 @@
 #include "demo/models/templates.h"
 
 #include <algorithm>
+#include <vector>
 
 namespace vh::demo {
 namespace {

@@ -4,6 +4,7 @@
 #include "demo/screens/vista.h"
 
 #include <string>
+#include <vector>
 
 namespace vh::demo {
 

@@ -5,6 +5,7 @@
 #include "demo/art/palette.h"
 
 #include <span>
+#include <vector>
 
 namespace vh::demo {
 

@@ -5,6 +5,8 @@
 #include "media/video/picture_fitter.h"
 #include "platform/fine_timer.h"
 
+#include <optional>
+
 namespace vh::video {
 
 // One connection of a stream, from the choice of its encoder to its end. It keeps a constant frame rate: the

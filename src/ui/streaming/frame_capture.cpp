@@ -3,6 +3,8 @@
 #include "ui/gfx/events.h"
 #include "ui/text/cursor_set.h"
 
+#include <algorithm>
+
 namespace vh {
 namespace {
 

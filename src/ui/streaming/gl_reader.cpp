@@ -1,9 +1,11 @@
 #include "ui/streaming/picture_reader.h"
 
 #include <SDL_opengl.h>
+#include <algorithm>
 #include <array>
 #include <optional>
 #include <string_view>
+#include <utility>
 
 // No GL library is linked, since the renderer may be of another kind.
 // clang-format off

@@ -7,6 +7,8 @@
 #include "ui/streaming/upload_monitor.h"
 #include "ui/text/text.h"
 
+#include <algorithm>
+
 namespace vh::stream_panel {
 namespace {
 

@@ -10,6 +10,8 @@
 #include "ui/streaming/panel_layout.h"
 
 #include <SDL_clipboard.h>
+#include <algorithm>
+#include <utility>
 
 namespace vh {
 

@@ -8,6 +8,9 @@
 #include "tests/support/temp_folder.h"
 
 #include <gtest/gtest.h>
+#include <tuple>
+#include <utility>
+#include <vector>
 
 namespace vh::video {
 namespace {

@@ -2,8 +2,11 @@
 #include "media/video/deblock.h"
 #include "media/video/rgba_scaler.h"
 
+#include <algorithm>
 #include <gtest/gtest.h>
 #include <random>
+#include <utility>
+#include <vector>
 
 namespace vh::video {
 namespace {

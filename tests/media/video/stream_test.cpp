@@ -7,6 +7,8 @@
 #include <cmath>
 #include <gmock/gmock.h>
 #include <numbers>
+#include <utility>
+#include <vector>
 
 namespace vh::video {
 namespace {

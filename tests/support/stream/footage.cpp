@@ -5,8 +5,10 @@
 
 #include <algorithm>
 #include <cstdlib>
+#include <stdexcept>
 #include <thread>
 #include <utility>
+#include <vector>
 
 namespace vh::test {
 

@@ -8,7 +8,9 @@
 #include <cstdlib>
 #include <openssl/ssl.h>
 #include <poll.h>
+#include <stdexcept>
 #include <unistd.h>
+#include <vector>
 
 namespace vh::test {
 namespace {

@@ -6,8 +6,11 @@
 #include "ui/gfx/screen_overlay.h"
 
 #include <SDL.h>
+#include <algorithm>
 #include <gtest/gtest.h>
 #include <set>
+#include <utility>
+#include <vector>
 
 namespace vh {
 namespace {

@@ -3,6 +3,7 @@
 #include "tests/support/stream/hand_store.h"
 
 #include <gtest/gtest.h>
+#include <optional>
 
 namespace vh {
 namespace {

@@ -7,6 +7,9 @@
 #include "ui/streaming/panel_layout.h"
 
 #include <gtest/gtest.h>
+#include <optional>
+#include <tuple>
+#include <utility>
 
 namespace vh {
 namespace {
