@@ -101,7 +101,7 @@ Mission upperLock() {
                       {2, 2, "scraat", 60, 26}},
             .briefing = R"(Reeve,
 
-the water is behind the &YUpper Lock&, and so
+the water is behind the &YUpper Lock,& and so
 are three Lintels. A Lintel is a gun that
 was meant to be a bridge.
 
@@ -113,7 +113,7 @@ and slow across the ford to find out.
 The &GSluicewright& comes with you to open the
 lock. &RIf we lose him, nobody opens it.&
 
-The frost comes in &Yforty minutes&. After
+The frost comes in &Yforty minutes.& After
 that the gates will not move before spring.
 )",
             .pitch = 220};
@@ -157,7 +157,7 @@ they call this a lake country. We call it
 a quarry that somebody left the tap on in.
 
 TARN has set up a camp at the foot of the
-&Yscree&, and their vehicles are very pretty.
+&Yscree,& and their vehicles are very pretty.
 Vehicles cannot climb what you can climb.
 
 Bring your Ibexes over the ridge, not round
@@ -216,7 +216,7 @@ the mountain is hollow, and the hollow is
 on fire. TARN boils water with it.
 
 Their &YSteam bell& stands on the far shore.
-We want it &Gwhole&: walk up to it yourself
+We want it &Gwhole:& walk up to it yourself
 and take it. Anybody can break a bell.
 
 Their &RReeve& is down there, too, and will

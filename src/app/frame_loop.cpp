@@ -92,6 +92,7 @@ void runFrame(Shell& shell, client::GameView& v, float dt) {
 
 void runFrames(Shell& shell, client::GameView& view) {
     std::uint64_t lastNs = shell.clock.ns();
+    view.requests.modalShown = true;  // The first frame has none before it to be measured against.
     while (!view.requests.leave && !view.requests.quit && !platform::quitRequested()) {
         const std::uint64_t nowNs = shell.clock.ns(), passed = nowNs - std::exchange(lastNs, nowNs);
         const bool interrupted = std::exchange(view.requests.modalShown, false);

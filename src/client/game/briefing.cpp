@@ -11,6 +11,7 @@ namespace {
 // Returns no texture when the renderer cannot read its picture back.
 Texture firstPicture(GameView& v) {
     Gpu& gpu = v.lent.gpu;
+    v.viewer.inLobby = false;  // Or the camera would wait with going to the start.
     prepare(v, gpu.outputSize());
     v.terrain.view.finishChunks();
     cosmeticStep(v, 0);
