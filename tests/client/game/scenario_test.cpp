@@ -18,7 +18,7 @@ TEST(Scenario, SpeaksToThePlayerAndDecidesHisMatch) {
     EXPECT_TRUE(local.frame().showGameTime);
 
     for (int place = 0; place < 5; ++place) local.add("tareng", 900 + 40.0F * place, 900);
-    local.play(89 * 2, 0.5F);
+    local.play(89 * 2 + 1, 0.5F);  // A frame shows the ticks of the one before.
     EXPECT_EQ(local.view->messages.notice, "Toll taken: 89 of 90");
     EXPECT_EQ(local.view->driver.matchOutcome(), 0);
     local.play(2, 0.5F);
