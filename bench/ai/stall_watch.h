@@ -1,8 +1,10 @@
 #pragma once
 
+#include "sim/navigator/steering/step.h"
 #include "sim/orders/queue.h"
 #include "sim/types/unit_type.h"
 #include "sim/units/units.h"
+#include "sim/world/navigator/navigator_state.h"
 #include "sim/world/unit_facts.h"
 #include "sim/world/world.h"
 
@@ -71,8 +73,8 @@ class StallWatch {
                unit.work.repairTarget != 0 || std::ranges::max(unit.weapons.reloadLeft) > 0;
     }
 
-    // Bodies do not make way for each other, so in a crowd an order may wait for as long as the neighbours
-    // stay.
+    // Without the group navigator bodies do not make way for each other, so in a crowd an order may wait for
+    // as long as the neighbours stay.
     static bool standsInCrowd(const sim::World& world, const sim::Unit& unit) {
         constexpr std::int64_t near = 72;
         return std::ranges::any_of(world.roster.units, [&](const sim::Unit& other) {
@@ -82,7 +84,7 @@ class StallWatch {
     }
 
     void report(const sim::World& world, const sim::Unit& unit, Stall stall) {
-        if (stall == EndlessOrder && standsInCrowd(world, unit)) {
+        if (stall == EndlessOrder && !world.navigator && standsInCrowd(world, unit)) {
             ++counts[Jam];
             return;
         }
@@ -99,6 +101,10 @@ class StallWatch {
                                           : "",
                         target ? target->type->name.c_str() : "", unit.motion.blockedSteps);
         }
+        if (const sim::nav::Member* const member =
+                world.navigator ? world.navigator->core.members.find(unit.id) : nullptr)
+            std::printf(", %s since tick %u%s", whyName(member->why), member->progressTick,
+                        member->cutOff ? ", cut off" : "");
         std::puts("");
     }
 

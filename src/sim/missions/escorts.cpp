@@ -104,6 +104,14 @@ bool escorts(const Unit& flyer) {
            (state == station_state::none || state == station_state::atGoal);
 }
 
+// A unit that has just been ordered has had no time to start.
+bool getsOn(const World& world, const Unit& unit) {
+    constexpr std::uint32_t startTicks = 30;
+    if (world.clock.tick - currentOf(unit).issueTick < startTicks) return true;
+    return nav::isUnderWay(world, unit.id) ? nav::advancing(world, unit.id, stoppedTicks)
+                                           : unit.speed > Fixed();
+}
+
 void addToColumn(const World& world, Column& column, const Unit& unit, WideVector goal) {
     column.ground.add(unit, goal);
     column.goalSum += goal;
@@ -111,8 +119,7 @@ void addToColumn(const World& world, Column& column, const Unit& unit, WideVecto
     const bool fights =
         std::ranges::any_of(unit.weapons.reloadLeft, [](std::int32_t ticks) { return ticks > 0; });
     column.fights |= fights;
-    column.moves |= fights || (nav::isUnderWay(world, unit.id) ? nav::advancing(world, unit.id, stoppedTicks)
-                                                               : unit.speed > Fixed());
+    column.moves |= fights || getsOn(world, unit);
     if (unit.speed > Fixed()) {
         const GroundStep step = retailGroundStep(nav::course(world, unit), Fixed::fromInt(1));
         column.directionSum += {step.dx.raw(), step.dz.raw()};

@@ -22,7 +22,7 @@ void move(World& world, Unit& unit, Fixed pace);
 
 // True when the unit is a member that has taken a step, or waits to become one.
 bool isUnderWay(const World& world, std::int32_t id);
-// True when the unit waits to register, or is moving and has got on within so many ticks.
+// True when the unit waits to register, or is not held and has got on within so many ticks.
 bool advancing(const World& world, std::int32_t id, Tick ticks);
 // Returns for how long a member has not got on.
 Tick stillTicks(const World& world, std::int32_t id);

@@ -34,8 +34,9 @@ bool isUnderWay(const World& world, std::int32_t id) {
 
 bool advancing(const World& world, std::int32_t id, Tick ticks) {
     const Member* const member = memberOf(world, id);
-    return isPending(world, id) || (member && member->state == MemberState::Moving &&
-                                    world.clock.tick - member->progressTick <= ticks);
+    return isPending(world, id) ||
+           (member && (member->state == MemberState::Moving || member->state == MemberState::Waiting) &&
+            world.clock.tick - member->progressTick <= ticks);
 }
 
 Tick stillTicks(const World& world, std::int32_t id) {

@@ -29,6 +29,11 @@ namespace {
 constexpr std::int64_t noLimit = std::numeric_limits<std::int64_t>::max();
 constexpr std::int32_t cellSize = 16;
 
+// The whole digest takes longer than a tick, so it is made only once a second.
+std::uint64_t digestOf(const World& world) {
+    return world.clock.tick % 30 == 0 ? world.stateHash() : world.posDigest() ^ nav::digest(*world.navigator);
+}
+
 CellRect rectOf(const nav::Box& box) { return {box.minX, box.minZ, box.width(), box.height()}; }
 
 std::string listReasons(const std::vector<std::int64_t>& counts) {
@@ -155,9 +160,9 @@ void NavScene::step() {
     if (now() % 10 == 0) checkBodies();
     if (now() % 100 == 0)
         if (const std::string fault = nav::firstInconsistency(world); !fault.empty()) noteFault(fault, 0);
-    const std::uint64_t digest = twins.empty() ? 0 : world.stateHash();
+    const std::uint64_t digest = twins.empty() ? 0 : digestOf(world);
     for (std::size_t i = 0; i < twins.size(); ++i)
-        if (twins[i].stateHash() != digest) noteFault("twin " + std::to_string(i) + " has another digest", 0);
+        if (digestOf(twins[i]) != digest) noteFault("twin " + std::to_string(i) + " has another digest", 0);
     for (const auto& watch : afterTick) watch();
 }
 

@@ -18,6 +18,11 @@ std::span<const NamedScene> navScenes() {
         {"bothGapsClose", bothGapsClose},
         {"goalIsBuiltOver", goalIsBuiltOver},
         {"mixedSizes", mixedSizes},
+        {"factory", factory},
+        {"factoryWithRallyPoint", factoryWithRallyPoint},
+        {"island", island},
+        {"penOpens", penOpens},
+        {"walledInSite", walledInSite},
     };
     return all;
 }

@@ -41,5 +41,14 @@ void goalIsBuiltOver(NavScene& scene);
 // An army of three sizes, of which the largest does not fit through the nearer gap.
 void mixedSizes(NavScene& scene);
 
+// A factory makes 60 tanks, which have to get out of its way.
+void factory(NavScene& scene);
+void factoryWithRallyPoint(NavScene& scene);
+
+// Orders that have no way to their goal, for good or for a while.
+void island(NavScene& scene);
+void penOpens(NavScene& scene);
+void walledInSite(NavScene& scene);
+
 }  // namespace scenes
 }  // namespace vh::test

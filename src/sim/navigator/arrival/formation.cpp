@@ -30,12 +30,12 @@ bool commandOpen(const World& world, const CommandKey& key) {
                                world.movement.convoys.isOpen(key.issuer, key.commandId, world.clock.tick));
 }
 
-// Returns the point's members that can get to it and pass the test.
+// Returns the point's members that have a goal and pass the test.
 template <class Test>
 std::vector<std::int32_t> membersOf(World& world, const Point& point, Test test) {
     std::vector<std::int32_t> units;
     forMembers(world, point.memberIds, [&](const Unit& unit, const Member& member) {
-        if (member.goalCell != noCell && !member.cutOff && test(member)) units.push_back(unit.id);
+        if (member.goalCell != noCell && test(member)) units.push_back(unit.id);
     });
     return units;
 }

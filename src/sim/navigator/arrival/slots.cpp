@@ -145,7 +145,8 @@ void claimSlot(const Claimant& claimant, Cell cell) {
     const Member& member = claimant.member;
     if (member.targetCell == noCell) return;
     if (!claimant.group.ringMembers.empty()) return claimRingPlace(claimant);
-    if (member.cutOff || !policy(member.missionKind).shares || formationSlot(claimant)) return;
+    // A crowd that cannot get to its goal forms up at the nearest place, or it would end as a long queue.
+    if (!policy(member.missionKind).shares || formationSlot(claimant) || member.cutOff) return;
     if (member.slot < 0) claimFromSlotSet(claimant, cell);
 }
 

@@ -12,7 +12,8 @@ struct Life {
 };
 
 std::optional<Life> lifeOfMember(const Member& member, Tick now) {
-    if (!policy(member.missionKind).completes) return Life{now, now};
+    // A follower never gives up, so one that is itself stuck would keep all round it alive for ever.
+    if (!policy(member.missionKind).completes && member.state != MemberState::Held) return Life{now, now};
     if (isUnderWay(member)) return Life{std::max(1U, member.liveTick), member.standTick + 1};
     if (member.state == MemberState::Done || member.state == MemberState::Trapped) return std::nullopt;
     return Life{now, now};

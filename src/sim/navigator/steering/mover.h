@@ -29,6 +29,7 @@ struct Mover {
     const Footprint body;
     const Cell cell;
     const CellIndex here;
+    const bool waitedAtPassage = member.admitRef != noVia;  // In its last step.
 
     Fixed pace;
     Field* const groupField;       // It may not have grown as far as the unit yet.

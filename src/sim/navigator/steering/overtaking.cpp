@@ -1,5 +1,6 @@
 #include "sim/navigator/steering/overtaking.h"
 
+#include "sim/membership/leaving.h"
 #include "sim/navigator/arrival/formation_cells.h"
 #include "sim/navigator/bodies/occupants.h"
 #include "sim/navigator/steering/course.h"
@@ -115,10 +116,11 @@ void overtakeSlot(Mover& mover) {
         const Vec place = bodyOf(*unit.type).centreAt(mover.plane.cellOf(mate.goalCell));
         if (mate.slot >= 0) farthest = std::max(farthest, dot(place - target, way) / length);
     });
-    point.claimedCells.remove(mover.body.at(mover.goal()));
+    const CellIndex old = member.goalCell;
+    releaseSlot(mover.world, member);
     const CellIndex cell = formationCell(mover.world, mover.plane, groupComp(mover.group, mover.plane), point,
                                          target + way * farthest / length);
-    takeFormation(mover.world, mover.unit, member, cell != noCell ? cell : member.goalCell);
+    takeFormation(mover.world, mover.unit, member, cell != noCell ? cell : old);
 }
 
 class Overtake {

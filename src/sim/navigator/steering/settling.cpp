@@ -38,7 +38,7 @@ class SettleTest {
         if (value == kUnreached) return false;
         const CrowdContact contact = crowdContact(mover, field, toTarget, rank);
         const bool blocked = contact.blocked || (contact.busy && mover.rules.ownTest && isPressed());
-        if (isAloneAtTarget()) return true;
+        if (isAloneAtTarget() || isJammedNearTarget()) return true;
         if (!blocked && !contact.arrivedAhead && !isInsideArea()) return false;
         if (blocked && toTarget <= crowdRadius() && mayStopHere()) return true;
         if (!mover.rules.shares) return false;
@@ -57,6 +57,13 @@ class SettleTest {
     bool isAloneAtTarget() const {
         return mover.rules.shares && member.slot == noSlot && !sharesTarget() &&
                toTarget <= mover.body.span() + 4 && isOutOfExitLanes();
+    }
+    // Units that were sent one by one to places in the same crowd would all wait for each other to move on.
+    bool isJammedNearTarget() const {
+        constexpr Tick jammedFor = 300;
+        constexpr std::int64_t nearTarget = 16 * cellSize;
+        return mover.rules.shares && !mover.inFormation() && mover.sinceProgress() >= jammedFor &&
+               toTarget <= nearTarget && !mover.waitedAtPassage && mayStopHere();
     }
     bool isInsideArea() const {
         return mover.rules.shares && rank == noRank && (member.slot != noSlot || sharesTarget()) &&
@@ -145,7 +152,7 @@ class SettleTest {
 
 bool settleWindow(Mover& mover, std::int64_t toTarget) {
     const Field* const field = mover.readableField();
-    return field && !mover.member.cutOff && mover.rules.completes &&
+    return field && (!mover.member.cutOff || mover.hasPlace()) && mover.rules.completes &&
            SettleTest(mover, *field, toTarget).run();
 }
 
