@@ -1,10 +1,27 @@
 #pragma once
 
+#include "data/generator/recipe.h"
+
+#include <string>
 #include <string_view>
 
+// A generated map has no file. Wherever the name of a map travels, its recipe does, as hexadecimal digits
+// behind a mark.
 namespace vh::mapgen {
 
-// Maps that are made and not stored are named by an id that holds all their settings.
-inline bool isGeneratedMapId(std::string_view map) { return map.starts_with("~gen1~"); }
+constexpr std::string_view idMark = "~gen1~";
+
+inline bool isGeneratedMapId(std::string_view map) { return map.starts_with(idMark); }
+
+std::string encodeMapId(const Params& recipe);
+
+// Returns the clean recipe of an id. Throws a text for the player when the id is damaged or from a newer
+// build.
+Params parseMapId(std::string_view id);
+// Does the same, but answers an unreadable id with the default recipe.
+Params decodeMapId(std::string_view id);
+
+// Returns what is shown in place of the id: the map's name, or else a text like "Random 8x8 2P Green".
+std::string friendlyLabel(const Params& recipe);
 
 }  // namespace vh::mapgen

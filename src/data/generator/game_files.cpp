@@ -1,0 +1,77 @@
+#include "data/generator/game_files.h"
+
+#include "data/archives/fnv.h"
+#include "data/archives/vfs.h"
+#include "data/archives/virtual_path.h"
+#include "data/maps/tnt.h"
+
+#include <algorithm>
+
+namespace vh::mapgen {
+
+namespace {
+
+constexpr bool skipMaps = true, skipOverlays = true;
+
+// An edition of the game that keeps its maps in other archives needs their names here.
+constexpr std::array<std::string_view, 3> shippedArchives{"varnho1.hpi", "dod31.gp3", "drumlin.hpi"};
+
+}  // namespace
+
+std::vector<std::string> GameFiles::list(std::string_view folder, std::string_view extension) const {
+    std::vector<std::string> keys;
+    for (std::string& path : data.list(folder, skipMaps, skipOverlays))
+        if (vpath::extension(path) == extension) keys.push_back(vpath::key(std::move(path)));
+    std::ranges::sort(keys);
+    return keys;
+}
+
+std::optional<Bytes> GameFiles::tryRead(std::string_view path) const {
+    return data.tryRead(path, skipMaps, skipOverlays);
+}
+
+std::optional<std::uint64_t> GameFiles::sizeOf(std::string_view path) const {
+    return data.sizeOf(path, skipMaps, skipOverlays);
+}
+
+bool GameFiles::isShipped(std::string_view path) const {
+    return std::ranges::count(shippedArchives, data.archiveNameOf(path, skipMaps, skipOverlays)) > 0;
+}
+
+tdf::Node GameFiles::readText(std::string_view path) const try {
+    return tdf::parseText(tryRead(path).value_or(Bytes{}), path);
+} catch (const std::runtime_error&) {
+    return {};
+}
+
+Colours::Colours(const GameFiles& files) {
+    constexpr std::size_t entrySize = 4;
+    Bytes file;
+    try {
+        file = files.tryRead(palettePath).value_or(Bytes{});
+    } catch (const std::runtime_error&) {
+        // A damaged palette is as good as none.
+    }
+    present = file.size() >= table.size() * entrySize;
+    for (std::size_t index = 0; index < table.size(); ++index)
+        for (std::size_t channel = 0; channel < 3; ++channel)
+            table[index][channel] = present ? file[index * entrySize + channel] : static_cast<int>(index);
+}
+
+std::uint8_t Colours::shadeOf(ByteView pixels) const {
+    int sum = 0;
+    for (const std::uint8_t pixel : pixels) sum += luminance(pixel) / 10;
+    return static_cast<std::uint8_t>(sum / tnt::tilePixels);
+}
+
+ByteView pixelsOf(ByteView tileGfx, std::size_t tile) {
+    return tileGfx.subspan(tile * tnt::tilePixels, tnt::tilePixels);
+}
+
+std::uint64_t digestOf(ByteView bytes) {
+    hpi::Fnv digest(digestStart);
+    digest.add(bytes);
+    return digest.value();
+}
+
+}  // namespace vh::mapgen

@@ -1,0 +1,17 @@
+#pragma once
+
+#include "data/generator/draft.h"
+
+namespace vh::mapgen {
+
+// What becomes of a height that leaves 0 to 255. Maps of the older recipes depend on its wrapping round.
+enum class Overflow { Wrap, Clamp };
+
+// Evens out the step between a cell and the next one in that direction. Both get their mean, and the change
+// fades out over `reach` cells on either side, those two included.
+void blendHeights(Heights& heights, Cell before, Step across, int reach, Overflow overflow);
+
+// Does so along all borders between blocks.
+void smoothBlockBorders(Draft& draft);
+
+}  // namespace vh::mapgen
