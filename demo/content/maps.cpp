@@ -1,5 +1,6 @@
 #include "demo/content/maps.h"
 
+#include "demo/content/donors.h"
 #include "demo/content/growth.h"
 #include "demo/content/sections.h"
 #include "demo/content/tollgate.h"
@@ -159,7 +160,9 @@ Plan broadLevels() {
             .woods = 0.5,
             .leastWind = 600,
             .mostWind = 2400,
-            .tides = 5};
+            .tides = 5,
+            // As a donor of Lush it would use up all the tiles that a random map may have.
+            .filedUnder = "Green Planet"};
 }
 
 // The titles that screens show in place of file names. Those of the bigger maps stand in a second file, as
@@ -177,7 +180,8 @@ void addTitles(Files& files) {
 }  // namespace
 
 std::vector<Plan> maps() {
-    return {alderBrook(), plainfield(), sevenWeirs(), kilnFloor(), tollGate(), broadLevels()};
+    return {alderBrook(), plainfield(), sevenWeirs(), kilnFloor(),
+            tollGate(),   pearlBanks(), fernMeres(),  broadLevels()};
 }
 
 void addMaps(Files& files) {

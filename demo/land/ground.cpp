@@ -133,6 +133,9 @@ int steepness(const Terrain& t, double x, double z) {
 
 // 1, but for pieces of land that must fit others: there it rises from 0 with the distance from the border.
 double dryness(const Terrain& terrain, int column, int row) {
+    if (!terrain.variety.empty())
+        return terrain.variety[static_cast<std::size_t>(std::min(row, terrain.height - 1)) * terrain.width +
+                               std::min(column, terrain.width - 1)];
     if (terrain.margin == 0) return 1;
     const int border = std::min({column, row, terrain.width - column, terrain.height - row}) - terrain.margin;
     return eased(border, 3, 9);

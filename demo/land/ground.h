@@ -21,8 +21,9 @@ struct Terrain {
     int width = 0, height = 0;  // cells
     int seaLevel = 0;
     std::vector<std::uint8_t> heights;
-    std::vector<double> woods = {};   // 0 = open ground, 1 = under trees; empty = no trees
-    std::vector<double> tracks = {};  // 0 = grown over, 1 = bare from wheels; empty = no tracks
+    std::vector<double> woods = {};    // 0 = open ground, 1 = under trees; empty = no trees
+    std::vector<double> tracks = {};   // 0 = grown over, 1 = bare from wheels; empty = no tracks
+    std::vector<double> variety = {};  // 0 = no dry patches here, 1 = as they come; empty = everywhere
     // Cells on each side that are not painted and only lend the rest their view. Land with a margin is a
     // piece that must fit any other: it has no dry patches near its border.
     int margin = 0;

@@ -93,7 +93,7 @@ MapFile buildMap(Plan plan) {
     const std::vector<double> woods = woodsOf(plan, map), tracks = tracksOf(plan, map);
     plant(plan, map, woods, tracks);
     markCells(plan, map, tracks);
-    map.picture = paintGround({map.width, map.height, map.seaLevel, map.heights, woods, tracks},
+    map.picture = paintGround({map.width, map.height, map.seaLevel, map.heights, woods, tracks, plan.variety},
                               worldOf(plan.planet).ground);
     return map;
 }
@@ -104,7 +104,7 @@ TdfSection scenarioOf(const Plan& plan) {
     TdfSection header{"GlobalHeader", {}, {}};
     header.add("missionname", plan.title);
     header.add("missiondescription", plan.description);
-    header.add("planet", plan.planet);
+    header.add("planet", plan.filedUnder.empty() ? plan.planet : plan.filedUnder);
     header.add("numplayers", players);
     header.add("size",
                std::to_string(plan.relief.width() / 32) + " x " + std::to_string(plan.relief.height() / 32));

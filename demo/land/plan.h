@@ -32,8 +32,11 @@ struct Plan {
     std::string_view aiProfile = "default";
     bool paved = false;   // its tracks are roads
     bool walled = false;  // the crests of its highest ridges are closed to all, whatever they can climb
-    std::string_view more = {};     // further lines of the scenario's header, "key=value;" each
-    std::string_view weather = {};  // and of each way to play it
+    std::string_view more = {};        // further lines of the scenario's header, "key=value;" each
+    std::string_view weather = {};     // and of each way to play it
+    std::string_view filedUnder = {};  // the planet that its scenario names, where that is another
+    std::vector<double> variety =
+        {};  // for each cell, how much of woods and dry patches it may show; empty = all
 };
 
 // In the order of seats: whoever plays with few has the others far away.

@@ -145,6 +145,7 @@ std::vector<double> woodsOf(const Plan& plan, const MapFile& map) {
         for (const Spot& p : plan.relief.around(spotOf(col, row)))
             grown += noise(p.x / 19, p.z / 19, 91) + 0.45 * noise(p.x / 6, p.z / 6, 92);
         woods[i] = eased(grown / std::sqrt(plan.relief.turns()), bare, bare + 0.25) * dry;
+        if (!plan.variety.empty()) woods[i] *= plan.variety[i];
     }
     const auto clear = [&](Spot place, double room) {
         eachNear(map, place, room + 5,

@@ -60,6 +60,10 @@ void Relief::each(Change change) {
         }
 }
 
+void Relief::mould(const std::function<double(Spot)>& heightAt) {
+    each([&](Spot p, double) { return heightAt(p); });
+}
+
 void Relief::roll(double rise, double wavelength, std::uint32_t seed) {
     each([&](Spot p, double corner) {
         double sum = 0;

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <cstdint>
+#include <functional>
 #include <vector>
 
 namespace vh::demo {
@@ -16,6 +17,8 @@ class Relief {
   public:
     Relief(int width, int height, int turns, double level);
 
+    // Gives every corner its height at once. The caller sees to it that all seats get the same.
+    void mould(const std::function<double(Spot)>& heightAt);
     void roll(double rise, double wavelength, std::uint32_t seed);  // gentle hills everywhere
     // High ground with a flat top along the given places. `slope` is the width of its flank: narrow ones are
     // cliffs.

@@ -14,11 +14,18 @@ namespace vh::hpi {
 // them into those with the old program and those with the new.
 class Fnv {
   public:
+    Fnv() = default;
+    explicit Fnv(std::uint64_t start) : state(start) {}
+
     void add(std::uint8_t byte) { state = (state ^ byte) * 0x100000001b3; }
     void add(ByteView bytes) {
         for (const std::uint8_t byte : bytes) add(byte);
     }
     void add(std::string_view text) { add(viewOf(text)); }
+    // Adds its eight bytes, the lowest first.
+    void addNumber(std::uint64_t number) {
+        for (int i = 0; i < 8; ++i) add(static_cast<std::uint8_t>(number >> 8 * i));
+    }
 
     std::uint64_t value() const { return state; }
 

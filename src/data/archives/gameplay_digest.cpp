@@ -3,6 +3,7 @@
 #include "base/ascii.h"
 #include "data/archives/mods.h"
 #include "data/art/gaf.h"
+#include "data/generator/generate.h"
 #include "data/text/tdf.h"
 
 #include <algorithm>
@@ -61,7 +62,7 @@ void addContents(Fnv& digest, const Vfs& view, const std::map<std::string, std::
 
 }  // namespace
 
-Fnv digestFiles(const Vfs& data, const GeneratorInputs& generator) {
+Fnv digestFiles(const Vfs& data) {
     const Vfs view = withoutMaps(data);
     std::map<std::string, std::string> files;  // name key to path
     for (const char* folder :
@@ -72,13 +73,11 @@ Fnv digestFiles(const Vfs& data, const GeneratorInputs& generator) {
             if (affectsGameplay(key) && !isMap) files.try_emplace(std::move(key), std::move(path));
         }
     if (view.has("anims/vismasks.gaf")) files.try_emplace("anims/vismasks.gaf", "anims/vismasks.gaf");
-    if (generator.assetPaths)
-        for (std::string& path : generator.assetPaths(view)) files.try_emplace(MountSet::key(path), path);
+    for (const std::string& key : mapgen::assetPaths(view)) files.try_emplace(key, key);
 
     Fnv digest;
     addContents(digest, view, files);
-    const std::uint64_t manifest = generator.harvestManifest ? generator.harvestManifest(view) : 0;
-    for (int i = 0; i < 8; ++i) digest.add(static_cast<std::uint8_t>(manifest >> 8 * i));
+    digest.addNumber(mapgen::harvestManifest(view));
     return digest;
 }
 
@@ -113,9 +112,7 @@ std::uint64_t digestFeatures(const Vfs& data, Fnv digest) {
     return digest.value();
 }
 
-std::uint64_t gameplayHash(const Vfs& data, const GeneratorInputs& generator) {
-    return digestFeatures(data, digestFiles(data, generator));
-}
+std::uint64_t gameplayHash(const Vfs& data) { return digestFeatures(data, digestFiles(data)); }
 
 DigestStep digestStepOf(std::string_view key) {
     // The generator colours its maps with the palette and builds them from sections.

@@ -65,11 +65,8 @@ std::vector<CosmeticPack> loadPacks(const std::filesystem::path& root, const std
 // Tells whether packs would change the match, by laying them over the data set without copying a file.
 class Trial {
   public:
-    Trial(const Vfs& playData, const GeneratorInputs& inputs)
-        : data(playData),
-          generator(inputs),
-          files(digestFiles(data, generator)),
-          expected(digestFeatures(data, files)) {}
+    explicit Trial(const Vfs& playData)
+        : data(playData), files(digestFiles(data)), expected(digestFeatures(data, files)) {}
 
     bool changes(std::span<const CosmeticPack> packs) const {
         std::deque<Vfs> layers;  // each stands on the one before
@@ -84,22 +81,20 @@ class Trial {
         }
         if (step == DigestStep::None) return false;
         const Vfs& top = layers.back();
-        return digestFeatures(top, step == DigestStep::Files ? digestFiles(top, generator) : files) !=
-               expected;
+        return digestFeatures(top, step == DigestStep::Files ? digestFiles(top) : files) != expected;
     }
 
   private:
     const Vfs& data;
-    const GeneratorInputs& generator;
     Fnv files;
     std::uint64_t expected;
 };
 
 void dropPacksThatChangeTheMatch(std::vector<CosmeticPack>& packs, const Vfs& data,
-                                 const GeneratorInputs& generator, const LeaveOut& leaveOut) {
+                                 const LeaveOut& leaveOut) {
     if (std::ranges::all_of(packs, [](const CosmeticPack& pack) { return pack.step == DigestStep::None; }))
         return;
-    const Trial trial(data, generator);
+    const Trial trial(data);
     const auto drop = [&](const auto& isGuilty) {
         std::erase_if(packs, [&](const CosmeticPack& pack) {
             if (!isGuilty(pack)) return false;
@@ -119,7 +114,7 @@ bool isMap(const std::string& path) { return vpath::extension(path) == ".tnt"; }
 }  // namespace
 
 Vfs mountPlayVfs(const std::filesystem::path& root, FileMap gameMods, std::vector<std::string> cosmeticPacks,
-                 bool cosmeticsInUse, std::vector<std::string>* leftOut, const GeneratorInputs& generator) {
+                 bool cosmeticsInUse, std::vector<std::string>* leftOut) {
     Vfs data = mountRetailRoot(root, {}, {});
     const auto mods = std::make_shared<FileMap>(std::move(gameMods));
     data.modOverlay = mods;
@@ -129,7 +124,7 @@ Vfs mountPlayVfs(const std::filesystem::path& root, FileMap gameMods, std::vecto
         if (leftOut) leftOut->push_back(pack + " (" + reason + ")");
     };
     std::vector<CosmeticPack> packs = loadPacks(root, packNames(root, std::move(cosmeticPacks)), leaveOut);
-    dropPacksThatChangeTheMatch(packs, data, generator, leaveOut);
+    dropPacksThatChangeTheMatch(packs, data, leaveOut);
 
     // merge() keeps what is there already, so the strongest come first. It moves files and copies none.
     const auto merged = std::make_shared<FileMap>();

@@ -15,8 +15,7 @@ namespace vh::hpi {
 // that leave the match as it is for everybody else. Packs left out are added to `leftOut`, each with its
 // reason.
 Vfs mountPlayVfs(const std::filesystem::path& root, FileMap gameMods, std::vector<std::string> cosmeticPacks,
-                 bool cosmeticsInUse, std::vector<std::string>* leftOut,
-                 const GeneratorInputs& generator = {});
+                 bool cosmeticsInUse, std::vector<std::string>* leftOut);
 
 // Path of the map that players and rooms call by this name; empty when there is none. The id of a generated
 // map stays as it is.

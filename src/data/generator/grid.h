@@ -42,7 +42,7 @@ constexpr Block blockOf(Cell cell) { return {cell.x / blockCells, cell.y / block
 constexpr Corner nearestCorner(Cell cell) { return blockOf(cell + Step{blockCells / 2, blockCells / 2}); }
 
 enum Side : std::uint8_t { Top, Bottom, Left, Right };
-constexpr std::array sides{Top, Bottom, Left, Right};
+inline constexpr std::array sides{Top, Bottom, Left, Right};
 constexpr Side opposite(Side side) { return static_cast<Side>(side ^ 1); }
 constexpr Step towards(Side side) { return std::array<Step, 4>{{{0, -1}, south, {-1, 0}, east}}[side]; }
 

@@ -1,7 +1,7 @@
 #pragma once
 
+#include "base/detmath.h"
 #include "sim/core/cells.h"
-#include "sim/core/detmath.h"
 
 #include <algorithm>
 #include <cmath>

@@ -1,5 +1,5 @@
+#include "base/detmath.h"
 #include "sim/combat/aiming.h"
-#include "sim/core/detmath.h"
 #include "sim/core/trig.h"
 #include "sim/types/weapon.h"
 #include "sim/world/world.h"

@@ -1,7 +1,7 @@
 #include "sim/setup/start_forces.h"
 
+#include "base/detmath.h"
 #include "data/archives/sides.h"
-#include "sim/core/detmath.h"
 #include "sim/economy/stores.h"
 #include "sim/planes/blocking.h"
 #include "sim/planes/nav_classes.h"

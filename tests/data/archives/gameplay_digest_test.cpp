@@ -93,14 +93,9 @@ TEST(GameplayDigest, IsTheSameHoweverTheFilesAreKept) {
 }
 
 TEST(GameplayDigest, CoversWhatMapsAreGeneratedFrom) {
-    const Vfs data = test::dataSet({{"sections/lava/a.sct", "a"}});
-    std::uint64_t manifest = 1;
-    const GeneratorInputs generator{.assetPaths = [](const Vfs& view) { return view.list("sections"); },
-                                    .harvestManifest = [&](const Vfs&) { return manifest; }};
-    const std::uint64_t hash = gameplayHash(data, generator);
-    EXPECT_NE(gameplayHash(test::dataSet({{"sections/lava/a.sct", "b"}}), generator), hash);
-    manifest = 2;
-    EXPECT_NE(gameplayHash(data, generator), hash);
+    for (const char* path : {"sections/lava/a.sct", "palettes/palette.pal"})
+        EXPECT_NE(gameplayHash(test::dataSet({{path, "a"}})), gameplayHash(test::dataSet({{path, "b"}})))
+            << path;
 }
 
 }  // namespace

@@ -50,21 +50,19 @@ TEST(PlayData, KeepsCosmeticPacksThatLeaveTheMatchAsItIs) {
     add("Half/anims/bushes.gaf", burning({5}));
     add("Other Half/anims/burn.gaf", burning({7}));
     add("Horn/sounds/a.wav", bytesOf("horn"));
-    const GeneratorInputs generator{.assetPaths = [](const Vfs&) { return Names{"palettes/palette.pal"}; },
-                                    .harvestManifest = {}};
     const FileMap mods = {{"sounds/a.wav", bytesOf("mod")}, {"sounds/b.wav", bytesOf("mod")}};
 
     Names leftOut;
-    const Vfs data = mountPlayVfs(folder.path, mods, {"Tint", "Slow", "Horn", "Horn", "unknown"}, true,
-                                  &leftOut, generator);
+    const Vfs data =
+        mountPlayVfs(folder.path, mods, {"Tint", "Slow", "Horn", "Horn", "unknown"}, true, &leftOut);
     EXPECT_EQ(leftOut, (Names{"Slow (its anims/ art changes gameplay timing)",
                               "Tint (its art changes generated maps)"}));
     EXPECT_EQ(data.read("anims/trees.gaf"), burning({5, 5}));
     EXPECT_EQ(data.read("sounds/a.wav"), bytesOf("horn"));
     EXPECT_EQ(data.read("sounds/b.wav"), bytesOf("mod"));
 
-    const Vfs bare = mountPlayVfs(folder.path, mods, {"Slow"}, false, nullptr, generator);
-    EXPECT_EQ(gameplayHash(bare, generator), gameplayHash(data, generator));
+    const Vfs bare = mountPlayVfs(folder.path, mods, {"Slow"}, false, nullptr);
+    EXPECT_EQ(gameplayHash(bare), gameplayHash(data));
     EXPECT_EQ(bare.read("sounds/a.wav"), bytesOf("mod"));
 }
 

@@ -1,5 +1,5 @@
+#include "base/detmath.h"
 #include "platform/float_state.h"
-#include "sim/core/detmath.h"
 #include "sim/core/random.h"
 #include "sim/core/trig.h"
 

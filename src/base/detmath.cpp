@@ -1,4 +1,4 @@
-#include "sim/core/detmath.h"
+#include "base/detmath.h"
 
 #include <cmath>
 #include <cstdint>
