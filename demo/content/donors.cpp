@@ -46,9 +46,9 @@ class Place {
         const double across = eased(u, 0.1, 0.9), down = eased(v, 0.1, 0.9);
         const double dry = mixed(mixed(corner(0, 0), corner(1, 0), across),
                                  mixed(corner(0, 1), corner(1, 1), across), down) +
-                           0.3 * wobble(10, 1) * inside();
-        const double ground = clamped(layout.sea + (dry - 0.5) * 70, layout.seaFloor, layout.land);
-        const double off = lengthOf(u - 0.5, v - 0.5) + 0.1 * wobble(8, 2) * inside();
+                           0.42 * wobble(15, 1) * inside();
+        const double ground = clamped(layout.sea + (dry - 0.5) * 95, layout.seaFloor, layout.land);
+        const double off = lengthOf(u - 0.5, v - 0.5) + 0.2 * wobble(13, 2) * inside();
         switch (rise()) {
             case 'k':
                 return ground + (38 + 6 * wobble(40, 3)) * (1 - eased(off, 0.05, 0.42));
@@ -65,6 +65,7 @@ class Place {
     // other.
     double variety() const {
         if (rise() != '.') return inside();
+        if (!hasCopse()) return 0;
         const auto fromMiddle = [](double part) { return (std::abs(part - 0.5) - 0.25) * blockSide; };
         return 1 - eased(lengthOf(fromMiddle(u), fromMiddle(v)) + 2.5 * std::abs(wobble(5, 4)), 3.5, 7.5);
     }
@@ -72,6 +73,12 @@ class Place {
   private:
     char rise() const {
         return row < blocks / 2 ? layout.rises[row][col] : layout.rises[blocks - 1 - row][blocks - 1 - col];
+    }
+    // If every quarter of a block had one, they would stand in rows like an orchard.
+    bool hasCopse() const {
+        const int quarter = (2 * row + (v >= 0.5)) * 2 * blocks + 2 * col + (u >= 0.5);
+        return hash(static_cast<std::uint32_t>(std::min(quarter, 4 * blocks * blocks - 1 - quarter))) % 5 ==
+               0;
     }
     double inside() const { return eased(std::min({u, v, 1 - u, 1 - v}), 0.1, 0.28); }
     // The same for both halves of the map.
@@ -115,11 +122,11 @@ Plan fernMeres() {
                              "##########.",
                              "##########.",
                              "###########"},
-                            {"..k.k.k..k",
-                             "...k.k.k..",
+                            {"..k...k..k",
+                             "...k...k..",
                              ".....k....",
-                             "..i.k...s.",
-                             "..s....i.."},
+                             "..i.......",
+                             ".......i.."},
                             20, 48, 50};
     // clang-format on
     return laidOut(
@@ -149,9 +156,9 @@ Plan pearlBanks() {
                              ".#########.",
                              ".##.....##.",
                              "..........."},
-                            {"...sisi...",
+                            {"...sis....",
                              "..........",
-                             "...k..k...",
+                             "....k.....",
                              "s........i",
                              "..........",},
                             47, 75, 85};
