@@ -18,7 +18,7 @@ namespace vh::client {
 
 namespace {
 
-constexpr int cellsPerSizeUnit = 32;
+using mapgen::cellsPerSizeUnit;
 
 std::string_view withoutCacheSuffix(std::string_view name) {
     constexpr std::size_t digits = 16, length = digits + 3;
@@ -152,6 +152,7 @@ std::string MapList::titleFor(const std::string& name, const std::string& missio
 }
 
 std::string MapList::mapTitle(const std::string& mapId) const {
+    if (mapgen::isGeneratedMapId(mapId)) return mapgen::friendlyLabel(mapgen::decodeMapId(mapId));
     const auto row = std::ranges::find(rows, mapId, &MapInfo::name);
     return row != rows.end() ? row->title : titleFor(mapId, "");
 }

@@ -6,6 +6,7 @@
 #include "client/view/game_data.h"
 #include "data/archives/play_data.h"
 #include "data/archives/virtual_path.h"
+#include "data/generator/map_id.h"
 
 namespace vh::client {
 
@@ -22,12 +23,18 @@ std::vector<RoomOpener::Try> RoomOpener::mapsToTry(std::string& whyNotRemembered
 
     std::vector<Try> tries;
     const Settings::RoomPrefs& last = memory.prefs();
+    if (last.generated) {
+        if (startCountOf(data, last.generator) > 0) tries.push_back({last.generator, last.generator, true});
+        else whyNotRemembered = "its random map cannot be made";
+    }
     if (!last.map.empty()) {
         if (std::string path = hpi::findMap(data, last.map); !path.empty())
             tries.push_back({last.map, std::move(path), true});
         else if (!last.generated) whyNotRemembered = "it is not installed";
     }
     tries.push_back({vpath::stem(links.data.mapPath), links.data.mapPath, false});
+    const std::string lastResort = mapgen::encodeMapId({});
+    tries.push_back({lastResort, lastResort, false});
     return tries;
 }
 

@@ -2,6 +2,7 @@
 
 #include "base/ascii.h"
 #include "data/archives/vfs.h"
+#include "data/generator/generate.h"
 #include "sim/setup/map_features.h"
 
 namespace vh::client {
@@ -12,7 +13,7 @@ BigMapView::BigMapView(Gpu& owner, const WallClock& clock, std::unique_ptr<hpi::
       vfs(std::move(data)),
       mapName(std::move(mapPath)),
       playerCount(players),
-      view(gpu, clock, *vfs, terrain::genOrLoad(*vfs, mapName)) {
+      view(gpu, clock, *vfs, mapgen::genOrLoad(*vfs, mapName)) {
     placeFeatures();
 }
 

@@ -7,10 +7,6 @@
 
 namespace vh::terrain {
 
-tnt::Map genOrLoad(const hpi::Vfs& data, const std::string& name) {
-    return tnt::Map::load(data.read(name), name);
-}
-
 MapView::MapView(Gpu& owner, const WallClock& wallClock, const hpi::Vfs& data, tnt::Map map)
     : gpu(owner),
       clock(wallClock),

@@ -1,8 +1,10 @@
 #include "data/generator/generate.h"
 
+#include "data/archives/vfs.h"
 #include "data/generator/features/dressing.h"
 #include "data/generator/features/verdict.h"
 #include "data/generator/harvest/cache.h"
+#include "data/generator/map_id.h"
 #include "data/generator/pieces/piece_world.h"
 #include "data/generator/terrain/section_world.h"
 
@@ -73,6 +75,11 @@ Result generate(const Params& asked, const hpi::Vfs& data, const StopToken& stop
         if (built.verdict.redo) built = build(recipe, materials, {number, false}, stop);
         if (built.verdict.ok || number == Attempt::last) return std::move(built.result);
     }
+}
+
+tnt::Map genOrLoad(const hpi::Vfs& data, const std::string& name) {
+    return isGeneratedMapId(name) ? generate(parseMapId(name), data).map
+                                  : tnt::Map::load(data.read(name), name);
 }
 
 bool worldAvailable(std::uint8_t world, const hpi::Vfs& data) { return isAvailable(world, GameFiles(data)); }

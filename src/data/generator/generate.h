@@ -25,6 +25,10 @@ struct Result {
 // Throws a text for the player when the game's data cannot make that world, and when it is told to stop.
 Result generate(const Params& recipe, const hpi::Vfs& data, const StopToken& stop = {});
 
+// Returns the terrain behind the name of a map: it generates that of an id, and reads any other from its
+// path.
+tnt::Map genOrLoad(const hpi::Vfs& data, const std::string& name);
+
 // Returns the starts of the recipe's map without making it.
 std::vector<Cell> startsOf(const Params& recipe);
 

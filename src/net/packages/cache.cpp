@@ -16,7 +16,7 @@ namespace {
 
 namespace fs = std::filesystem;
 
-constexpr std::string_view mapFolder = "MapCache", modFolder = "ModCache", userMapFolder = "Maps";
+constexpr std::string_view mapFolder = "MapCache", modFolder = "ModCache";
 
 // 0 for a file that is not there.
 std::uint64_t sizeOf(const fs::path& file) {
@@ -57,8 +57,7 @@ struct MapFile {
 void storeMapFiles(const fs::path& root, std::vector<MapFile> files, std::uint64_t quota) {
     std::erase_if(files, [](const MapFile& file) { return sizeOf(file.path) == file.size; });
     if (quota != 0 && !files.empty()) {
-        std::uint64_t used =
-            storageUsage(root / mapFolder) + storageUsage(root / userMapFolder, "Generated-");
+        std::uint64_t used = maps::cacheUsage(root);
         std::uint64_t needed = 0;
         for (const MapFile& file : files) {
             used -= std::min(used, sizeOf(file.path));
@@ -66,13 +65,7 @@ void storeMapFiles(const fs::path& root, std::vector<MapFile> files, std::uint64
         }
         storageRoom(used, needed, quota);
     }
-    for (const MapFile& file : files) {
-        const Written outcome = writeAtomic(file.path, file.pieces);
-        if (outcome == Written::NotSaved) throw std::runtime_error("could not save map file");
-        // Another program may have published the same file first, and be reading it.
-        if (outcome == Written::NotPublished && sizeOf(file.path) != file.size)
-            throw std::runtime_error("could not publish map file: " + utf8(file.path));
-    }
+    for (const MapFile& file : files) maps::publishMapFile(file.path, file.pieces, file.size);
 }
 
 hpi::BundleFrame frameFor(const hpi::FileMap& files) {
@@ -82,6 +75,18 @@ hpi::BundleFrame frameFor(const hpi::FileMap& files) {
 }
 
 }  // namespace
+
+std::uint64_t maps::cacheUsage(const fs::path& root) {
+    return storageUsage(root / mapFolder) + storageUsage(root / userMapFolder, generatedMark);
+}
+
+void maps::publishMapFile(const fs::path& file, std::span<const ByteView> pieces, std::uint64_t size) {
+    const Written outcome = writeAtomic(file, pieces);
+    if (outcome == Written::NotSaved) throw std::runtime_error("could not save map file");
+    // Another program may have published the same file first, and be reading it.
+    if (outcome == Written::NotPublished && sizeOf(file) != size)
+        throw std::runtime_error("could not publish map file: " + utf8(file));
+}
 
 void maps::saveCache(const fs::path& root, const Package& package, std::uint64_t quota) {
     if (!validDigest(package.digest)) throw std::runtime_error("invalid map cache key");

@@ -16,6 +16,14 @@ namespace vh::net::maps {
 // For each of the two caches, unless the operator says otherwise.
 constexpr std::uint64_t defaultQuota = 4096ull << 20;
 
+// Generated maps are kept among the player's own, under names that begin with this mark.
+constexpr std::string_view userMapFolder = "Maps", generatedMark = "Generated-";
+
+// Returns the bytes that count against the quota of the map cache: its packages and the generated maps.
+std::uint64_t cacheUsage(const std::filesystem::path& root);
+// Writes the pieces, which have `size` bytes together, as one file. Throws when that fails.
+void publishMapFile(const std::filesystem::path& file, std::span<const ByteView> pieces, std::uint64_t size);
+
 // Beside the package's bytes it writes a bundle, through which the map appears in the list of maps.
 void saveCache(const std::filesystem::path& root, const Package& package, std::uint64_t quota);
 PackagePtr loadCache(const std::filesystem::path& root, const std::string& digest,

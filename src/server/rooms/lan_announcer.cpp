@@ -3,6 +3,7 @@
 #include "base/ascii.h"
 #include "data/archives/play_data.h"
 #include "data/archives/virtual_path.h"
+#include "data/generator/map_id.h"
 #include "data/maps/scenario.h"
 #include "data/text/tdf.h"
 
@@ -41,6 +42,7 @@ std::string titleInScenario(const Room& room, const DataSet& data) {
 
 // The map's name in the capitals that its makers gave it.
 std::string spelledName(const Room& room, const DataSet& data) try {
+    if (mapgen::isGeneratedMapId(room.map)) return mapgen::friendlyLabel(mapgen::decodeMapId(room.map));
     if (const std::string title = translatedTitle(data, room.map); sameName(title, room.map)) return title;
     const std::string title = titleInScenario(room, data);
     return sameName(title, room.map) ? title : room.map;

@@ -1,6 +1,7 @@
 #include "server/rooms/lobby.h"
 
 #include "base/ascii.h"
+#include "data/generator/map_id.h"
 #include "server/limits/log.h"
 #include "server/rooms/membership.h"
 #include "server/rooms/publish.h"
@@ -153,7 +154,7 @@ void createGame(const LobbyRequest& request) {
         logLine("client %u: create refused -- server game capacity reached", peer.id);
         return refuseJoin(peer, "server game capacity reached");
     }
-    const NewGame asked = readNewGame(request.payload);
+    NewGame asked = readNewGame(request.payload);
     if (!hasKnownPathfinding(asked.rules)) return sendReject(peer, "invalid pathfinding mode");
     if (!asked.wellFormed) return;
     for (const std::string& fault :
@@ -162,6 +163,12 @@ void createGame(const LobbyRequest& request) {
     if (!rooms.options.isPrivate() && (isLoadTest(asked.rules) || !asked.mission.empty()))
         return sendReject(peer,
                           "public servers do not accept benchmark, stress or campaign mission requests");
+    try {
+        if (asked.mission.empty() && mapgen::isGeneratedMapId(asked.map))
+            asked.seats = mapgen::parseMapId(asked.map).players;
+    } catch (const std::runtime_error& fault) {
+        return refuseJoin(peer, fault.what());
+    }
 
     Room& room = openRoom(rooms, asked, peer, request.now);
     joinAt(room, peer, asked.watchOnly ? noSeat : 0);

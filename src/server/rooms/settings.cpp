@@ -116,11 +116,16 @@ void setGameOptions(const Request& request) {
 void setRoomMap(const Request& request) {
     Room& room = request.room;
     if (!room.isHost(request.from) || !room.mission.empty() || room.options.benchmark) return;
-    const std::optional<MapChoice> choice = readMapChoice(request.payload, room.options);
+    std::optional<MapChoice> choice = readMapChoice(request.payload, room.options);
     if (!choice || choice->number <= room.mapRequest) return;
     room.mapRequest = choice->number;
 
     if (choice->map.empty()) return refuse(request, RoomRequest::Map, choice->number, "no map was given");
+    try {
+        if (mapgen::isGeneratedMapId(choice->map)) choice->players = mapgen::parseMapId(choice->map).players;
+    } catch (const std::runtime_error& fault) {
+        return refuse(request, RoomRequest::Map, choice->number, fault.what());
+    }
     const std::uint8_t changes = changesOf(room, *choice);
     if (changes == 0) return sendRoomState(room, request.from);
     if (const int humans = room.count(net::SeatKind::Human); humans > choice->players)

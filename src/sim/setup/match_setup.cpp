@@ -2,7 +2,8 @@
 
 #include "data/archives/vfs.h"
 #include "data/archives/virtual_path.h"
-#include "data/maps/tnt.h"
+#include "data/generator/generate.h"
+#include "data/generator/map_id.h"
 #include "data/text/tdf.h"
 #include "platform/float_state.h"
 #include "sim/orders/pathfinding_mode.h"
@@ -37,6 +38,8 @@ struct MapRules {
     std::int32_t waterDamage = 0;
     std::vector<SchemaFeature> features;
     Bytes text;
+    std::vector<MapPoint>
+        generatedStarts;  // For the map's digest, which finds those of other maps in `text`.
 };
 
 void seedGenerators(Clock& clock, std::uint32_t seed) {
@@ -45,7 +48,26 @@ void seedGenerators(Clock& clock, std::uint32_t seed) {
     clock.gameSeed = clock.gameSeedStart = gameRandSeed(static_cast<std::int32_t>((seed ^ 0x66E29572) | 1));
 }
 
+// A generated map has no scenario file. Its world decides the same things.
+MapRules rulesOfGeneratedMap(World& world, const TypeRegistry& registry, const MatchConfig& config) {
+    const std::uint8_t kind = mapgen::parseMapId(config.mapName).world;
+    const mapgen::Climate climate = mapgen::climate(kind);
+    weather::setMeteorStorm(world, meteorStormOf(registry, *config.dataSet, nullptr));
+    if (climate.tidal >= 0) world.rules.tidalStrength = static_cast<float>(climate.tidal);
+    world.rules.killMultiplier = 50;
+    world.rules.timeMultiplier = 0;
+    world.economy.defaultMetal = static_cast<std::uint8_t>(mapgen::surfaceMetal(kind));
+    MapRules rules;
+    rules.minWind = climate.minWind;
+    rules.maxWind = climate.maxWind;
+    rules.lavaWorld = mapgen::lavaWorld(kind);
+    rules.waterDamage = climate.waterDamage;
+    rules.generatedStarts = parseStartPositions(*config.dataSet, config.mapName, -1, -1);
+    return rules;
+}
+
 MapRules readMapRules(World& world, const TypeRegistry& registry, const MatchConfig& config) {
+    if (mapgen::isGeneratedMapId(config.mapName)) return rulesOfGeneratedMap(world, registry, config);
     const hpi::Vfs& data = *config.dataSet;
     const std::string path = vpath::replaceExtension(config.mapName, ".ota");
     MapRules found;
@@ -164,10 +186,10 @@ std::vector<MapPoint> setupMatch(World& world, const TypeRegistry& registry, con
     applyMapRules(world, rules);
 
     begin("map");
-    const tnt::Map map = tnt::Map::load(data.read(config.mapName), config.mapName);
+    const tnt::Map map = mapgen::genOrLoad(data, config.mapName);
     const std::int32_t digested[] = {rules.minWind,           rules.maxWind,   toInt32(rules.gravity),
                                      rules.noSeaLevelTrigger, rules.lavaWorld, rules.waterDamage};
-    world.rules.mapDigest = mapDigest(map, rules.text, {}, digested);
+    world.rules.mapDigest = mapDigest(map, rules.text, rules.generatedStarts, digested);
 
     begin("terrain");
     world.navigator.reset();  // All that it knows is of the old map.

@@ -3,6 +3,8 @@
 #include "base/ascii.h"
 #include "data/archives/vfs.h"
 #include "data/archives/virtual_path.h"
+#include "data/generator/generate.h"
+#include "data/generator/map_id.h"
 #include "data/maps/start_count.h"
 #include "data/text/tdf.h"
 
@@ -50,6 +52,15 @@ std::optional<tdf::Node> readScenario(const hpi::Vfs& data, const std::string& m
     return tdf::parseText(*text, path);
 }
 
+std::vector<MapPoint> generatedStarts(const std::string& mapId) {
+    constexpr int cellSide = 16;
+    std::vector<MapPoint> positions;
+    for (const mapgen::Cell start : mapgen::startsOf(mapgen::parseMapId(mapId)))
+        positions.emplace_back(static_cast<float>(start.x * cellSide),
+                               static_cast<float>(start.y * cellSide));
+    return positions;
+}
+
 }  // namespace
 
 int otaPlayerCount(const std::vector<MatchSlot>& slots) {
@@ -81,6 +92,7 @@ std::vector<MapPoint> parseStartPositions(const hpi::Vfs& data, const std::strin
                                           int schemaIndex) {
     std::vector<MapPoint> positions;
     try {
+        if (mapgen::isGeneratedMapId(mapPath)) return generatedStarts(mapPath);
         const std::optional<tdf::Node> root = readScenario(data, mapPath);
         const tdf::Node* const header = root ? root->child("globalheader") : nullptr;
         if (!header) return positions;

@@ -22,7 +22,8 @@ int otaPlayerCount(const std::vector<MatchSlot>& slots);
 // it.
 const tdf::Node* pickOtaSchema(const tdf::Node* globalHeader, int playerCount, int schemaIndex);
 
-// Returns the start positions by their numbers; none when the map names none or its file is broken.
+// Returns the start positions by their numbers; none when the map names none or its file is broken. The id of
+// a generated map stands for its path.
 std::vector<MapPoint> parseStartPositions(const hpi::Vfs& data, const std::string& mapPath, int playerCount,
                                           int schemaIndex);
 
