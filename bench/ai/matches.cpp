@@ -76,6 +76,13 @@ class Table {
         row("the same: a factory by 2:30, a strike by 10:00", 9, [](const Story& s) {
             return s.firstFactory - 1 < minutes(5) / 2 && s.firstStrike - 1 < minutes(10);
         });
+        // No land joins the starts of these three.
+        for (const int seed : {4, 6, 7}) {
+            playTen({test::randomMap(mapgen::worlds::archipelago, seed), {Normal, idle}}, 20);
+            row("NORMAL beats an idle player, Archipelago of seed " + std::to_string(seed), 9, firstWins);
+        }
+        playTen({test::randomMap(mapgen::worlds::water, 1), {Normal, idle}}, 25);
+        row("NORMAL beats an idle player, the open sea of Water World", 8, firstWins);
         playTen({"plainfield", {Normal, idle}}, 15);
         row("NORMAL against an idle player is decided, plainfield", 9,
             [](const Story& s) { return s.winner >= 0; });
@@ -87,8 +94,8 @@ class Table {
         row("HARD beats EASY, alderbrook, both seatings", 14, firstWins);
         playTen({"alderbrook", {RetailMedium, idle}}, 30);
         row("RETAIL MEDIUM beats an idle player, alderbrook", 6, firstWins);
-        playTen({"sevenweirs", {Defensive, Defensive}}, 20);
-        row("two DEFENSIVE own shipyards and never strike, sevenweirs", 9,
+        playTen({test::randomMap(mapgen::worlds::archipelago, 6), {Defensive, Defensive}}, 20);
+        row("two DEFENSIVE own shipyards and never strike, Archipelago of seed 6", 9,
             [](const Story& s) { return s.allHaveShipyards && s.firstStrike == 0; });
         playTen({"broadlevels", {Absurd, AbsurdlyDefensive}}, 30);
         row("ABSURD against ABSURDLY DEFENSIVE, broadlevels: a long gun fires", 8,

@@ -64,7 +64,7 @@ class Place {
     // Other blocks are also cut through their middles. A block with a rise is not: such a piece would fit no
     // other.
     double variety() const {
-        if (rise() != '.') return inside();
+        if (rise() != '.') return 1 - eased(lengthOf(u - 0.5, v - 0.5), 0.2, 0.42);
         if (!hasCopse()) return 0;
         const auto fromMiddle = [](double part) { return (std::abs(part - 0.5) - 0.25) * blockSide; };
         return 1 - eased(lengthOf(fromMiddle(u), fromMiddle(v)) + 2.5 * std::abs(wobble(5, 4)), 3.5, 7.5);
@@ -156,10 +156,10 @@ Plan pearlBanks() {
                              ".#########.",
                              ".##.....##.",
                              "..........."},
-                            {"...sis....",
+                            {"....i.s...",
                              "..........",
                              "....k.....",
-                             "s........i",
+                             ".........i",
                              "..........",},
                             47, 75, 85};
     // clang-format on

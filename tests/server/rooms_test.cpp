@@ -1,3 +1,4 @@
+#include "data/generator/map_id.h"
 #include "net/packages/mod_package.h"
 #include "server/rooms/transfers.h"
 #include "tests/support/server/rig.h"
@@ -130,6 +131,24 @@ TEST(Room, AiSeatsGetNamesOfTheirOwnAndGiveWayOnASmallerMap) {
     rig.settle();
     EXPECT_EQ(host.lastText(Msg::RoomRefused, 5), "this map has 2 starts and 3 players are seated");
     EXPECT_EQ(host.room.map, "small");
+}
+
+TEST(Room, TakesItsSeatsAndItsLabelFromAGeneratedMap) {
+    Rig rig;
+    Bot& host = rig.guest("Host");
+    host.say(Msg::CreateGame, "", "", "~gen1~00", "", net::GameOptions{}, U8{2}, false, false);
+    host.say(Msg::CreateGame, "", "", mapgen::encodeMapId({.players = 5}), "", net::GameOptions{}, U8{2},
+             false, false);
+    rig.settle();
+    EXPECT_EQ(rig.house->rooms.all.size(), 1U);
+    EXPECT_EQ(host.room.capacity, 5);
+
+    host.say(Msg::SetRoomMap, U32{1}, mapgen::encodeMapId({.players = 3}), U8{10}, false, U8{0});
+    host.say(Msg::SetRoomMap, U32{2}, "~gen1~00", U8{10}, false, U8{0});
+    rig.settle();
+    EXPECT_EQ(host.room.capacity, 3);
+    EXPECT_TRUE(host.lastText(Msg::RoomRefused, 5).starts_with("unknown random-map recipe"));
+    EXPECT_EQ(rig.house->lan.announcementOf(rig.house->rooms).value().map, "Random 8x8 3P Green");
 }
 
 TEST(Room, AHostThatLeavesHandsOverOrClosesALanGame) {

@@ -12,4 +12,9 @@ constexpr std::uint64_t crowdOnItsWay = 12004700887971592613U;    // tests/sim/w
 constexpr std::uint64_t recordedCommands = 3093104951278292327U;  // tests/sim/setup/commands_test.cpp
 constexpr std::uint64_t war = 353913686508751954U;                // tests/sim/world/war_test.cpp
 
+// tests/generated_maps/main.cpp: a row for each version of the recipe, and a column for each world. Ids live
+// on in replays, so only a change of the demo's data may renew a row. A change of the generator gets a new
+// one.
+constexpr std::uint64_t generatedMaps[8][8] = {};
+
 }  // namespace vh::test::expected

@@ -1,6 +1,7 @@
 #include "client/lobby/big_map.h"
 
 #include "client/room/map_list.h"
+#include "client/room/recipe_editor.h"
 #include "client/terrain/big_map_view.h"
 #include "data/archives/vfs.h"
 
@@ -19,8 +20,10 @@ void BigMap::open(Markers look) {
     players = preview.players();
     markers = look;
     try {
-        view = std::make_unique<BigMapView>(pen.gpu, clock, std::make_unique<hpi::Vfs>(preview.mapData()),
-                                            preview.mapPath(), players);
+        auto data = std::make_unique<hpi::Vfs>(preview.mapData());
+        if (const tnt::Map* const generated = preview.generatedMap())
+            view = std::make_unique<BigMapView>(pen.gpu, clock, std::move(data), *generated);
+        else view = std::make_unique<BigMapView>(pen.gpu, clock, std::move(data), preview.mapPath(), players);
     } catch (const std::exception& fault) {
         logRoomLine("room: cannot show '" + preview.mapName() + "': " + fault.what());
     }
@@ -39,8 +42,11 @@ void BigMap::follow() {
 }
 
 void BigMap::draw(PixelSize window, float scale) {
-    constexpr float margin = 16, footer = 50;
+    constexpr float margin = 16, recipeSize = 1.1F, lineHeight = 13;
     const float width = window.w / scale, height = window.h / scale;
+    const std::vector<std::string> recipe =
+        packItems(genRecipeItems(preview.mapName()), recipeSize, width - 2 * margin);
+    const float footer = 50 + (recipe.empty() ? 0 : lineHeight * recipe.size() + 4);
     fill(pen.gpu, Rect(0, 0, window.w, window.h), {8, 9, 13, 255});
     const Rect area(margin * scale, margin * scale, (width - 2 * margin) * scale,
                     (height - margin - footer) * scale);
@@ -56,6 +62,8 @@ void BigMap::draw(PixelSize window, float scale) {
 
     const RenderState before(pen.gpu);
     SDL_RenderSetScale(pen.gpu.renderer(), scale, scale);
+    for (std::size_t i = 0; i < recipe.size(); ++i)
+        pen.centred(recipe[i], width / 2, height - footer + 2 + lineHeight * i, recipeSize, kPlain);
     pen.ui.button({margin, height - 40, 120, 30}, "BACK", true, [this] { close(); });
     pen.centred(uiTextFit(maps.mapTitle(preview.mapName()), 1.8F, width - 312, true), width / 2, height - 32,
                 1.8F, kPlain);

@@ -23,7 +23,10 @@ class Lobby {
     void draw(PixelSize window);
     void input(const SDL_Event& event);
     // No thread of the lobby reads the data set when this returns.
-    void stopPreviewReaders() { bigMap.close(); }
+    void stopPreviewReaders() {
+        bigMap.close();
+        state.roller.stop();
+    }
 
   private:
     void drawScreen();
@@ -34,7 +37,7 @@ class Lobby {
 
     const WallClock& clock;
     Pen pen;
-    MapPreview preview{pen, state.links};
+    MapPreview preview{pen, state.links, state.roller};
     BigMap bigMap{pen, clock, preview, state.maps};
     BrowserScreen browser{pen, state};
     RoomColumn column{pen, state, preview, bigMap};

@@ -7,6 +7,7 @@
 #include "data/archives/play_data.h"
 #include "data/archives/virtual_path.h"
 #include "data/art/palette.h"
+#include "data/generator/map_id.h"
 #include "data/maps/minimap.h"
 #include "data/maps/tnt.h"
 #include "sim/setup/schemas.h"
@@ -18,7 +19,8 @@ namespace vh::client {
 
 namespace {
 
-constexpr int cellSide = 16, cellsPerSizeUnit = 32;
+using mapgen::cellsPerSizeUnit;
+constexpr int cellSide = 16;
 
 // Returns the part of the map's small picture that the map covers.
 PixelSize radarSize(const tnt::Map& map) {
@@ -99,6 +101,10 @@ bool MapPreview::turnTo(const std::string& newKey, const std::string& newName) {
     shownKey = newKey;
     name = newName;
     packageFiles = nullptr;
+    pending = mapgen::isGeneratedMapId(name);
+    if (pending && generated) return true;
+    if (!pending) roller.cancel();
+    generated = nullptr;
     picture.reset();
     world = {};
     sizeAndPlayers.clear();
@@ -108,20 +114,22 @@ bool MapPreview::turnTo(const std::string& newKey, const std::string& newName) {
 
 void MapPreview::showRoomMap() {
     const std::string& map = links.room().map;
-    const net::maps::PackagePtr& package = links.session.map.package;
+    const net::maps::PackagePtr package = mapgen::isGeneratedMapId(map) ? nullptr : links.session.map.package;
     if (turnTo("room:" + map + "#" + (package ? package->digest : ""), map)) {
         path = package ? package->name : hpi::findMap(links.data.vfs, map);
         if (package) packageFiles = package->files;
         readMap();
     }
+    if (pending) awaitGenerated();
     findStarts();
 }
 
-void MapPreview::showInstalled(const std::string& mapName, const std::string& mapPath) {
+void MapPreview::showPick(const std::string& mapName, const std::string& mapPath) {
     if (turnTo("pick:" + mapPath, mapName)) {
         path = mapPath;
         readMap();
     }
+    if (pending) awaitGenerated();
     findStarts();
 }
 
@@ -133,7 +141,7 @@ hpi::Vfs MapPreview::mapData() const {
 }
 
 void MapPreview::readMap() {
-    if (path.empty()) return;
+    if (path.empty() || pending) return;
     try {
         if (auto cached = packageFiles ? std::nullopt : links.data.vfs.cachedMap(path))
             std::tie(path, packageFiles) = std::move(*cached);
@@ -147,7 +155,22 @@ void MapPreview::readMap() {
     }
 }
 
+void MapPreview::awaitGenerated() {
+    const MapRoller::Rolled* const rolled = roller.roll(name);
+    if (!rolled) return;
+    pending = false;
+    generated = rolled->map;
+    picture.reset();
+    sizeAndPlayers.clear();
+    starts.reset();
+    if (!generated) return logRoomLine("room: no preview of '" + name + "': " + rolled->error);
+    world = {float(generated->width) * cellSide, float(generated->height) * cellSide};
+    picture = radarPicture(pen.gpu, *generated, terrain::loadGamePalette(links.data.vfs));
+    sizeAndPlayers = captionOf(links.data.vfs, path, *generated);
+}
+
 void MapPreview::findStarts() {
+    if (pending) return;
     const int wanted = schemaPlayers(links.room());
     if (starts && wanted == playerCount) return;
     playerCount = wanted;
@@ -176,14 +199,27 @@ Rect MapPreview::drawPicture(const Rect& area) {
 
 void MapPreview::draw(const Rect& area, const StartColours& colours, std::function<void()> enlarge) {
     fill(pen.gpu, area, {18, 20, 28, 255});
-    if (picture) {
-        drawStartMarkers(drawPicture(area), colours, 11);
+    drawStartMarkers(drawPicture(area), colours, 11);
+    if (picture && !pending) {
         pen.ui.hots.addClick(area, std::move(enlarge));
         pen.ui.clickHint(area);
     } else {
-        uiTextCentred(pen.gpu, "NO PREVIEW", area, 1.6F, {120, 125, 140, 255});
+        drawPlaceholder(area);
     }
     outline(pen.gpu, area, kWellEdge);
+}
+
+void MapPreview::drawPlaceholder(const Rect& area) {
+    const Rect band(area.x, area.y + area.h / 2 - 14, area.w, 28);
+    if (picture) {
+        fill(pen.gpu, band, {12, 14, 20, 200});
+        uiTextCentred(pen.gpu, "GENERATING", band, 1.6F, {200, 205, 220, 255});
+    } else if (!roller.errorOf(name).empty()) {
+        pen.centred("MAP UNAVAILABLE", band.x + band.w / 2, band.y - 2, 1.4F, kSoft);
+        pen.centred("CHECK RETAIL DATA", band.x + band.w / 2, band.y + 18, 1.4F, {220, 140, 120, 255});
+    } else {
+        uiTextCentred(pen.gpu, pending ? "GENERATING" : "NO PREVIEW", band, 1.6F, {120, 125, 140, 255});
+    }
 }
 
 void MapPreview::drawStartMarkers(const Rect& area, const StartColours& colours, float largestRadius) {

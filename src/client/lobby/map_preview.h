@@ -2,6 +2,7 @@
 
 #include "client/lobby/pen.h"
 #include "client/room/lobby_links.h"
+#include "client/room/map_roller.h"
 #include "ui/gfx/gpu.h"
 
 namespace vh::client {
@@ -13,14 +14,18 @@ using StartColours = std::vector<std::optional<SDL_Color>>;
 // map, or the one that the picker has chosen.
 class MapPreview {
   public:
-    MapPreview(Pen& lobbyPen, const LobbyLinks& shared) : pen(lobbyPen), links(shared) {}
+    MapPreview(Pen& lobbyPen, const LobbyLinks& shared, MapRoller& mapRoller)
+        : pen(lobbyPen), links(shared), roller(mapRoller) {}
 
     // Both read the terrain only when the map has changed. A change of seats only finds the starts again.
+    // A generated map takes some frames, and the one before it is shown meanwhile.
     void showRoomMap();
-    void showInstalled(const std::string& name, const std::string& path);
+    void showPick(const std::string& name, const std::string& path);
 
     const std::string& mapName() const { return name; }
     const std::string& mapPath() const { return path; }
+    // Null unless a generated map is shown and has been made.
+    const tnt::Map* generatedMap() const { return pending ? nullptr : generated.get(); }
     // Differs whenever the terrain does.
     const std::string& key() const { return shownKey; }
     // Returns the data set in which `mapPath` is found together with all that the map needs.
@@ -43,10 +48,15 @@ class MapPreview {
   private:
     bool turnTo(const std::string& newKey, const std::string& newName);
     void readMap();
+    void awaitGenerated();
     void findStarts();
+    void drawPlaceholder(const Rect& area);
 
     Pen& pen;
     const LobbyLinks& links;
+    MapRoller& roller;
+    std::shared_ptr<const tnt::Map> generated;
+    bool pending = false;  // The generated map that is asked for has not come yet.
     std::string shownKey, name, path;
     std::shared_ptr<const hpi::FileMap> packageFiles;  // None for an installed map.
     Texture picture;

@@ -154,6 +154,7 @@ void Pen::press(int button, CanvasPoint at) {
         const auto drag = std::ranges::find_if(dragAreas, [&](const Drag& d) { return d.area.touches(at); });
         if (drag != dragAreas.end()) {
             held = *drag;
+            if (held->movesOnPress) held->move(at);
             return;
         }
     }

@@ -32,6 +32,7 @@ class Pen {
         Rect area;
         std::function<void(CanvasPoint)> move;
         std::function<void()> end = {};
+        bool movesOnPress = false;  // A slider jumps to the pointer; the thumb of a scroll bar does not.
     };
 
     Pen(Gpu& device, Widgets::SoundHook playSound) : gpu(device), ui(device, std::move(playSound)) {}

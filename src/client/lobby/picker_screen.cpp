@@ -1,6 +1,7 @@
 #include "client/lobby/picker_screen.h"
 
 #include "client/lobby/scenario_choice.h"
+#include "client/lobby/generator_controls.h"
 #include "client/room/lobby_state.h"
 
 #include <utility>
@@ -33,8 +34,24 @@ void PickerScreen::draw() {
     pen.box(panel, {28, 30, 40, 255}, kWellEdge);
     if (!readMaps()) return;
 
-    pen.ui.button({panel.x + 12, panel.y + 10, 150, 24}, "EXISTING MAP", true, {},
-                  {.fill = kChosenTab, .textScale = 1.6F});
+    drawTab(MapPicker::Tab::Existing, "EXISTING MAP", panel.x + 12);
+    drawTab(MapPicker::Tab::Random, "RANDOM MAP", panel.x + 168);
+    if (state.picker.tab() == MapPicker::Tab::Random) {
+        drawGeneratorControls(pen, state.picker.recipe, state.links.data.vfs, {panel.x + 12, panel.y + 44});
+        drawPreview({panel.x + 332, panel.y + 44, 336, 336});
+    } else {
+        drawList();
+        drawPreview({panel.x + 448, panel.y + 44, 220, 220});
+    }
+    drawFooter();
+}
+
+void PickerScreen::drawTab(MapPicker::Tab tab, const char* label, float x) {
+    pen.ui.button({x, panel.y + 10, 150, 24}, label, true, [this, tab] { state.picker.showTab(tab); },
+                  {.fill = state.picker.tab() == tab ? kChosenTab : kOtherTab, .textScale = 1.6F});
+}
+
+void PickerScreen::drawList() {
     MapPicker& picker = state.picker;
     pen.lineBox({listBox.x + 276, listBox.y, listBox.w - 276, 20}, Field::MapFilter, picker.filter, 1.5F,
                 "FILTER");
@@ -45,8 +62,6 @@ void PickerScreen::draw() {
     drawHeader(MapSort::Players, "PLAYERS");
     drawHeader(MapSort::Size, "SIZE");
     drawRows();
-    drawPreview();
-    drawFooter();
 }
 
 // The scan holds the frame up, so one frame first says what is going on. Returns whether the list is there.
@@ -124,12 +139,11 @@ void PickerScreen::drawScrollBar(ListWindow list) {
                }});
 }
 
-void PickerScreen::drawPreview() {
-    constexpr Rect area(panel.x + 448, panel.y + 44, 220, 220);
-    preview.showInstalled(state.picker.chosen().name, state.picker.chosen().path);
+void PickerScreen::drawPreview(const Rect& area) {
+    preview.showPick(state.picker.chosen().name, state.picker.chosen().path);
     preview.draw(area, {}, [this] { bigMap.open(BigMap::Markers::Plain); });
     pen.shortened(preview.caption(), area.x, area.bottom() + 8, area.w, 1.6F, {160, 165, 180, 255});
-    if (!state.picker.chosen().path.empty())
+    if (state.picker.tab() == MapPicker::Tab::Existing && !state.picker.chosen().path.empty())
         drawScenarioChoice(pen, state, {area.x, area.bottom() + 26, area.w, 24});
 }
 
@@ -156,7 +170,8 @@ bool PickerScreen::input(const SDL_Event& event, CanvasPoint at) {
     }
     const bool doubleClick = event.type == SDL_MOUSEBUTTONDOWN && event.button.button == SDL_BUTTON_LEFT &&
                              event.button.clicks >= 2;
-    const bool onRows = rowsArea.touches(at) && at.x <= rowsArea.right() - barStrip;
+    const bool onRows = state.picker.tab() == MapPicker::Tab::Existing && rowsArea.touches(at) &&
+                        at.x <= rowsArea.right() - barStrip;
     if (!doubleClick || !onRows || !pen.ui.hots.clickThrough(at.x, at.y)) return false;
     state.picker.pick();
     return true;

@@ -2,6 +2,7 @@
 
 #include "client/lobby/big_map.h"
 #include "client/room/map_list.h"
+#include "client/room/map_picker.h"
 
 namespace vh::client {
 
@@ -19,11 +20,13 @@ class PickerScreen {
 
   private:
     bool readMaps();
+    void drawTab(MapPicker::Tab tab, const char* label, float x);
+    void drawList();
     void drawHeader(MapSort key, const char* label);
     void drawRows();
     void drawRow(const MapInfo& map, const Rect& row);
     void drawScrollBar(ListWindow list);
-    void drawPreview();
+    void drawPreview(const Rect& area);
     void drawFooter();
 
     Pen& pen;

@@ -1,6 +1,7 @@
 #include "client/lobby/room_column.h"
 
 #include "base/strings.h"
+#include "client/lobby/generator_controls.h"
 #include "client/room/lobby_state.h"
 
 namespace vh::client {
@@ -65,11 +66,19 @@ void RoomColumn::draw() {
     pen.fitted(state.maps.mapTitle(state.links.room().map), kLeft, 62, kWidth, 1.8F, 1.4F, kSoft);
     const float y = drawMods(state.links.playsMission() ? previewTop + 3 : drawMap());
     if (!state.links.singlePlayer()) chat.draw({kLeft, y, kWidth, chatBottom - y});
+    if (preview.generatedMap() && !state.links.playsMission())
+        drawRecipeBox(pen, preview.mapName(), previewBox(), kWidth);
 }
 
 void RoomColumn::flashWithMap(const Rect& area) {
     pen.pulse(area,
               std::max(state.news.fieldFlash(RoomField::Map), state.news.fieldFlash(RoomField::MapScenario)));
+}
+
+Rect RoomColumn::previewBox() const {
+    const float tallest = state.links.singlePlayer() ? kWidth : kCanvasHeight - 316;
+    const float scale = std::min(tallest / mapShape.h, kWidth / mapShape.w);
+    return {kLeft, previewTop, std::round(mapShape.w * scale), std::round(mapShape.h * scale)};
 }
 
 float RoomColumn::drawMap() {
@@ -78,9 +87,7 @@ float RoomColumn::drawMap() {
         preview.showRoomMap();
         mapShape = preview.pictureSize().w > 0 ? preview.pictureSize() : PixelSize{1, 1};
     }
-    const float tallest = links.singlePlayer() ? kWidth : kCanvasHeight - 316;
-    const float scale = std::min(tallest / mapShape.h, kWidth / mapShape.w);
-    const Rect box(kLeft, previewTop, std::round(mapShape.w * scale), std::round(mapShape.h * scale));
+    const Rect box = previewBox();
     flashWithMap(box.inset(-3));
     if (state.picker.isOpen()) pen.box(box, {18, 20, 28, 255}, kWellEdge);
     else if (state.scenario.placesUnits())

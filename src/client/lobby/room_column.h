@@ -18,6 +18,7 @@ class RoomColumn {
 
   private:
     // Both return where the next part may begin.
+    Rect previewBox() const;
     float drawMap();
     float drawMods(float y);
     void flashWithMap(const Rect& area);

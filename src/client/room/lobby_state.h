@@ -5,6 +5,7 @@
 #include "client/room/map_picker.h"
 #include "client/room/mod_choice.h"
 #include "client/room/room_seats.h"
+#include "client/view/game_data.h"
 
 namespace vh::client {
 
@@ -45,7 +46,8 @@ class LobbyState {
     RoomScenario scenario{links, roomMap, mods, news};
     RoomRules rules{links, memory, scenario};
     RoomSeats seats{links, rules, scenario};
-    MapPicker picker{{links, maps, memory, opener, roomMap, rules, news, mods}};
+    MapRoller roller{links.data.vfs};
+    MapPicker picker{{links, maps, memory, opener, roomMap, rules, news, mods, roller}};
     bool modsScreenOpen = false;
     bool lanLeavePromptOpen = false;
 

@@ -5,6 +5,7 @@
 #include "data/generator/map_id.h"
 
 #include <algorithm>
+#include <utility>
 
 namespace vh::client {
 
@@ -24,7 +25,8 @@ MapPicker::MapPicker(const Parts& parts)
       roomMap(parts.roomMap),
       rules(parts.rules),
       news(parts.news),
-      mods(parts.mods) {}
+      mods(parts.mods),
+      roller(parts.roller) {}
 
 void MapPicker::open() {
     const Settings::RoomPrefs& last = memory.prefs();
@@ -37,6 +39,9 @@ void MapPicker::open() {
         pickInfo = {};
         pickerNote.clear();
         maps.sortBy(static_cast<MapSort>(last.mapSort), last.mapSortDir);
+        shownTab = mapgen::isGeneratedMapId(links.room().map) ? Tab::Random : Tab::Existing;
+        recipe.load(shownTab == Tab::Random ? links.room().map : last.generator);
+        if (shownTab == Tab::Existing) recipe.apply();
     }
     if (!maps.ready) return;
     const std::string& current = links.room().map;
@@ -73,13 +78,27 @@ void MapPicker::switchScenario() {
     pickerNote.clear();
 }
 
+void MapPicker::showTab(Tab wanted) {
+    if (std::exchange(shownTab, wanted) != wanted) pickerNote.clear();
+}
+
 void MapPicker::select(const std::string& map) {
     if (!opened) return links.refuse(notOpen);
+    if (mapgen::isGeneratedMapId(map)) return selectGenerated(map);
     const MapInfo* const row = maps.find(map);
     const MapInfo found = row ? *row : MapInfo{map, hpi::findMap(links.data.vfs, map)};
     if (found.path.empty()) return links.refuse("map not installed: " + map);
+    showTab(Tab::Existing);
     choose(found);
     scrollToChoice();
+}
+
+void MapPicker::selectGenerated(const std::string& mapId) try {
+    mapgen::parseMapId(mapId);
+    recipe.load(mapId);
+    showTab(Tab::Random);
+} catch (const std::runtime_error& fault) {
+    links.refuse(fault.what());
 }
 
 void MapPicker::scrollToChoice() {
@@ -97,6 +116,7 @@ bool MapPicker::fits(const MapInfo& row) const {
 
 // The room's package may hold another version of its map than the one that is installed here.
 int MapPicker::capacity() const {
+    if (shownTab == Tab::Random) return recipe.genParams.players;
     if (const auto starts = roomMap.roomStarts(); starts && choseRoomMap())
         return seatsFor(*starts, roomMap.scenario(), usesScenario());
     if (const MapInfo* const row = maps.find(chosen().name))
@@ -116,6 +136,8 @@ PickStatus MapPicker::status() const {
         return {"THIS MAP HAS " + std::to_string(seats) + " STARTS: " + std::to_string(humans) +
                     " PLAYERS ARE SEATED",
                 Tone::Refusal, false};
+    if (!roller.errorOf(chosen().name).empty())
+        return {"MAP UNAVAILABLE: CHECK RETAIL DATA", Tone::Refusal, false};
     const std::string plan = seatPlanText(net::planCapacity(links.room().slots, seats));
     return {plan.empty() ? "" : "PICK " + plan, Tone::Warning, canPick};
 }
@@ -124,6 +146,8 @@ void MapPicker::pick() {
     if (!opened) return links.refuse(notOpen);
     if (pendingMapChange) return links.refuse(stillWaiting);
     if (chosen().name.empty()) return links.refuse("no map is selected");
+    if (const std::string error = roller.errorOf(chosen().name); !error.empty())
+        return links.refuse("map unavailable: " + error);
     const net::RoomView& room = links.room();
     if (choseRoomMap() && (room.options.mapScenario != 0) == usesScenario() && room.mapReady) return close();
 
@@ -144,6 +168,7 @@ void MapPicker::pick() {
 
 void MapPicker::step() {
     if (!links.editable()) close();
+    if (std::exchange(notedRecipe, recipe.id()) != recipe.id()) pickerNote.clear();
     if (!pendingMapChange) return;
     const net::MapTransfer& map = links.session.map;
     if (map.mapChangeResult.number == pendingMapChange) takeAnswer(map.mapChangeResult);

@@ -1,6 +1,8 @@
 #pragma once
 
+#include "client/room/map_roller.h"
 #include "client/room/map_seats.h"
+#include "client/room/recipe_editor.h"
 #include "client/room/room_news.h"
 #include "client/room/room_opener.h"
 #include "client/room/room_rules.h"
@@ -34,12 +36,14 @@ class MapPicker {
         const RoomRules& rules;
         RoomNews& news;
         const ModChoice& mods;
+        const MapRoller& roller;
     };
 
     explicit MapPicker(const Parts& parts);
 
     std::string filter;
     int scroll = 0;  // The first row that is shown.
+    RecipeEditor recipe;
 
     bool isOpen() const { return opened; }
     // Opens on the room's map. When it is open already, it only finds its choice in a list that was read
@@ -53,11 +57,15 @@ class MapPicker {
     void choose(const MapInfo& row);
     // Chooses a map by its name, and scrolls to it.
     void select(const std::string& map);
-    const MapPick& chosen() const { return listPick; }
+    // Each of the two tabs keeps its own choice. The one that is shown counts.
+    enum class Tab { Existing, Random };
+    Tab tab() const { return shownTab; }
+    void showTab(Tab wanted);
+    MapPick chosen() const { return shownTab == Tab::Random ? MapPick{recipe.id(), recipe.id()} : listPick; }
 
     // The scenario of the chosen map, and whether a pick would ask for it. Another choice switches it off.
     const sim::ScenarioInfo& scenario() const { return pickInfo; }
-    bool usesScenario() const { return pickScenario && canChooseScenario(pickInfo, mods); }
+    bool usesScenario() const { return shownTab == Tab::Existing && pickScenario && canChooseScenario(pickInfo, mods); }
     void switchScenario();
 
     // True when the humans of the room would all find a seat on that map.
@@ -68,6 +76,7 @@ class MapPicker {
     void step();
 
   private:
+    void selectGenerated(const std::string& mapId);
     void scrollToChoice();
     int capacity() const;
     bool choseRoomMap() const { return sameMapId(chosen().name, links.room().map); }
@@ -81,11 +90,14 @@ class MapPicker {
     const RoomRules& rules;
     RoomNews& news;
     const ModChoice& mods;
+    const MapRoller& roller;
     bool opened = false;
+    Tab shownTab = Tab::Existing;
     MapPick listPick;
     sim::ScenarioInfo pickInfo;
     bool pickScenario = false;
     std::string pickerNote;
+    std::string notedRecipe;             // A note is about one map, and goes when the recipe changes.
     std::uint32_t pendingMapChange = 0;  // The number of our request. Its answer counts after closing, too.
 };
 

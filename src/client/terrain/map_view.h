@@ -9,9 +9,6 @@
 
 namespace vh::terrain {
 
-// Reads the map with that path in the data set. Throws when it is missing or damaged.
-tnt::Map genOrLoad(const hpi::Vfs& data, const std::string& name);
-
 // The terrain of one map at any zoom. It never waits for its two threads, but draws the best that it has,
 // from the bottom up: a small picture of the whole map, chunks, and single blocks where chunks are still
 // missing. Main thread only. The data set must outlive it.

@@ -1,7 +1,9 @@
 #include "net/session/map_transfer.h"
 
 #include "data/archives/vfs.h"
+#include "data/generator/map_id.h"
 #include "net/packages/cache.h"
+#include "net/packages/generated_map.h"
 #include "net/packages/map_building.h"
 #include "net/packages/map_package.h"
 
@@ -45,6 +47,16 @@ MapTransfer::MapTransfer(ServerLine& serverLine, SessionRoom& sessionRoom,
 
 bool MapTransfer::isReadyFor(const RoomState& state) const {
     return !needsMapPackage(state.map, state.mission) || verifiedFor == state.gameId;
+}
+
+void MapTransfer::saveGeneratedMap() try {
+    const RoomView& room = lobby.room;
+    if (!room.mission.empty() || !mapgen::isGeneratedMapId(room.map)) return;
+    if (const std::filesystem::path root = folders.cacheRoot(); !root.empty())
+        maps::saveGenerated(root, gameMods.roomDataVfs(), room.map, 0);
+} catch (const std::exception& fault) {
+    status = std::string("MAP SAVE FAILED: ") + fault.what();
+    lobby.warn(status);
 }
 
 void MapTransfer::forgetPackage() {

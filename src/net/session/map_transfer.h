@@ -41,6 +41,9 @@ class MapTransfer : public PackageExchange {
     void step();
     // The package depends on the game mods, so it is built and offered anew when they change.
     void forgetPackage();
+    // Keeps the room's map among the player's own, if it is a generated one. A failure only shows in the
+    // chat.
+    void saveGeneratedMap();
     void dropChange() { change = {}; }
     void reset();
 

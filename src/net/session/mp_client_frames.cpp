@@ -224,6 +224,7 @@ void MpClient::onGameStarting(const Frame& frame) {
     lobby.spectator = std::exchange(lobby.watchPending, false) || (reader.ok && seat == watcherSeat);
     lobby.forgetStart();
     map.dropChange();
+    map.saveGeneratedMap();
     game.begin(seed, ticksPlayed);
     line.state = State::Starting;
 }

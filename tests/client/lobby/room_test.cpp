@@ -1,4 +1,6 @@
 #include "base/ascii.h"
+#include "data/generator/map_id.h"
+#include "data/maps/tnt.h"
 #include "tests/client/lobby/club.h"
 
 namespace vh::test {
@@ -206,6 +208,62 @@ TEST_F(Room, AFullRoomChatsAndShowsItsMapFullSize) {
         EXPECT_TRUE(owner.room().slots[0].ready);
         visitors.clear();
     }
+}
+
+// Draws frames until the preview's thread has delivered.
+void awaitPreview(Visitor& visitor, const std::string& mapId) {
+    do visitor.draw();
+    while (!visitor.state.roller.roll(mapId));
+    visitor.draw();
+}
+
+TEST_F(Room, AHostMakesARandomMapByMouse) {
+    Visitor &owner = host(), &guest = join(owner, "Guest");
+    client::MapPicker& picker = owner.state.picker;
+    owner.state.buildMapList();
+    picker.open();
+    click(owner, 500, 66);                     // RANDOM MAP
+    click(owner, 420, 174);                    // PLAYERS
+    click(owner, 340, 204, SDL_BUTTON_RIGHT);  // WIDTH, backwards
+    click(owner, 500, 289);                    // ISLANDS, which needs water
+    click(owner, 572, 251);                    // the end of WATER
+    click(owner, 420, 112);                    // the name
+    owner.lobby.input(typed("Long/ Lake "));
+    const std::string id =
+        mapgen::encodeMapId({.name = "Long Lake", .width = 2048, .players = 3, .water = 255});
+    ASSERT_EQ(picker.chosen().name, id);
+    awaitPreview(owner, id);
+    owner.picture("random-map");
+
+    click(owner, 868, 498);
+    EXPECT_EQ(guest.room().map, id);
+    EXPECT_EQ(guest.room().capacity, 3);
+    EXPECT_EQ(guest.state.maps.mapTitle(id), "Long Lake");
+    EXPECT_EQ(owner.settings.value.mpRoom.generator, id);
+    picker.open();
+    EXPECT_EQ(picker.chosen().name, id);
+}
+
+TEST_F(Room, OnlyTheNewestRandomMapIsShownAndOneThatFailsCannotBePicked) {
+    Visitor& owner = host();
+    client::MapPicker& picker = owner.state.picker;
+    owner.state.buildMapList();
+    picker.open();
+    for (std::uint64_t seed = 1; seed <= 50; ++seed) {
+        picker.select(mapgen::encodeMapId(
+            {.seed = seed, .world = mapgen::worlds::lush, .width = 2048, .height = 2048}));
+        owner.draw();
+    }
+    picker.select(mapgen::encodeMapId({.width = 384}));
+    awaitPreview(owner, picker.chosen().name);
+    EXPECT_EQ(owner.state.roller.roll(picker.chosen().name)->map->width, 384);
+
+    picker.select(mapgen::encodeMapId({.world = mapgen::worlds::acid}));
+    awaitPreview(owner, picker.chosen().name);
+    owner.picture("random-map-unavailable");
+    EXPECT_EQ(picker.status().text, "MAP UNAVAILABLE: CHECK RETAIL DATA");
+    picker.pick();
+    EXPECT_EQ(owner.session.map.mapChangePending(), 0U);
 }
 
 }  // namespace

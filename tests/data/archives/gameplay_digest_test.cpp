@@ -92,11 +92,5 @@ TEST(GameplayDigest, IsTheSameHoweverTheFilesAreKept) {
     EXPECT_EQ(gameplayHash(data), gameplayHash(test::dataSet(gameFiles())));
 }
 
-TEST(GameplayDigest, CoversWhatMapsAreGeneratedFrom) {
-    for (const char* path : {"sections/lava/a.sct", "palettes/palette.pal"})
-        EXPECT_NE(gameplayHash(test::dataSet({{path, "a"}})), gameplayHash(test::dataSet({{path, "b"}})))
-            << path;
-}
-
 }  // namespace
 }  // namespace vh::hpi

@@ -3,12 +3,16 @@
 #include "data/archives/pack.h"
 #include "data/archives/play_data.h"
 #include "data/archives/virtual_path.h"
+#include "data/generator/map_id.h"
+#include "data/maps/scenario.h"
 #include "data/text/tdf.h"
 #include "net/packages/cache.h"
+#include "net/packages/generated_map.h"
 #include "net/packages/map_building.h"
 #include "net/packages/mod_package.h"
 #include "net/packages/storage.h"
 #include "net/packages/transfer.h"
+#include "sim/setup/schemas.h"
 #include "tests/net/packages/small_map.h"
 #include "tests/support/data_set.h"
 #include "tests/support/fault.h"
@@ -221,6 +225,24 @@ TEST(Receiver, TakesOnlyTheNextBytesOfItsOwnRequest) {
     EXPECT_THROW(append(2, 65536, 11), std::runtime_error);
     EXPECT_THROW(append(2, 65536, 0), std::runtime_error);
     EXPECT_EQ(append(2, 65536, 10), maps::Receiver::Complete);
+}
+
+TEST(GeneratedMap, IsSavedOnceAndCanThenBePlayedLikeAnyOther) {
+    const test::TempFolder root;
+    hpi::Vfs data = hpi::mountRetailRoot(test::demoInstallation(), {}, {});
+    const std::string id = mapgen::encodeMapId({.name = "Fire", .world = mapgen::worlds::lava, .players = 3});
+    EXPECT_EQ(maps::saveGenerated(root.path, data, "alderbrook", 0), fs::path());
+    EXPECT_EQ(faultOf([&] { maps::saveGenerated(root.path, data, id, 1000); }), "storage quota reached");
+    const fs::path file = maps::saveGenerated(root.path, data, id, 0);
+    EXPECT_EQ(maps::saveGenerated(root.path, {}, id, 1), file);
+
+    data.addLayer(hpi::MountSet(root.path / "Maps", {.extensions = {".kmp"}}), "", true);
+    const std::string name =
+        utf8(file.filename()).substr(std::size("Generated-") - 1, std::size("Fire-") + 15);
+    const maps::PackagePtr package = maps::build(data, name);
+    EXPECT_EQ(sim::parseStartPositions(data, package->name, 3, -1),
+              sim::parseStartPositions(data, id, 3, -1));
+    EXPECT_EQ(tnt::Scenario::parse(data.read(vpath::replaceExtension(package->name, ".ota"))).lavaWorld, 1);
 }
 
 }  // namespace

@@ -24,9 +24,14 @@ class AiMatches : public testing::Test {
 
 TEST_F(AiMatches, AreWonByTheStrongerSeat) {
     const std::pair<test::Lineup, std::uint32_t> cases[] = {
-        {{"alderbrook", {Normal, idle}}, 20},       {{"sevenweirs", {Normal, idle}}, 20},
-        {{"kilnfloor", {Normal, idle}}, 20},        {{"broadlevels", {Normal, idle}}, 20},
-        {{"alderbrook", {RetailMedium, idle}}, 30}, {{"alderbrook", {Hard, Easy}}, 60}};
+        {{"alderbrook", {Normal, idle}}, 20},
+        {{"sevenweirs", {Normal, idle}}, 20},
+        {{"kilnfloor", {Normal, idle}}, 20},
+        {{"broadlevels", {Normal, idle}}, 20},
+        {{"alderbrook", {RetailMedium, idle}}, 30},
+        {{"alderbrook", {Hard, Easy}}, 60},
+        {{test::randomMap(mapgen::worlds::archipelago, 4), {Normal, idle}}, 20},
+        {{test::randomMap(mapgen::worlds::water, 1), {Normal, idle}}, 25}};
     for (const auto& [lineup, length] : cases) {
         AiMatch match(files, lineup);
         match.playUntil(minutes(length));

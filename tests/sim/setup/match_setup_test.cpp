@@ -2,6 +2,7 @@
 
 #include "data/archives/installation.h"
 #include "data/archives/sides.h"
+#include "data/generator/map_id.h"
 #include "data/maps/tnt.h"
 #include "data/text/tdf.h"
 #include "sim/planes/footprint.h"
@@ -174,6 +175,30 @@ TEST(StartSpots, ComeFromTheSchemaForSoManyPlayers) {
         EXPECT_EQ(read("[GlobalHeader] { numplayers=" + players + ";" + std::string(schema)), spots)
             << players;
     EXPECT_TRUE(read("[GlobalHeader] {").empty());
+}
+
+TEST(MatchSetup, AGeneratedMapBringsTheRulesOfItsWorldAndItsStarts) {
+    Demo demo;
+    demo.config.mapName = mapgen::encodeMapId({.world = mapgen::worlds::lava, .water = 100});
+    World lava, sea;
+    std::vector<MapPoint> spots;
+    setupMatch(lava, demo.registry, demo.config, &spots);
+    EXPECT_EQ(spots, (std::vector<MapPoint>{{213 * 16, 163 * 16}, {43 * 16, 93 * 16}}));
+    EXPECT_TRUE(lava.rules.lavaWorld);
+    EXPECT_EQ(lava.economy.defaultMetal, 50);
+
+    demo.config.mapName = mapgen::encodeMapId({.world = mapgen::worlds::water});
+    setupMatch(sea, demo.registry, demo.config);
+    EXPECT_EQ(sea.rules.tidalStrength, 26);
+    EXPECT_EQ(sea.weather.wind.maxSpeed, 4000);
+}
+
+TEST(MatchSetup, TakesTheLargestGeneratedMap) {
+    Demo demo;
+    demo.config.mapName =
+        mapgen::encodeMapId({.width = 2048, .height = 2048, .trees = 255, .rocks = 255, .metal = 255});
+    World world;
+    EXPECT_EQ(setupMatch(world, demo.registry, demo.config).size(), 2U);
 }
 
 }  // namespace

@@ -1,6 +1,7 @@
 #include "tests/support/ai/ai_match.h"
 
 #include "data/archives/installation.h"
+#include "data/generator/map_id.h"
 #include "server/ai/brain.h"
 #include "server/ai/profile_script.h"
 #include "sim/commands/commands.h"
@@ -17,6 +18,12 @@ GameFiles::GameFiles(const std::filesystem::path& installation)
     sim::setupRegistry(types, data);
 }
 
+std::string randomMap(std::uint8_t world, std::uint64_t seed) {
+    mapgen::Params recipe{.seed = seed};
+    mapgen::changeWorld(recipe, world);
+    return mapgen::encodeMapId(recipe);
+}
+
 AiMatch::AiMatch(const GameFiles& game, const Lineup& lineup) : files(game) {
     std::array<net::SlotInfo, net::seatCount> seats;
     for (std::size_t i = 0; i < lineup.seats.size(); ++i) {
@@ -27,7 +34,7 @@ AiMatch::AiMatch(const GameFiles& game, const Lineup& lineup) : files(game) {
     }
     sim::MatchConfig config = net::matchConfigFor(lineup.options, seats, lineup.seed, false);
     config.dataSet = &files.data;
-    config.mapName = "maps/" + lineup.map + ".tnt";
+    config.mapName = mapgen::isGeneratedMapId(lineup.map) ? lineup.map : "maps/" + lineup.map + ".tnt";
     world.runtime.wantedWorkers = 0;
     sim::setupMatch(world, files.types, config);
 

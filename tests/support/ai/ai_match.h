@@ -1,6 +1,7 @@
 #pragma once
 
 #include "data/archives/vfs.h"
+#include "data/generator/worlds.h"
 #include "server/ai/controller.h"
 #include "sim/types/type_registry.h"
 #include "sim/world/world.h"
@@ -23,6 +24,9 @@ constexpr std::uint32_t minutes(std::uint32_t count) { return count * 1800; }
 
 // A seat with a person who gives no order.
 constexpr std::optional<net::AiLevel> idle;
+
+// Returns the id of the map that a world gives when no slider is moved.
+std::string randomMap(std::uint8_t world, std::uint64_t seed);
 
 struct Lineup {
     std::string map;
