@@ -15,6 +15,23 @@ constexpr std::uint64_t war = 353913686508751954U;                // tests/sim/w
 // tests/generated_maps/main.cpp: a row for each version of the recipe, and a column for each world. Ids live
 // on in replays, so only a change of the demo's data may renew a row. A change of the generator gets a new
 // one.
-constexpr std::uint64_t generatedMaps[8][8] = {};
+constexpr std::uint64_t generatedMaps[8][8] = {
+    {0x42912d889505032e, 0x42912d889505032e, 0x42912d889505032e, 0x34e06d758597cc5d, 0x4c5a8bdcee7534b7,
+     0xcdf8e0ea7164c0c0, 0x48c4181c66db35b4, 0xdff09fe774901a77},
+    {0x26291e09a1ff2e42, 0x26291e09a1ff2e42, 0x26291e09a1ff2e42, 0x9a72c0d553b08cc2, 0x35ad4b7f611e6f7c,
+     0xc4c4ec80d2112b3c, 0xc49415a21a2a137c, 0xcb4ccac62e7afdd7},
+    {0x9011392e3d155c5a, 0x9011392e3d155c5a, 0x9011392e3d155c5a, 0x8524ef9a34774db3, 0x5a07fb2e24bd8577,
+     0x1fd39d5d185b8fa6, 0xbe82d5e18eebf421, 0xf953fb7ddfdd667d},
+    {0x04ce9cd7af46cfa7, 0x3fb725dff952b4a5, 0x9011392e3d155c5a, 0x8524ef9a34774db3, 0x5a07fb2e24bd8577,
+     0x1fd39d5d185b8fa6, 0xbe82d5e18eebf421, 0xf953fb7ddfdd667d},
+    {0x04ce9cd7af46cfa7, 0x3fb725dff952b4a5, 0x9011392e3d155c5a, 0x8524ef9a34774db3, 0x5a07fb2e24bd8577,
+     0x1fd39d5d185b8fa6, 0xbe82d5e18eebf421, 0xf953fb7ddfdd667d},
+    {0xf5f30ba17c87bfe0, 0xce73fabda1fb2ad9, 0x9011392e3d155c5a, 0x8524ef9a34774db3, 0x5a07fb2e24bd8577,
+     0x1fd39d5d185b8fa6, 0xbe82d5e18eebf421, 0xf953fb7ddfdd667d},
+    {0xc4cca3ffb2e786be, 0x46bb60e1a82c6ff2, 0x9011392e3d155c5a, 0x8524ef9a34774db3, 0x5a07fb2e24bd8577,
+     0x1fd39d5d185b8fa6, 0xbe82d5e18eebf421, 0xf953fb7ddfdd667d},
+    {0x0ed51225fec95b54, 0xe24216a574778ccb, 0x9011392e3d155c5a, 0x8524ef9a34774db3, 0x5a07fb2e24bd8577,
+     0x1fd39d5d185b8fa6, 0xbe82d5e18eebf421, 0xf953fb7ddfdd667d},
+};
 
 }  // namespace vh::test::expected
