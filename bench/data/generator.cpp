@@ -1,6 +1,7 @@
 #include "data/archives/installation.h"
 #include "data/generator/generate.h"
 #include "data/generator/harvest/cache.h"
+#include "data/generator/terrain/sections.h"
 #include "tests/support/data_set.h"
 
 #include <benchmark/benchmark.h>
@@ -37,6 +38,14 @@ Params largest(std::uint8_t world) {
             .islands = 200};
 }
 
+// Every map of a section world pays for this once, whatever its size.
+void readGreenSections(benchmark::State& state) {
+    const GameFiles files(demo());
+    const Colours colours(files);
+    for (auto _ : state)
+        state.counters["sections"] = double(loadSections(worlds::green, files, colours).sections.size());
+}
+
 void cutLushLibrary(benchmark::State& state) {
     const GameFiles files(demo());
     for (auto _ : state) {
@@ -51,6 +60,7 @@ BENCHMARK_CAPTURE(generateMap, green2048, largest(worlds::green))->Unit(benchmar
 BENCHMARK_CAPTURE(generateMap, lava2048, largest(worlds::lava))->Unit(benchmark::kMillisecond);
 BENCHMARK_CAPTURE(generateMap, lush2048, largest(worlds::lush))->Unit(benchmark::kMillisecond);
 BENCHMARK_CAPTURE(generateMap, water2048, largest(worlds::water))->Unit(benchmark::kMillisecond);
+BENCHMARK(readGreenSections)->Unit(benchmark::kMillisecond);
 BENCHMARK(cutLushLibrary)->Unit(benchmark::kMillisecond);
 
 }  // namespace

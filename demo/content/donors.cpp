@@ -47,7 +47,9 @@ class Place {
         const double dry = mixed(mixed(corner(0, 0), corner(1, 0), across),
                                  mixed(corner(0, 1), corner(1, 1), across), down) +
                            0.42 * wobble(15, 1) * inside();
-        const double ground = clamped(layout.sea + (dry - 0.5) * 95, layout.seaFloor, layout.land);
+        // Of two equal pieces the generator would keep only one, so the sea floor is not quite level.
+        const double floor = layout.seaFloor - 6 * std::abs(wobble(9, 5)) * inside();
+        const double ground = clamped(layout.sea + (dry - 0.5) * 95, floor, layout.land);
         const double off = lengthOf(u - 0.5, v - 0.5) + 0.2 * wobble(13, 2) * inside();
         switch (rise()) {
             case 'k':

@@ -33,7 +33,7 @@ TEST(MapIds, ThatAreDamagedOrTooNewAreRefused) {
 TEST(Recipes, AreBroughtIntoRange) {
     const std::pair<Params, Params> cases[] = {
         {{.name = "  Fo!o/..\xC3\xA4-b_1  "}, {.name = "Foo-b_1"}},
-        {{.name = std::string(24, ' ') + "late"}, {}},
+        {{.name = "                        late"}, {}},
         {{.version = 18, .world = 7}, {.world = 7}},
         {{.version = 12, .world = 7}, {.version = 12}},
         {{.world = 200, .width = 0, .height = 65535, .players = 11}, {.height = 2048, .players = 10}},
