@@ -7,6 +7,7 @@
 #include "data/archives/installation.h"
 #include "media/voice/voice_engine.h"
 #include "net/replays/replay_file.h"
+#include "sim/navigator/navigator.h"
 #include "tests/support/data_set.h"
 #include "tests/support/server/player.h"
 #include "tests/support/server/rig.h"
@@ -31,6 +32,7 @@ struct Lockstep : testing::Test {
     net::MpClient session;
     VoiceEngine voice{surface.clock};
     std::unique_ptr<GameView> view;
+    net::GameOptions options;
 
     void frame(float dt) {
         present(*view);
@@ -69,7 +71,7 @@ struct Lockstep : testing::Test {
 
         const auto arrived = [](const net::MpClient& one) { return one.state() == net::SessionState::Lobby; };
         runUntil([&] { return arrived(host.session) && arrived(session); });
-        host.session.createGame({.name = "Test", .map = "plainfield", .seats = 3});
+        host.session.createGame({.name = "Test", .map = "plainfield", .options = options, .seats = 3});
         runUntil([&] { return host.session.room().mapReady; });
         host.session.lobby.setSlot(2, {net::SeatKind::Ai, 1, 2, 2, 1, net::AiLevel::Hard, ""});
         session.lobby.joinGame(host.session.room().gameId, "");
@@ -126,6 +128,34 @@ TEST_F(Lockstep, AViewPlaysThroughADroppedLineAndItsRecordingPlaysTheSame) {
     view->replay->changeSpeed(20);
     runUntil([&] { return view->replay->tick() == view->replay->length(); });
     EXPECT_FALSE(view->replay->diverged());
+}
+
+struct NavigatedLockstep : Lockstep {
+    NavigatedLockstep() { options.pathfindingMode = static_cast<std::uint8_t>(sim::PathfindingMode::Rirozo); }
+};
+
+TEST_F(NavigatedLockstep, SelectionOrdersOfBothPlayersReachTheNavigatorOnEveryPeer) {
+    playTo(60);
+    std::mt19937 random(1);
+    host.giveOrder(random);
+    const std::int32_t walker = commander();
+    const WorldPoint start = view->snapshots.frame().unit(walker)->point();
+    const WorldPoint goal{start.x + (start.x < 1000 ? 250.0f : -250.0f), start.z};
+    auto order = std::make_shared<net::SelectionOrder>(
+        net::SelectionOrder{1, {.x = goal.x, .z = goal.z}, net::OrderShape::Formation, {walker}});
+    view->outbox.pendingCommands.push_back({.type = net::Cmd::Selection, .player = 1, .order = order});
+    playTo(120);
+    for (const sim::Unit& unit : host.world->roster.units)
+        if (unit.owner < 2) {
+            ASSERT_FALSE(unit.orders.empty()) << unit.owner;
+            EXPECT_LT(unit.orders.front().convoyId, -1) << "it is no selection order";
+            EXPECT_TRUE(sim::nav::isUnderWay(*host.world, unit.id));
+        }
+    EXPECT_NEAR(view->snapshots.frame().unit(walker)->destX, goal.x, 16);
+
+    playTo(700);
+    EXPECT_NEAR(view->snapshots.frame().unit(walker)->point().x, goal.x, 32);
+    EXPECT_FALSE(rig.logged("DESYNCED") || rig.logged("SUSPECT"));
 }
 
 TEST_F(Lockstep, AViewHearsTheHostAndTalksToThoseItHasChosen) {

@@ -1,4 +1,6 @@
 #include "client/driver/fog_capture.h"
+#include "sim/planes/bodies.h"
+#include "sim/world/navigator/navigator_state.h"
 #include "sim/world/world.h"
 #include "tests/support/client/captured_match.h"
 
@@ -51,6 +53,39 @@ TEST(Capture, AMovingUnitIsDrawnOnItsWayFromTheTickBeforeAndOnlyItsOwnerSeesWher
     ++match.snapshots.epoch;
     match.run(5);
     EXPECT_EQ(match.unit(own).fromX, match.unit(own).x) << "nothing glides across a jump";
+}
+
+sim::MatchConfig navigated() {
+    sim::MatchConfig config = test::matchOf(2);
+    config.pathfinding = sim::PathfindingMode::Rirozo;
+    return config;
+}
+
+TEST(Capture, NavigatedUnitsShowTheirOwnPlacesAndGlideWhenTheyAreSwapped) {
+    CapturedMatch match("plainfield", navigated());
+    const auto first = match.add("tartnk", 304, 608), second = match.add("tartnk", 304, 656);
+    for (const auto id : {first, second}) send(match, net::Cmd::Move, id, 900, 630);
+    match.run(40);
+    ASSERT_TRUE(match.unit(first).hasDestination && match.unit(second).hasDestination);
+    EXPECT_GE(std::hypot(match.unit(first).destX - match.unit(second).destX,
+                         match.unit(first).destZ - match.unit(second).destZ),
+              32);
+
+    sim::World& world = match.world();
+    const float before = match.unit(first).z;
+    sim::groundUnstamp(world, *world.unit(first));
+    world.unit(first)->z -= sim::Fixed::fromInt(32);
+    sim::groundStamp(world, *world.unit(first));
+    world.navigator->steering.swapTicks[first] = world.clock.tick + 1;
+    float drawn = before;
+    for (int tick = 0; tick < 8; ++tick) {
+        match.run(1);
+        const UnitR& unit = match.unit(first);
+        EXPECT_NEAR(unit.fromZ + unit.fromSwapZ, drawn, 0.01) << tick;
+        EXPECT_NEAR(unit.z + unit.swapZ, drawn, 7) << tick;
+        drawn = unit.z + unit.swapZ;
+    }
+    EXPECT_EQ(match.unit(first).swapZ, 0);
 }
 
 TEST(Capture, EnemiesAreSeenHeardOfOrUnknown) {

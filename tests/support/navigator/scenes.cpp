@@ -20,6 +20,7 @@ std::span<const NamedScene> navScenes() {
         {"mixedSizes", mixedSizes},
         {"factory", factory},
         {"factoryWithRallyPoint", factoryWithRallyPoint},
+        {"oneByOneIntoACrowd", oneByOneIntoACrowd},
         {"island", island},
         {"penOpens", penOpens},
         {"walledInSite", walledInSite},

@@ -44,6 +44,8 @@ void mixedSizes(NavScene& scene);
 // A factory makes 60 tanks, which have to get out of its way.
 void factory(NavScene& scene);
 void factoryWithRallyPoint(NavScene& scene);
+// 120 tanks are each sent to a place of their own, in an area that holds a third of them.
+void oneByOneIntoACrowd(NavScene& scene);
 
 // Orders that have no way to their goal, for good or for a while.
 void island(NavScene& scene);

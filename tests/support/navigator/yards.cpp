@@ -9,6 +9,7 @@
 #include <algorithm>
 #include <map>
 #include <optional>
+#include <random>
 
 namespace vh::test::scenes {
 
@@ -62,6 +63,19 @@ void produce(NavScene& scene, std::optional<Cell> rallyPoint) {
 }
 
 }  // namespace
+
+// Each would wait for the others to move on.
+void oneByOneIntoACrowd(NavScene& scene) {
+    const Army army = scene.addArmy(scene.tank(), 120, 12, {100, 100});
+    std::minstd_rand random(1);
+    for (const std::int32_t id : army) {
+        const int x = static_cast<int>(random() % 12), z = static_cast<int>(random() % 12);
+        scene.send({id}, {112 + x, 108 + z});
+    }
+    // Well before anybody would give up.
+    scene.atMost("ticks", scene.runUntilIdle(9000), nav::standDownTicks * 2 / 3);
+    scene.expectRest();
+}
 
 void factory(NavScene& scene) { produce(scene, std::nullopt); }
 void factoryWithRallyPoint(NavScene& scene) { produce(scene, Cell{140, 135}); }

@@ -61,8 +61,8 @@ class SettleTest {
     // Units that were sent one by one to places in the same crowd would all wait for each other to move on.
     bool isJammedNearTarget() const {
         constexpr Tick jammedFor = 300;
-        constexpr std::int64_t nearTarget = 16 * cellSize;
-        return mover.rules.shares && !mover.inFormation() && mover.sinceProgress() >= jammedFor &&
+        constexpr std::int64_t nearTarget = 16 * cellSize, fewMates = 8;
+        return mover.rules.shares && mover.point.refs <= fewMates && mover.sinceProgress() >= jammedFor &&
                toTarget <= nearTarget && !mover.waitedAtPassage && mayStopHere();
     }
     bool isInsideArea() const {
