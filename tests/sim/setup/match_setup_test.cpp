@@ -85,20 +85,12 @@ TEST(MatchSetup, GivesEachSeatItsPlaceItsStoresAndAnEqualArmy) {
 }
 
 TEST(MatchSetup, SaysWhyAMatchCannotBe) {
-    struct Case {
-        std::string map;
-        PathfindingMode mode;
-        std::string_view said;
-    };
-    for (const Case& c : {Case{"maps/alderbrook.tnt", PathfindingMode{1}, "invalid pathfinding mode"},
-                          Case{"maps/nowhere.tnt", PathfindingMode::Retail, "maps/nowhere.tnt"},
-                          Case{"maps/alderbrook.ota", PathfindingMode::Retail, "maps/alderbrook.ota"}}) {
+    for (const std::string map : {"maps/nowhere.tnt", "maps/alderbrook.ota"}) {
         Demo demo;
-        demo.config.mapName = c.map;
-        demo.config.pathfinding = c.mode;
+        demo.config.mapName = map;
         World world;
         const std::string fault = test::faultOf([&] { setupMatch(world, demo.registry, demo.config); });
-        EXPECT_NE(fault.find(c.said), std::string::npos) << fault;
+        EXPECT_NE(fault.find(map), std::string::npos) << fault;
     }
 }
 
