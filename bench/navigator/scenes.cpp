@@ -12,6 +12,7 @@
 #include "tests/support/navigator/scenes.h"
 
 #include "tests/support/navigator/film.h"
+#include "tests/support/navigator/gait.h"
 
 #include <algorithm>
 #include <cstdio>
@@ -75,8 +76,10 @@ bool play(const test::NamedScene& named, const Options& options) {
     std::printf("%s\n", name.c_str());
     test::NavScene scene({}, options.divisor);
     test::Film film;
+    test::Gait gait;
     scene.afterTick.push_back([&] {
         film.record(scene.world);
+        gait.record(scene.world);
         if (options.every > 0 && scene.now() % options.every == 0)
             std::printf("  %6d  %s\n", scene.now(), scene.reasonsNow().c_str());
     });
@@ -88,6 +91,7 @@ bool play(const test::NamedScene& named, const Options& options) {
         if (figure.holds()) std::printf("  %s\n", figure.text().c_str());
     for (const std::string& fault : scene.faults()) std::printf("  FAULT %s\n", fault.c_str());
     std::printf("  %d ticks in %.1f s: %s\n", scene.now(), seconds, scene.reasonsSoFar().c_str());
+    std::printf("  %s\n", gait.text().c_str());
     std::fflush(stdout);
 
     const Box view = options.view.value_or(film.stage());
