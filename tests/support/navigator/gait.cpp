@@ -20,6 +20,7 @@ namespace {
 
 constexpr double crawl = 0.3;  // Of the unit's top speed.
 constexpr double cell = 16;
+constexpr std::uint32_t flicker = 4;  // Ticks.
 constexpr std::int32_t wholeTurn = 65536;
 
 std::string figure(const char* name, double value, std::array<double, nav::whyCount> counts) {
@@ -56,11 +57,11 @@ void Gait::record(const World& world) {
         if (length > slow && dx * std::sin(facing) + dz * std::cos(facing) < length / 2)
             slidByWhy[why] += length;
         if (dx * body.strideX + dz * body.strideZ < -slow * slow) ++jerksByWhy[why];
-        if (turn != 0) {
-            if ((turn < 0) != (body.lastTurn < 0) && now - body.turnTick <= 3) ++twitchesByWhy[why];
-            body.lastTurn = turn;
-            body.turnTick = now;
-        }
+        const bool reverses = turn * body.lastTurn < 0;
+        if (std::abs(turn) > unit.type->turnRate || (reverses && now - body.reversalTick <= flicker))
+            ++twitchesByWhy[why];
+        if (reverses) body.reversalTick = now;
+        if (turn != 0) body.lastTurn = turn;
         if (std::hypot(x - body.pivotX, z - body.pivotZ) > 4 * cell) {
             body.pivotX = x;
             body.pivotZ = z;

@@ -24,7 +24,7 @@ class Gait {
     // 60 degrees from it.
     double sliding() const;
     // These count for each 100 cells driven. A jerk is a stride that goes against the one of the tick before,
-    // and a twitch a turn of the body that goes against one within the last three ticks.
+    // and a twitch a turn that is faster than the body can, or that takes back one which has only just begun.
     double jerks() const { return perHundredCells(total(jerksByWhy)); }
     double twitches() const { return perHundredCells(total(twitchesByWhy)); }
     // Returns the most whole turns in one direction that a unit has made without getting four cells away.
@@ -39,7 +39,7 @@ class Gait {
         bool seen = false;
         double x = 0, z = 0, strideX = 0, strideZ = 0;
         std::int32_t heading = 0, lastTurn = 0;
-        std::uint32_t turnTick = 0;
+        std::uint32_t reversalTick = 0;
         double pivotX = 0, pivotZ = 0;  // Where it has been turning.
         std::int32_t turnedThere = 0;
     };

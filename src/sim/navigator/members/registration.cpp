@@ -90,7 +90,7 @@ class Registration {
         member.registerTick = member.reseedTick = member.cutOffTick = now;
         member.liveTick = member.standTick = member.progressTick = member.stepTick = member.windowTick = now;
         member.cutValueTick = member.cutSeenTick = now;
-        member.courseHeading = member.courseBase = static_cast<Bam>(unit.heading);
+        member.courseHeading = member.courseBase = member.drift = static_cast<Bam>(unit.heading);
         return member;
     }
 

@@ -114,11 +114,10 @@ class Blocked {
     bool swaps() {
         Unit* const partner = swapPartner(drive, entered);
         if (!partner) return false;
-        const Position before = exactly(mover.unit);
         dropReservation(mover.nav, member);
         mover.unit.speed = Fixed::fromRaw(saturate32(drive.speed));
         swapBodies(mover, *partner);
-        noteMove(drive, before, Course::Follows);
+        noteMove(drive, Course::Follows);
         return true;
     }
 

@@ -68,10 +68,8 @@ std::optional<Vec> flowStep(const Drive& drive) {
     Mover& mover = drive.mover;
     Member& member = mover.member;
     const Aim& aim = drive.aim;
-    // On the way to a lane the measure can rise and fall, so the member must not go back where it came from.
-    const bool remembers = aim.laneCell != noCell && !aim.direct;
-    const bool justCame =
-        remembers && mover.here == member.driveMemoCell && member.restCount < patience::jamDetour;
+    // The measure may be another one in the next cell, so the member must not flow back where it came from.
+    const bool justCame = mover.here == member.driveMemoCell && member.restCount < patience::jamDetour;
 
     const std::int64_t own = flowMeasure(mover, aim, mover.cell);
     const std::uint8_t open = steps(mover.plane, mover.cell);
@@ -94,7 +92,7 @@ std::optional<Vec> flowStep(const Drive& drive) {
         if (!stride) continue;
         setVia(mover, cell, ViaKind::Flow);
         member.viaBrisk = mover.rules.completes && !mover.rules.passesOn && mover.inFormation();
-        member.driveMemoCell = remembers ? member.viaCell : noCell;
+        member.driveMemoCell = member.viaCell;
         member.driveMemoFrom = mover.here;
         return stride;
     }

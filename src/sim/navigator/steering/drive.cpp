@@ -38,10 +38,23 @@ bool slowsInTurns(const Mover& mover, const Aim& aim) {
            (member.viaCell != noCell && member.viaKind == ViaKind::Flow && !mover.inFormation());
 }
 
+// A unit that has a target dodges without turning its guns away.
+bool keepsFacing(const Drive& drive) {
+    const UnitWeapons& weapons = drive.mover.unit.weapons;
+    const auto isSet = [](std::int32_t target) { return target != 0; };
+    const bool hasTarget = fights(drive.mover.member.missionKind) &&
+                           (weapons.slotPointMask != 0 || std::ranges::any_of(weapons.slotTarget, isSet));
+    return !drive.aim.steers && (weapons.facingWish >= 0 || hasTarget);
+}
+
+// Whatever the manoeuvre, a body that faces far from its way creeps until it has come round: it would be seen
+// to slide otherwise. One that sheers off for oncoming traffic has less time for that.
 std::int64_t speedCap(const Drive& drive) {
-    const std::int32_t turn = std::abs(drive.turn);
-    if (turn <= gentleTurn || !slowsInTurns(drive.mover, drive.aim)) return drive.fullSpeed;
-    return drive.fullSpeed / (turn > sharpTurn ? 8 : 2);
+    const std::int32_t turn = slowsInTurns(drive.mover, drive.aim) ? std::abs(drive.turn) : 0;
+    if (turn > sharpTurn) return drive.fullSpeed / 8;
+    if (angleBetween(drive.mover.unit.heading, drive.bearing) > sharpTurn && !keepsFacing(drive))
+        return drive.fullSpeed / (drive.aim.passing ? 2 : 4);
+    return turn > gentleTurn ? drive.fullSpeed / 2 : drive.fullSpeed;
 }
 
 std::int64_t speedTowards(const Unit& unit, std::int64_t cap) {
@@ -81,48 +94,21 @@ bool mayMakeRoom(const Mover& mover, const Aim& aim) {
            mover.point.meetTick == never && member.aimSource != AimSource::Lane;
 }
 
-void turnBody(Unit& unit, std::int32_t turn, std::int32_t rate) {
-    if (std::abs(turn) > deadZone)
-        unit.heading = static_cast<Bam>(unit.heading + std::clamp(turn, -rate, rate));
-    unit.motion.turnDelta = turn;
-}
-
-void followCourse(const Drive& drive) {
-    Unit& unit = drive.mover.unit;
+void turnCourse(const Drive& drive) {
     Bam& course = drive.mover.member.courseBase;
     if (std::abs(drive.turn) > deadZone)
         course = static_cast<Bam>(course + std::clamp(drive.turn, -drive.turnRate, drive.turnRate));
-
-    const std::int32_t toAim = turnBetween(unit.heading, drive.bearing);
-    if (angleBetween(unit.heading, course) > std::max(drive.turnRate, 2 * deadZone))
-        return turnBody(unit, toAim, drive.turnRate);
-    unit.motion.turnDelta = unit.heading != course ? toAim : 0;
-    unit.heading = course;
 }
 
-bool isAiming(const Unit& unit, MissionKind kind) {
-    const UnitWeapons& weapons = unit.weapons;
-    const auto isSet = [](std::int32_t target) { return target != 0; };
-    return weapons.facingWish >= 0 ||
-           (fights(kind) && (weapons.slotPointMask != 0 || std::ranges::any_of(weapons.slotTarget, isSet)));
-}
-
-// During a dodge the body turns to where the last few strides have taken it, if they agree.
-void followDrift(const Drive& drive, std::int64_t stride) {
-    constexpr std::int64_t leastDrift = 2048;
+// The body follows the mean of the last aims, so that a dodge of a few ticks does not make it twitch.
+void turnBody(const Drive& drive) {
     Unit& unit = drive.mover.unit;
-    const Member& member = drive.mover.member;
-    unit.motion.turnDelta = 0;
-    if (isAiming(unit, member.missionKind) || 4 * stride < drive.fullSpeed) return;
-    const Vec drift{member.avgX.raw(), member.avgZ.raw()};
-    const std::int64_t length = lengthOf(drift);
-    if (length < leastDrift || 2 * length < member.avgStep.raw()) return;
-    const std::int32_t turn = turnBetween(unit.heading, retailDirection(drift.x, drift.z));
-    if (std::abs(turn) > deadZone) turnBody(unit, turn, drive.turnRate);
-}
-
-void average(Fixed& mean, std::int64_t value) {
-    mean += Fixed::fromRaw(saturate32((value - mean.raw()) / 4));
+    Bam& drift = drive.mover.member.drift;
+    drift = static_cast<Bam>(drift + turnBetween(drift, drive.bearing) / 4);
+    const std::int32_t turn = turnBetween(unit.heading, drift);
+    if (std::abs(turn) <= deadZone || keepsFacing(drive)) return;
+    unit.motion.turnDelta = turn;
+    unit.heading = static_cast<Bam>(unit.heading + std::clamp(turn, -drive.turnRate, drive.turnRate));
 }
 
 }  // namespace
@@ -153,7 +139,8 @@ void drive(Mover& mover, const Aim& aim) {
     if (aim.atGoal && distance <= arrivalDistance)
         return complete(mover.world, unit, member, Arrived::AtGoal);
 
-    member.courseBase = courseOf(unit, member);
+    if (member.courseHeading != unit.heading)
+        member.courseBase = member.drift = static_cast<Bam>(unit.heading);
     const Bam bearing = retailDirection(way.x, way.z);
     Drive motion{.mover = mover,
                  .aim = aim,
@@ -176,7 +163,6 @@ void drive(Mover& mover, const Aim& aim) {
 
 void commit(const Drive& drive, Vec stride, Course course) {
     Mover& mover = drive.mover;
-    const Position before = exactly(mover.unit);
     const Cell direction = mover.cellAt(movedBy(mover.unit, stride)) - mover.cell;
     if (direction != Cell{} && mayMakeRoom(mover, drive.aim)) {
         if (const std::optional<Vec> round = makeRoom(mover, signsOf(direction), drive.speed)) {
@@ -188,10 +174,10 @@ void commit(const Drive& drive, Vec stride, Course course) {
     if (mover.member.reservedCell != noCell) dropReservation(mover.nav, mover.member);
     mover.unit.speed = Fixed::fromRaw(saturate32(drive.speed));
     if (!moveBody(mover.world, mover.unit, stride)) return holdBlocked(mover, Why::HoldRefused);
-    noteMove(drive, before, course);
+    noteMove(drive, course);
 }
 
-void noteMove(const Drive& drive, Position before, Course course) {
+void noteMove(const Drive& drive, Course course) {
     Mover& mover = drive.mover;
     Unit& unit = mover.unit;
     Member& member = mover.member;
@@ -199,14 +185,12 @@ void noteMove(const Drive& drive, Position before, Course course) {
     if (const Cell cell = mover.cellAt(exactly(unit)); field && cell != mover.cell)
         updateClaim(mover.claimant(), field, cell);
 
-    const Vec stride = wayTo(unit, before) * -1;
-    const std::int64_t length = lengthOf(stride);
-    average(member.avgX, stride.x);
-    average(member.avgZ, stride.z);
-    average(member.avgStep, length);
-
     const std::int32_t oldCourse = member.courseBase, oldHeading = unit.heading;
-    drive.aim.steers&& course == Course::Follows ? followCourse(drive) : followDrift(drive, length);
+    unit.motion.turnDelta = 0;
+    if (course == Course::Follows) {
+        if (drive.aim.steers) turnCourse(drive);
+        turnBody(drive);
+    }
     member.courseHeading = static_cast<Bam>(unit.heading);
     member.turnTick = mover.now;
     member.turnTotal = turnBetween(oldCourse, member.courseBase) - turnBetween(oldHeading, unit.heading);

@@ -14,8 +14,8 @@ struct Aim {
     bool atGoal = false;          // The member has arrived when it gets there.
     bool direct = false;          // Nothing but other units is in the way to the goal.
     bool steers = false;          // The member takes this for its course. Otherwise it only dodges.
-    bool passing = false;         // It makes way for oncoming traffic, at full speed.
-    bool brisk = false;           // It keeps its full speed however sharp the turn.
+    bool passing = false;         // It makes way for oncoming traffic.
+    bool brisk = false;           // It does not slow down because the aim lies off its course.
 };
 
 // What driving has worked out for this tick. Lengths and speeds count in 1/65536 map units.
@@ -33,10 +33,11 @@ struct Drive {
 void drive(Mover& mover, const Aim& aim);
 
 enum class Course : std::uint8_t { Follows, Stays };
-// Makes a stride that is known to be free. The course follows only if the aim says that the member steers.
+// Makes a stride that is known to be free. Course and body stay as they are on one that leads away from the
+// aim.
 void commit(const Drive& drive, Vec stride, Course course);
-// Brings course, heading and state up to date after the unit has left this position.
-void noteMove(const Drive& drive, Position before, Course course);
+// Brings course, heading and state up to date after the unit has moved.
+void noteMove(const Drive& drive, Course course);
 
 // Ends the member's hold, if any.
 void setMoving(Navigator& nav, Member& member);

@@ -30,11 +30,11 @@ std::uint16_t marksIn(const Mover& mover, const std::uint16_t* layers) {
     return static_cast<std::uint16_t>(marks);
 }
 
-bool marksShowTraffic(const Mover& mover, Cell forward) {
+bool marksShowTraffic(const Mover& mover, Cell from, Cell forward) {
     const PassMarks& marks = mover.nav.steering.passMarks;
     if (marks.masks.empty()) return true;
-    Box ahead = boxOf(mover.body.at(mover.cell + forward));
-    ahead.include(boxOf(mover.body.at(mover.cell + forward * lookAhead)));
+    Box ahead = boxOf(mover.body.at(from + forward));
+    ahead.include(boxOf(mover.body.at(from + forward * lookAhead)));
     ahead = ahead.clipped(mover.plane.width, mover.plane.height);
     if (ahead.empty()) return false;
 
@@ -60,14 +60,14 @@ bool isOncoming(const Mover& mover, std::int32_t id, Cell forward) {
            100 * square(along) > 14 * lengthSq(wide(way)) * lengthSq(wide(forward));
 }
 
-const Member* firstOncoming(const Mover& mover, Cell forward) {
+const Member* firstOncoming(const Mover& mover, Cell from, Cell forward) {
+    if (!marksShowTraffic(mover, from, forward)) return nullptr;
     std::int32_t last = 0;
     const auto isNewAndOncoming = [&](std::int32_t id) {
         return std::exchange(last, id) != id && isOncoming(mover, id, forward);
     };
     for (std::int32_t ahead = 1; ahead <= lookAhead; ++ahead)
-        if (anyBody(mover.world, mover.body.at(mover.cell + forward * ahead), mover.unit.id,
-                    isNewAndOncoming))
+        if (anyBody(mover.world, mover.body.at(from + forward * ahead), mover.unit.id, isNewAndOncoming))
             return &mover.nav.core.members[last];
     return nullptr;
 }
@@ -120,6 +120,31 @@ void sheerOff(Mover& mover, Cell forward, Cell by) {
     drive(mover, {.at = stepAim(mover, mover.cell + by), .steers = member.viaTurnSlow, .passing = true});
 }
 
+void driveOn(Mover& mover, const Aim& aim, Cell direction) {
+    mover.member.why = Why::Pass;
+    mover.member.aimSource = AimSource::Passing;
+    drive(mover, {.at = stepAim(mover, mover.cell + direction),
+                  .field = aim.field,
+                  .direct = aim.direct,
+                  .steers = true});
+}
+
+// A side step ends on the very border of its cell. A member that then steered back into the lane which it has
+// just left would sheer off again in the next tick, and zigzag along that border.
+bool staysOutOfLane(Mover& mover, const Aim& aim, Vec way) {
+    constexpr std::int64_t nearBorder = 4 << 16;  // Four map units.
+    const Cell side{mover.member.flowX, mover.member.flowZ}, along = rightOf(side) * -1,
+                                                             forward = directionOf(way);
+    if (mover.now >= mover.member.flowUntil || dot(way, wide(side)) >= 0 || dot(way, wide(along)) <= 0)
+        return false;
+    const Cell next = mover.cellAt(movedBy(mover.unit, strideAlong(way, nearBorder)));
+    if (dot(wide(next - mover.cell), wide(side)) >= 0 || !step(mover.plane, mover.cell, along) ||
+        !firstOncoming(mover, next, forward))
+        return false;
+    driveOn(mover, aim, along);
+    return true;
+}
+
 }  // namespace
 
 std::uint16_t passOpposed(Cell direction) {
@@ -136,18 +161,14 @@ bool passAhead(Mover& mover, const Aim& aim) {
     const Cell forward = directionOf(way);
     const bool keepsLine = aim.direct && mover.now < mover.member.flowUntil;
 
-    if (const Member* const oncoming =
-            marksShowTraffic(mover, forward) ? firstOncoming(mover, forward) : nullptr) {
+    if (const Member* const oncoming = firstOncoming(mover, mover.cell, forward)) {
         const std::optional<Cell> by = stepToTheRight(mover, aim, forward);
         if (by || (keepsLine && mover.canStep(forward))) noteContact(mover, oncoming->commandKey);
         if (by) sheerOff(mover, forward, *by);
-        return by.has_value();
+        return by || staysOutOfLane(mover, aim, way);
     }
-    if (!keepsLine || !mover.canStep(forward)) return false;
-    mover.member.why = Why::Pass;
-    mover.member.aimSource = AimSource::Passing;
-    drive(mover,
-          {.at = stepAim(mover, mover.cell + forward), .field = aim.field, .direct = true, .steers = true});
+    if (!keepsLine || !mover.canStep(forward)) return staysOutOfLane(mover, aim, way);
+    driveOn(mover, aim, forward);
     return true;
 }
 

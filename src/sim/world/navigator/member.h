@@ -100,7 +100,7 @@ struct Member {
 
     // The course, which the heading of the body follows more calmly.
     Bam courseHeading = 0, courseBase = 0;
-    Fixed avgX, avgZ, avgStep;
+    Bam drift = 0;  // The mean bearing of its last few aims.
     std::int32_t turnTotal = 0;
     Tick turnTick = never;
 
