@@ -2,6 +2,8 @@
 
 #include "data/generator/pieces/piece_cost.h"
 
+#include <optional>
+
 namespace vh::mapgen {
 
 // What a block asks for.

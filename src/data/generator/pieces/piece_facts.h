@@ -3,6 +3,8 @@
 #include "data/generator/features/feature_lists.h"
 #include "data/generator/pieces/quilt.h"
 
+#include <optional>
+
 namespace vh::mapgen {
 
 // One side of a piece, laid out so that comparing it with the side that it faces reads two short arrays.

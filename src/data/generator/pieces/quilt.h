@@ -2,6 +2,8 @@
 
 #include "data/generator/pieces/donors.h"
 
+#include <optional>
+
 namespace vh::mapgen {
 
 // A piece of a chosen donor, as this map uses it.
