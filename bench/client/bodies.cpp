@@ -2,6 +2,7 @@
 // takes every call and draws nothing, so the figure is the processor time of all our threads and of the
 // renderer.
 
+#include "bench/client/allocations.h"
 #include "client/game/game_view.h"
 #include "client/game/roads.h"
 #include "client/game/stage.h"
@@ -11,22 +12,8 @@
 #include "tests/support/game/gl_window.h"
 #include "tests/support/game/local_view.h"
 
-#include <atomic>
 #include <benchmark/benchmark.h>
 #include <cmath>
-#include <cstdlib>
-
-namespace {
-std::atomic<std::uint64_t> allocations;
-}
-
-[[gnu::noinline]] void* operator new(std::size_t bytes) {
-    allocations.fetch_add(1, std::memory_order_relaxed);
-    if (void* memory = std::malloc(bytes)) return memory;
-    throw std::bad_alloc();
-}
-[[gnu::noinline]] void operator delete(void* memory) noexcept { std::free(memory); }
-[[gnu::noinline]] void operator delete(void* memory, std::size_t) noexcept { std::free(memory); }
 
 namespace vh::client {
 namespace {

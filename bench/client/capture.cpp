@@ -1,3 +1,4 @@
+#include "bench/client/allocations.h"
 #include "sim/world/world.h"
 #include "tests/support/client/captured_match.h"
 
@@ -24,14 +25,20 @@ void captureOf5000(benchmark::State& state) {
     test::CapturedMatch match("broadlevels", config);
     addBattle(match);
     for (int warm = 0; warm < 30; ++warm) match.run(1);
+    double allocating = 0, allocated = 0;
     for (auto _ : state) {
         state.PauseTiming();
         match.snapshots.presentNewest(match.clock.ns());
         match.snapshots.events.takeDue(match.frame().tick);
         match.driver.skipTick({});
         state.ResumeTiming();
+        const std::uint64_t before = allocations;
         match.driver.captureFrame(match.viewer.viewpoint());
+        allocating += allocations != before;
+        allocated += static_cast<double>(allocations - before);
     }
+    state.counters["ticks_allocating"] = allocating;
+    state.counters["allocations"] = allocated;
     state.counters["units"] = static_cast<double>(match.frame().liveUnits.size());
 }
 BENCHMARK(captureOf5000)->Iterations(100)->MeasureProcessCPUTime()->Unit(benchmark::kMillisecond);

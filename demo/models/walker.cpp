@@ -256,8 +256,11 @@ Machine makeWalker(const Unit& unit, std::size_t side) {
                   arm = script.piece("rarm"), flare = script.piece("flare");
     script.function("Create", [&] {
         script.hide(flare);
-        // More threads than a unit may have: the last ones never start, and nobody minds.
-        for (int i = 0; i < 10 && unit.code == "wlk"; ++i) script.start("Settle");
+        if (unit.code != "wlk") return;
+        // More threads than a unit may have: the last ones never start, and nobody minds. They wait until one
+        // that walks out of the fog has started its legs.
+        script.sleep(100);
+        for (int i = 0; i < 10; ++i) script.start("Settle");
     });
     script.function("Settle", [&] {
         script.sleep(100);

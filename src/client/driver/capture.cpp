@@ -6,6 +6,7 @@
 #include "sim/world/world.h"
 
 #include <algorithm>
+#include <bit>
 #include <cmath>
 
 namespace vh::client {
@@ -136,6 +137,8 @@ void Capture::frame(sim::World& world, const Viewpoint& viewpoint, Snapshots& sn
     indexUnits(frame);
     capturePlayers(world, previous, frame);
 
+    // A bare assignment would allocate in every tick of a battle that grows.
+    frame.projectiles.reserve(std::bit_ceil(world.combat.projectiles.size()));
     frame.projectiles = world.combat.projectiles;
     const sim::Wind& wind = world.weather.wind;
     frame.wind = {wind.minSpeed, wind.maxSpeed, wind.speed, wind.direction, wind.serial};
