@@ -56,6 +56,15 @@ std::uint64_t orderKeyOf(const Unit& unit) {
     return unit.orders.empty() ? 0 : orderKeyOf(unit, kindOf(unit));
 }
 
+void measureMembers(const World& world, Group& group) {
+    Box free, trapped;
+    for (const std::int32_t id : group.members)
+        if (const Unit* const unit = world.unit(id))
+            (world.navigator->core.members[id].state == MemberState::Trapped ? trapped : free)
+                .include(cellOf(*unit));
+    group.memberBox = free.empty() ? trapped : free;
+}
+
 std::int32_t groupComp(const Group& group, const Plane& plane) {
     std::int32_t label = plane.labelAt(group.goalCell);
     for (std::size_t seed = 0; label == noLabel && seed < group.seeds.size(); ++seed)

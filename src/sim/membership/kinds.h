@@ -22,6 +22,8 @@ inline Cell cellOf(const Unit& unit) {
     return {firstCell(unit.x, unit.type->footprintX), firstCell(unit.z, unit.type->footprintZ)};
 }
 
+// Makes `memberBox` the box of the members that are not trapped, or of all when all are.
+void measureMembers(const World& world, Group& group);
 // Returns the label of the component that holds the group's goal, or -1.
 std::int32_t groupComp(const Group& group, const Plane& plane);
 // Returns how many members of the member's point were given the same order as it.

@@ -155,7 +155,7 @@ PointId holdPoint(Navigator& nav, const CommandKey& key) {
     const auto [entry, isNew] = points.byKey.try_emplace(key);
     if (isNew && points.unused.empty()) {
         entry->second = static_cast<PointId>(points.pool.size());
-        points.pool.emplace_back();
+        points.pool.append();
     } else if (isNew) {
         entry->second = points.unused.back();
         points.unused.pop_back();

@@ -10,8 +10,8 @@ namespace vh::sim::nav {
 namespace {
 
 // Returns true when the group has just come into the list.
-bool keepIn(std::set<std::int32_t>& list, const Group& group, bool belongs) {
-    if (belongs) return list.insert(group.id).second;
+bool keepIn(IdSet& list, const Group& group, bool belongs) {
+    if (belongs) return list.insert(group.id);
     list.erase(group.id);
     return false;
 }
@@ -97,6 +97,7 @@ void listGroup(World& world, Group& group) {
     const Field *const field = routes.field(group.field), *const next = routes.field(group.nextField);
     keepIn(routes.fieldWork, group,
            next || (field && !field->complete && field->serial != group.listedSerial));
+    keepIn(routes.attackGroups, group, group.missionKind == MissionKind::Attack);
     keepIn(routes.improveGroups, group, group.serveStamp != never);
 
     const bool wantsFirst = !field && !next && !group.seeds.empty(),
@@ -120,6 +121,7 @@ void eraseGroup(World& world, Group& group) {
     group.serveStamp = never;
     listGroup(world, group);
 
+    nav.routes.attackGroups.erase(group.id);
     nav.routes.demandGroups.erase(group.id);
     nav.routes.needGroups.erase(group.id);
     nav.arrival.shotMemos.erase(group.id);

@@ -3,6 +3,7 @@
 #include "sim/membership/listing.h"
 #include "sim/membership/marks.h"
 #include "sim/membership/stamps.h"
+#include "sim/membership/warming.h"
 #include "sim/navigator/arrival/admission.h"
 #include "sim/navigator/arrival/meetings.h"
 #include "sim/navigator/arrival/ring_scan.h"
@@ -34,15 +35,17 @@ void beginTick(World& world) {
 void promoteOldImprovements(World& world) {
     constexpr Tick patience = 150;
     Navigator& nav = *world.navigator;
-    for (auto next = nav.routes.improveGroups.begin(); next != nav.routes.improveGroups.end();) {
-        Group& group = nav.core.groups[*next++];
+    for (const std::int32_t id : nav.routes.improveGroups) {
+        Group& group = nav.core.groups[id];
         if (world.clock.tick - group.serveStamp >= patience) promoteImprovement(world, group);
     }
 }
 
 void markAllPasses(World& world) {
-    for (const Member& member : world.navigator->core.members)
+    for (const Member& member : world.navigator->core.members) {
+        warmMembersAfter(world, member.unit);
         if (isOnItsWay(member)) markPass(world, *world.unit(member.unit), member.goalCell);
+    }
 }
 
 }  // namespace

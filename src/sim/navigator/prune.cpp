@@ -3,6 +3,7 @@
 #include "sim/membership/kinds.h"
 #include "sim/membership/leaving.h"
 #include "sim/membership/listing.h"
+#include "sim/membership/warming.h"
 #include "sim/navigator/ground/planes.h"
 #include "sim/navigator/members/registration.h"
 #include "sim/navigator/navigator.h"
@@ -10,6 +11,7 @@
 #include "sim/orders/queue.h"
 
 #include <algorithm>
+#include <utility>
 #include <vector>
 
 namespace vh::sim::nav {
@@ -66,14 +68,6 @@ void pruneMember(World& world, Member& member) {
     }
 }
 
-void measureMembers(const World& world, Group& group) {
-    Box free, trapped;
-    for (const std::int32_t id : group.members)
-        (world.navigator->core.members[id].state == MemberState::Trapped ? trapped : free)
-            .include(cellOf(*world.unit(id)));
-    group.memberBox = free.empty() ? trapped : free;
-}
-
 void checkSeeds(World& world, Group& group) {
     Navigator& nav = *world.navigator;
     group.seedEpoch = nav.ground.staticEpoch;
@@ -88,12 +82,13 @@ void checkSeeds(World& world, Group& group) {
 
 void prune(World& world) {
     Navigator& nav = *world.navigator;
-    for (Member& member : nav.core.members)
+    for (Member& member : nav.core.members) {
+        warmMembersAfter(world, member.unit);
         if (!nav.core.isPending(member.unit)) pruneMember(world, member);
-    for (Group& group : nav.core.groups) {
-        measureMembers(world, group);
-        if (group.seedEpoch != nav.ground.staticEpoch) checkSeeds(world, group);
     }
+    if (std::exchange(nav.core.prunedEpoch, nav.ground.staticEpoch) == nav.ground.staticEpoch) return;
+    for (Group& group : nav.core.groups)
+        if (group.seedEpoch != nav.ground.staticEpoch) checkSeeds(world, group);
 }
 
 }  // namespace vh::sim::nav

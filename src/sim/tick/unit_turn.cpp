@@ -8,6 +8,7 @@
 #include "sim/economy/stockpile.h"
 #include "sim/flight/flight.h"
 #include "sim/ground/steering.h"
+#include "sim/membership/warming.h"
 #include "sim/missions/driving.h"
 #include "sim/missions/fights.h"
 #include "sim/missions/flight_patrol.h"
@@ -150,6 +151,7 @@ void takeTurn(World& world, Unit& unit) {
 void takeTurns(World& world) {
     const std::size_t present = world.roster.units.size();
     for (std::size_t i = 0; i < present; ++i) {
+        if (world.navigator) nav::warmStepsAfter(world, i);
         takeTurn(world, world.roster.units[i]);
         // Last, because it may spawn, and so move every unit in memory.
         const Unit& unit = world.roster.units[i];

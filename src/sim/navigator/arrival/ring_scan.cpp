@@ -247,8 +247,7 @@ void ringScan(World& world) {
     Navigator& nav = *world.navigator;
     const Tick now = world.clock.tick;
     std::vector<Group*> attacking;
-    for (Group& group : nav.core.groups)
-        if (group.missionKind == MissionKind::Attack) attacking.push_back(&group);
+    for (const std::int32_t id : nav.routes.attackGroups) attacking.push_back(&nav.core.groups[id]);
     const auto isDue = [&](const Group& group) {
         const Tick offset = attacking.size() > ringsScannedTogether ? static_cast<Tick>(group.id) : 0;
         return (now + offset) % scanPeriod == lastPhase;

@@ -65,6 +65,7 @@ std::optional<std::size_t> farthestSlot(const Claimant& who, const Field& field,
 }
 
 void claimFromSlotSet(const Claimant& who, Cell cell) {
+    if (who.group.memberCount() < 2) return;
     const auto sent = who.group.targetCounts.find(who.member.targetCell);
     const Field* const field = fieldOf(who.world, who.group);
     if (sent == who.group.targetCounts.end() || sent->second < 2 || !field) return;

@@ -140,7 +140,6 @@ class Registration {
         Group& group = groupFor(member);
         member.groupId = group.id;
         insertSorted(group.members, unit.id);
-        group.memberBox.include(cellOf(unit));
         if (kind == MissionKind::Attack && !goal.cutOff) insertSorted(group.ringMembers, unit.id);
         if (kind == MissionKind::Attack) member.targetCell = member.goalCell = group.goalCell;
 

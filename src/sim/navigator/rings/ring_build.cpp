@@ -1,6 +1,7 @@
 #include "sim/navigator/rings/ring_build.h"
 
 #include "sim/combat/ranges.h"
+#include "sim/membership/kinds.h"
 #include "sim/navigator/ground/planes.h"
 #include "sim/navigator/rings/reach.h"
 #include "sim/navigator/rings/ring_shape.h"
@@ -238,6 +239,7 @@ void seedFromRing(Group& group, std::int32_t mapWidth) {
 }  // namespace
 
 bool buildRing(World& world, Group& group) {
+    measureMembers(world, group);
     group.ring.built = true;
     const Unit* const target = targetOf(world, group);
     if (group.ringMembers.size() < 2 || group.goalCell == noCell || !target) return false;

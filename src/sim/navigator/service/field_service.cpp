@@ -1,5 +1,6 @@
 #include "sim/navigator/service/field_service.h"
 
+#include "sim/core/prefetch.h"
 #include "sim/membership/listing.h"
 #include "sim/navigator/fields/chain.h"
 #include "sim/navigator/fields/expansion.h"
@@ -9,14 +10,16 @@
 #include "sim/navigator/service/field_limits.h"
 #include "sim/navigator/service/field_start.h"
 #include "sim/navigator/service/lazy_growth.h"
+#include "sim/navigator/service/shared_fields.h"
 
 #include <algorithm>
 #include <array>
-#include <compare>
+#include <bitset>
 #include <cstddef>
 #include <limits>
 #include <map>
-#include <set>
+#include <optional>
+#include <utility>
 #include <vector>
 
 namespace vh::sim::nav {
@@ -58,7 +61,12 @@ struct Job {
 struct Request {
     Tick since = 0;
     std::int32_t group = 0;
-    auto operator<=>(const Request&) const = default;
+    // Set when nothing can come of the request in a busy class, unless some fresh field has this seedsHint.
+    std::optional<std::uint32_t> hint;
+
+    bool operator<(const Request& other) const {
+        return std::pair(since, group) < std::pair(other.since, other.group);
+    }
 };
 
 // How many fields are growing: in the class being served, as replacements, and as first fields.
@@ -119,27 +127,27 @@ class FieldService {
     }
 
     void enlistDemands() {
-        std::erase_if(routes.demandGroups,
-                      [&](std::int32_t id) { return !recent(nav.core.groups[id].demandTick); });
         for (const std::int32_t id : routes.demandGroups) {
             Group& group = nav.core.groups[id];
-            const Field* const field = routes.field(group.field);
-            if (group.nextField == noField && field && !field->complete) enlist(group, group.field, Awaited);
+            if (!recent(group.demandTick)) routes.demandGroups.erase(id);
+            else if (group.nextField == noField && group.field != noField &&
+                     !routes.field(group.field)->complete)
+                enlist(group, group.field, Awaited);
         }
     }
 
     void enlistNeeds() {
-        std::erase_if(routes.needGroups, [&](std::int32_t id) {
-            const Group& group = nav.core.groups[id];
+        for (const std::int32_t id : routes.needGroups) {
+            Group& group = nav.core.groups[id];
             const Field* const field = routes.field(group.field);
-            return group.nextField != noField || !field || !field->usable || field->demands.empty();
-        });
-        for (const std::int32_t id : routes.needGroups)
-            enlist(nav.core.groups[id], nav.core.groups[id].field, Needed);
+            if (group.nextField == noField && field && field->usable && !field->demands.empty())
+                enlist(group, group.field, Needed);
+            else routes.needGroups.erase(id);
+        }
     }
 
     void enlistUnfinished() {
-        for (const std::int32_t id : std::vector(routes.fieldWork.begin(), routes.fieldWork.end())) {
+        for (const std::int32_t id : routes.fieldWork) {
             Group& group = nav.core.groups[id];
             const Field *const field = routes.field(group.field), *const next = routes.field(group.nextField);
             if (next && next->complete) {
@@ -153,17 +161,32 @@ class FieldService {
         }
     }
 
+    // After one order to thousands of units most of them wait for many ticks, so each must cost next to
+    // nothing.
     void collectRequests() {
-        const auto request = [&](Group& group, NavClass base) {
+        constexpr std::int32_t lookAhead = 12;
+        const auto request = [&](Group& group, NavClass base, std::optional<std::uint32_t> hint) {
             if (group.requestSince == never) group.requestSince = now;
-            requests[aged(base, now - group.requestSince)].insert({group.requestSince, group.id});
+            requests[aged(base, now - group.requestSince)].push_back({group.requestSince, group.id, hint});
         };
-        for (const std::int32_t id : routes.fieldless)
-            request(nav.core.groups[id], firstFieldClass(nav.core.groups[id]));
+        for (const std::int32_t id : routes.fieldless) {
+            prefetch(nav.core.groups.find(id + lookAhead));
+            Group& group = nav.core.groups[id];
+            const bool plain = group.missionKind != MissionKind::Attack && group.memoryRefusedSince == never;
+            request(group, firstFieldClass(group),
+                    plain ? std::optional(seedsHint(group.plane, group.seedRect)) : std::nullopt);
+        }
         for (const std::int32_t id : routes.refreshGroups) {
             Group& group = nav.core.groups[id];
-            if (routes.field(group.field)->readable()) request(group, refreshClass(group));
+            if (routes.field(group.field)->readable()) request(group, refreshClass(group), std::nullopt);
         }
+    }
+
+    // Returns false when no field with such seeds is fresh enough to be shared.
+    bool mayShare(std::uint32_t hint) {
+        for (; knownFresh < routes.freshFields.size(); ++knownFresh)
+            freshHints.set(routes.freshFields[knownFresh].seedsHint % freshHints.size());
+        return freshHints[hint % freshHints.size()];
     }
 
     bool wantedWhole(const Job& job, const Field& field) const {
@@ -211,17 +234,21 @@ class FieldService {
     }
 
     void serveRequests(NavClass rank) {
-        if (requests[rank].empty()) return;
+        if (requests[rank].empty() || budget == 0) return;
+        if (!std::is_sorted(requests[rank].begin(), requests[rank].end()))
+            std::stable_sort(requests[rank].begin(), requests[rank].end());
         Load load = loadAt(rank);
         onlyShared = escalated;
         refusals = 0;
         std::int32_t starts = 0;
         for (const Request& request : requests[rank]) {
             if (budget == 0) return;
+            const bool full = onlyShared || load.inClass >= classRules[rank].width;
+            if (full && request.hint && !mayShare(*request.hint)) continue;
             Group& group = nav.core.groups[request.group];
             if (!stillAsks(group)) continue;
             if (rank == Foreseen && !onlyShared && ++starts > maxForeseenStarts)
-                requests[Idle].insert(request);
+                requests[Idle].push_back(request);
             else serveRequest(group, rank, load);
         }
     }
@@ -326,7 +353,9 @@ class FieldService {
     const Tick now;
     std::uint64_t budget, spare = spareBudget, debtPaid = 0;
     std::map<FieldId, Job> jobs;
-    std::array<std::set<Request>, serviceClasses> requests;
+    std::array<std::vector<Request>, serviceClasses> requests;
+    std::bitset<1 << 16> freshHints;
+    std::size_t knownFresh = 0;
     bool onlyShared = false;  // No more fields are started in this class.
     bool escalated = false;   // Nor in any later one.
     std::int32_t refusals = 0;
@@ -336,6 +365,7 @@ class FieldService {
 
 void serveFields(World& world) {
     Navigator& nav = *world.navigator;
+    ageFreshFields(nav.routes, world.clock.tick);
     const std::uint64_t work = FieldService(world, serveRepairs(world, budget::fields)).run();
     dropStaged(nav.routes, world.clock.tick);
     nav.stats.routes.fieldWork += work;

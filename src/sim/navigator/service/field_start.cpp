@@ -1,6 +1,7 @@
 #include "sim/navigator/service/field_start.h"
 
 #include "sim/membership/field_store.h"
+#include "sim/membership/kinds.h"
 #include "sim/membership/listing.h"
 #include "sim/navigator/fields/expansion.h"
 #include "sim/navigator/fields/seeds.h"
@@ -142,6 +143,7 @@ Field& createField(World& world, const Group& group, const Plane& plane, const R
     account.chainFields += field.mode == FieldMode::Chain;
     account.cells += field.cells;
     plantSeeds(world, field);
+    nav.routes.freshFields.push_back({field.startTick, seedsHint(group.plane, seedBox(group, plane))});
     ++nav.stats.routes.fieldsStarted;
     return field;
 }
@@ -149,6 +151,7 @@ Field& createField(World& world, const Group& group, const Plane& plane, const R
 Start::Outcome start(World& world, Group& group, StartMode mode, std::uint64_t budget, std::uint64_t& cost) {
     const Navigator& nav = *world.navigator;
     const Plane& plane = nav.ground.planes[at(group.plane)];
+    measureMembers(world, group);
     RoutePlan whole;
     whole.window = fieldWindow(group, plane);
     if (adoptShared(world, group, whole)) return Start::Adopted;

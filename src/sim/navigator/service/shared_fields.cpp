@@ -80,6 +80,11 @@ class Wish {
 
 }  // namespace
 
+void ageFreshFields(Routes& routes, Tick now) {
+    auto& fresh = routes.freshFields;
+    while (!fresh.empty() && now - fresh.front().startTick > sharedTicks) fresh.pop_front();
+}
+
 const Field* sharedField(const World& world, const Group& group, const RoutePlan& plan) {
     const Navigator& nav = *world.navigator;
     const auto filed = nav.routes.fieldIndex.find({group.plane, seedsKey(group.seeds)});

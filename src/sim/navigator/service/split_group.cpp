@@ -26,7 +26,6 @@ Group& childOf(World& world, const Group& parent) {
     child.goalCell = parent.goalCell;
     child.seeds = parent.seeds;
     child.seedRect = parent.seedRect;
-    child.memberBox = parent.memberBox;  // Both shrink in this tick's prune, before a field is started.
     child.areaSizes = parent.areaSizes;
     child.avoidZones = parent.avoidZones;
     child.aware = parent.aware;

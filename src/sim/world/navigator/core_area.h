@@ -53,6 +53,7 @@ struct Core {
     IdMap<Group> groups;
     std::int32_t nextGroupId = 1;
     std::map<GroupKey, std::int32_t> openGroups;  // The group that a newcomer may join.
+    std::uint64_t prunedEpoch = 0;                // When the seeds of all groups were last looked at.
     Points points;
 
     std::deque<QueuedRegistration> queue;

@@ -40,7 +40,7 @@ struct Frontier {
 
 // A flow field: what it costs to get from each cell to the nearest seed. Units go downhill. It is built a
 // piece at a time under the budget of a tick, and groups with equal seeds share it.
-struct Field : RouteGrid {
+struct alignas(64) Field : RouteGrid {
     FieldId serial = noField;
     std::uint64_t version = 0;  // Grows whenever a value may have changed or become final.
     FieldMode mode = FieldMode::Window;

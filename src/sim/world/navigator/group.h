@@ -33,35 +33,51 @@ struct RouteSample {
 
 // Members that follow one flow field. Call listGroup after a change of `field`, `nextField`, `refreshWanted`,
 // `serveStamp` or `listedSerial`.
-struct Group {
-    // Identity, written when it is made.
-    std::int32_t id = 0, player = 0;
+//
+// Most groups of a large match have one member, so a tick reads as many groups as units. What the field
+// service reads of a group that waits fills the first cache line, and what every step reads ends with
+// `members`.
+struct alignas(64) Group {
+    std::int32_t id = 0;
     std::int32_t plane = 0;  // An index into the planes.
     MissionKind missionKind = MissionKind::None;
     bool cutOff = false;
     bool hasSoftKey = false;
-    std::uint32_t commandId = 0;
-    std::int32_t targetId = 0;  // The target or ward of followers.
+
+    // The field that it drives on, and the one that is being built to replace it.
+    bool refreshWanted = false;  // It wants a new field.
+    Tick requestSince = never, memoryRefusedSince = never;
+    Tick demandTick = 0;  // When a member last lacked a value.
+    FieldId field = noField, nextField = noField;
+    FieldId listedSerial = noField;  // The field that is unfinished and yet needs no work.
+    Box seedRect;                    // It holds all seeds.
+
+    // When a member last took a step, found the field outdated, or stood beyond its bound.
+    Tick stepTick = 0, urgeTick = 0, boundTick = 0;
+    CellIndex goalCell = noCell;
     std::uint64_t softKey = 0;
-    GroupKey key;
-    std::uint64_t seedEpoch = 0;  // When the seeds were last found passable.
+    RouteSample sample;
+    std::vector<AvoidZone> avoidZones;  // The crowds that its field goes round.
 
     // Its members, ascending.
-    std::vector<std::int32_t> members;
     std::vector<std::int32_t> ringMembers;  // Attackers that can reach their target.
-    Box memberBox;
+    std::vector<std::int32_t> members;
+    Box memberBox;  // Where they stood at the last measureMembers.
+
+    // Who sent them.
+    std::int32_t player = 0;
+    std::uint32_t commandId = 0;
+    std::int32_t targetId = 0;  // The target or ward of followers.
+    GroupKey key;
 
     // Its goal. The seeds, ascending, are the cells at which the field has the value 0.
-    CellIndex goalCell = noCell;
     std::vector<CellIndex> seeds;
-    Box seedRect;
+    std::uint64_t seedEpoch = 0;                     // When they were last found passable.
     std::map<CellIndex, std::int32_t> targetCounts;  // How many members head for each seed.
     std::map<CellIndex, std::int32_t> areaSizes;     // How many units were ever meant to gather there.
 
-    // The field that it drives on, and the one that is being built to replace it.
-    FieldId field = noField, nextField = noField;
+    // Why it wants another field, and of what kind.
     Tick fieldTick = 0;           // When it last started or adopted one.
-    bool refreshWanted = false;   // It wants a new field.
     bool reseeded = false;        // The field that it has leads to the wrong place or the wrong way.
     bool fieldUrgent = false;     // The look-ahead asked for the new field.
     bool replanMark = false;      // The new field needs a new route search.
@@ -69,18 +85,12 @@ struct Group {
     std::uint8_t planMisses = 0;  // How often that has happened.
     Tick serveStamp = never;      // Since when cells that have opened could shorten the way.
     Tick awareSince = 0;          // Since when it waits for a complete field; 0 when it does not.
-    std::uint64_t listedSerial = 0;  // The field that is unfinished and yet needs no work.
-    Tick requestSince = never, memoryRefusedSince = never;
 
     // Under what it is filed.
     Tick agedTick = never;
     std::array<std::uint64_t, 2> indexKeys{};
     std::uint8_t indexKeyCount = 0;
     FieldId binnedField = noField, binnedNext = noField;
-
-    // When a member last took a step, lacked a value, found the field outdated, or stood beyond its bound.
-    Tick stepTick = 0, demandTick = 0, urgeTick = 0, boundTick = 0;
-    RouteSample sample;
 
     // The route over the sectors.
     std::shared_ptr<const RoutePlan> plan;
@@ -98,9 +108,7 @@ struct Group {
     std::map<CellIndex, Bound> areaBounds, packBounds;
     Ring ring;
 
-    // The crowds that its field goes round.
-    std::vector<AvoidZone> avoidZones;
-    std::vector<AwareEntry> aware;
+    std::vector<AwareEntry> aware;  // One for each of the `avoidZones`.
 
     std::int32_t memberCount() const { return static_cast<std::int32_t>(members.size()); }
 };

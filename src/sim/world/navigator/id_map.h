@@ -1,10 +1,11 @@
 #pragma once
 
-#include <bit>
+#include "sim/world/navigator/id_set.h"
+#include "sim/world/navigator/stable_list.h"
+
 #include <cassert>
 #include <cstddef>
 #include <cstdint>
-#include <deque>
 #include <utility>
 #include <vector>
 
@@ -15,10 +16,10 @@ namespace vh::sim::nav {
 template <class T>
 class IdMap {
   public:
-    static constexpr std::int32_t noId = -1;
+    static constexpr std::int32_t noId = IdSet::noId;
 
     bool empty() const { return size() == 0; }
-    std::size_t size() const { return records.size() - freeSlots.size(); }
+    std::size_t size() const { return present.size(); }
     bool contains(std::int32_t id) const { return slotOf(id) != noSlot; }
 
     // Returns null for an id without a record, a negative one too.
@@ -40,14 +41,11 @@ class IdMap {
         assert(id >= 0);
         if (T* const known = find(id)) return *known;
         const auto index = static_cast<std::size_t>(id);
-        if (index >= slots.size()) {
-            present.resize(index / 64 + 1);
-            slots.resize(present.size() * 64, noSlot);
-        }
-        present[index / 64] |= std::uint64_t{1} << index % 64;
+        if (index >= slots.size()) slots.resize(index + 1, noSlot);
+        present.insert(id);
         if (freeSlots.empty()) {
             slots[index] = static_cast<std::uint32_t>(records.size());
-            return records.emplace_back();
+            return records.append();
         }
         slots[index] = freeSlots.back();
         freeSlots.pop_back();
@@ -60,20 +58,12 @@ class IdMap {
         const auto index = static_cast<std::size_t>(id);
         records[slots[index]] = T();
         freeSlots.push_back(std::exchange(slots[index], noSlot));
-        present[index / 64] &= ~(std::uint64_t{1} << index % 64);
+        present.erase(id);
         return true;
     }
 
     // Returns the lowest id with a record that is not below `from`, or noId.
-    std::int32_t firstFrom(std::int32_t from) const {
-        if (empty()) return noId;
-        const auto index = static_cast<std::size_t>(from < 0 ? 0 : from);
-        std::uint64_t wanted = ~std::uint64_t{0} << index % 64;
-        for (std::size_t word = index / 64; word < present.size(); ++word, wanted = ~std::uint64_t{0})
-            if (const std::uint64_t bits = present[word] & wanted)
-                return static_cast<std::int32_t>(word * 64) + std::countr_zero(bits);
-        return noId;
-    }
+    std::int32_t firstFrom(std::int32_t from) const { return present.firstFrom(from); }
 
     template <class Map>
     struct Walk {
@@ -107,9 +97,9 @@ class IdMap {
         return index < slots.size() ? slots[index] : noSlot;
     }
 
-    std::vector<std::uint32_t> slots;    // By id.
-    std::vector<std::uint64_t> present;  // A bit for each id, so that a walk skips 64 unused ones at a time.
-    std::deque<T> records;
+    std::vector<std::uint32_t> slots;  // By id.
+    IdSet present;
+    StableList<T> records;
     std::vector<std::uint32_t> freeSlots;
 };
 

@@ -28,7 +28,7 @@ constexpr std::int32_t slotQueued = -3, slotNotFound = -2, noSlot = -1;
 
 // One navigated unit. What every step reads comes first, and the memos come last. Registration sets the
 // clocks that begin at 0 here to the present tick.
-struct Member {
+struct alignas(64) Member {
     // Identity, written by registration.
     std::int32_t unit = 0, groupId = 0;
     std::uint64_t orderKey = 0;  // When the unit's key differs from this, it has another order.

@@ -2,9 +2,9 @@
 
 #include "sim/world/navigator/basics.h"
 #include "sim/world/navigator/cell_set.h"
+#include "sim/world/navigator/stable_list.h"
 
 #include <cstdint>
-#include <deque>
 #include <map>
 #include <vector>
 
@@ -32,7 +32,7 @@ constexpr CellIndex entranceUnknown = -2;  // The field that would tell is not f
 
 // What the members share that one command sent to one place. They may belong to several groups, since units
 // of two sizes need two planes. Lengths are whole map units.
-struct Point {
+struct alignas(64) Point {
     struct Centroid {
         std::int64_t sumX = 0, sumZ = 0, count = 0;
     };
@@ -41,24 +41,26 @@ struct Point {
         Tick tick = never;
     };
 
+    // What every step reads. A part is one of several orders that joined the same convoy.
     CommandKey key;
-
-    // Who belongs to it. A part is one of several orders that joined the same convoy.
     std::int32_t refs = 0;
-    std::vector<std::int32_t> memberIds;  // Ascending.
+    bool laid = false, tried = false;
+    bool openLaid = false;    // It was laid out while more units could still join the command.
+    std::int64_t spread = 0;  // The radius that the members will fill; 0 until it is laid out.
+    Tick meetTick = never;    // When the meeting below began.
+    std::vector<LayoutSlot> layout;
     std::map<std::uint32_t, std::int32_t> partCounts;
+
+    // Who belongs to it.
+    std::vector<std::int32_t> memberIds;                // Ascending.
     std::uint64_t footprintSum = 0, footprintPeak = 0;  // Cells.
 
     // The formation at the goal.
-    CellSet claimedCells;  // The footprints of all places that members hold.
-    bool laid = false, tried = false;
-    bool openLaid = false;                  // It was laid out while more units could still join the command.
-    std::int64_t spread = 0;                // The radius that the members will fill; 0 until it is laid out.
-    std::int64_t pushback = 0;              // What a lane through the middle added to the spread.
-    std::int64_t centreX = 0, centreZ = 0;  // Where the members stood when it was laid out.
+    CellSet claimedCells;                     // The footprints of all places that members hold.
+    std::int64_t pushback = 0;                // What a lane through the middle added to the spread.
+    std::int64_t centreX = 0, centreZ = 0;    // Where the members stood when it was laid out.
     std::int64_t scaleNum = 1, scaleDen = 1;  // From their spread then to that at the goal.
-    std::vector<LayoutSlot> layout;
-    std::vector<std::int32_t> pendingIds;  // Members that wait for a place.
+    std::vector<std::int32_t> pendingIds;     // Members that wait for a place.
     SlotShape shape;
     CellIndex entranceCell = noCell;  // Where the approach enters the circle of arrival.
     Tick entranceTick = never;
@@ -75,7 +77,7 @@ struct Point {
 
     // A meeting with the crowd of another point: the members move from one range across their axis into
     // another.
-    Tick meetTick = never, meetCueTick = 0;
+    Tick meetCueTick = 0;
     std::int64_t meetAxisX = 0, meetAxisZ = 0, meetAxisLen = 1;
     bool meetQueued = false;  // The look-ahead asked for it, before any contact.
     bool meetOpen = false;    // The members steer by it.
@@ -91,7 +93,7 @@ struct Point {
 // The points that have members. A reference stays good until its point is erased.
 struct Points {
     std::map<CommandKey, PointId> byKey;
-    std::deque<Point> pool;
+    StableList<Point> pool;
     std::vector<PointId> unused;
 
     Point& operator[](PointId id) { return pool[at(id)]; }

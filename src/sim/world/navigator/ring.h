@@ -52,7 +52,7 @@ struct Ring {
     bool exists() const { return firingCount > 0; }
     // A member's `slot` can outlive the list that it counts in, so ask this before using it as an index.
     bool has(std::int32_t slot) const {
-        return exists() && slot >= 0 && static_cast<std::size_t>(slot) < cells.size();
+        return slot >= 0 && exists() && static_cast<std::size_t>(slot) < cells.size();
     }
     bool isBlocked(std::size_t place) const { return place < blocked.size() && blocked[place] != 0; }
 };

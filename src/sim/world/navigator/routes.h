@@ -37,6 +37,11 @@ struct Repair {
     std::size_t node = 0;
 };
 
+struct FreshField {
+    Tick startTick = 0;
+    std::uint32_t seedsHint = 0;
+};
+
 // A tile that the workers built ahead of its use.
 struct StagedTile {
     std::shared_ptr<const Tile> tile;
@@ -88,18 +93,20 @@ struct Routes {
     std::uint64_t evictFailCompleted = 0;
 
     // Kept by listGroup.
-    std::set<std::int32_t> fieldWork;      // They have a field that is to grow.
-    std::set<std::int32_t> fieldless;      // They wait for their first field.
-    std::set<std::int32_t> refreshGroups;  // They wait for another.
-    std::set<std::int32_t> improveGroups;  // Cells have opened near their route.
+    IdSet fieldWork;      // They have a field that is to grow.
+    IdSet fieldless;      // They wait for their first field.
+    IdSet refreshGroups;  // They wait for another.
+    IdSet improveGroups;  // Cells have opened near their route.
+    IdSet attackGroups;   // They may have a ring.
     std::set<std::pair<Tick, std::int32_t>> fieldAges;
     std::map<std::pair<std::int32_t, std::uint64_t>, std::set<std::int32_t>>
         fieldIndex;  // By plane and seeds.
 
-    std::set<std::int32_t> demandGroups;  // A member waits for a value.
-    std::set<std::int32_t> needGroups;    // A member will soon want one.
+    IdSet demandGroups;  // A member waits for a value.
+    IdSet needGroups;    // A member will soon want one.
     std::array<NavCursor, serviceClasses> cursors;
     std::deque<Repair> repairs;
+    std::deque<FreshField> freshFields;  // Those that may still be shared, oldest first.
 
     RouteBins routeBins;
     std::vector<ImproveLog> improveLogs;  // By plane. A plane without one has seen no improvement.

@@ -21,7 +21,7 @@ struct RoutedGround : StillGround {
 
     explicit RoutedGround(int cells = 64) : StillGround(cells) {
         sim::nav::prepareSoft(nav.soft, cells, cells, nav.tuning.sectorShift);
-        nav.core.points.pool.emplace_back();
+        nav.core.points.pool.append();
         world.clock.tick = 100;
     }
 
@@ -45,7 +45,6 @@ struct RoutedGround : StillGround {
             member.missionKind = group.missionKind;
             member.targetCell = member.goalCell = index(goal);
             group.members.push_back(id);
-            group.memberBox.include(cell);
         }
         group.targetCounts[index(goal)] = group.areaSizes[index(goal)] = group.memberCount();
         moveGoal(group, goal);
