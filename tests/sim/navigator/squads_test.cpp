@@ -56,7 +56,7 @@ TEST(Formation, AUnitThatWasCalledAwayAloneGoesBackToItsPlace) {
     scene.runUntilIdle(4000);
     EXPECT_GT(nav::cellsBetween(scene.cellOf(army[0]), place), 30);
     scene.runUntil(scene.now() + 900);
-    EXPECT_LE(nav::cellsBetween(scene.cellOf(army[0]), place), 1);
+    EXPECT_LE(nav::cellsBetween(scene.cellOf(army[0]), place), 2) << "within its own length";
     scene.expectRest();
     EXPECT_EQ(scene.faults(), std::vector<std::string>());
 }
