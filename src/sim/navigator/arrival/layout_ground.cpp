@@ -39,7 +39,7 @@ LayoutGround::LayoutGround(const Plane& plane, Vec goal, const Frame& approach, 
 
 void LayoutGround::measureWalks(std::int64_t reach) {
     box = boxAround(goalCell, static_cast<std::int32_t>(reach / cellSize) + 2);
-    walks.assign(cellCount(box), -1);
+    walks.assign(box.cellCount(), -1);
     spent += walks.size();
     using Entry = std::tuple<std::int32_t, std::int32_t, std::int32_t>;  // Walk, x, z.
     std::priority_queue<Entry, std::vector<Entry>, std::greater<>> queue;

@@ -17,9 +17,9 @@ RingWalk::RingWalk(const Claimant& claimant, std::int64_t reach)
     const Plane& plane = claimant.plane;
     box.include(
         cellsAround(middleOf(claimant.group.ring), reach, bodyOf(plane)).clipped(plane.width, plane.height));
-    ground.assign(cellCount(box), Ground::NotYet);
-    steps.assign(cellCount(box), -1);
-    previous.resize(cellCount(box));
+    ground.assign(box.cellCount(), Ground::NotYet);
+    steps.assign(box.cellCount(), -1);
+    previous.resize(box.cellCount());
 }
 
 RingWalk::Ground RingWalk::groundAt(Cell cell) {

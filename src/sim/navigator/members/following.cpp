@@ -23,6 +23,8 @@ std::vector<CellIndex> shiftRing(Ring& ring, const Plane& ground, std::int32_t d
     }
     ring.centreX += dx * cellSize;
     ring.centreZ += dz * cellSize;
+    ring.targetX += static_cast<float>(dx * cellSize);
+    ring.targetZ += static_cast<float>(dz * cellSize);
     ring.blocked.clear();
     ring.scanTick = never;
     std::ranges::sort(firing);

@@ -79,10 +79,7 @@ constexpr Box cellsAround(Vec centre, std::int64_t radius, Footprint body) {
                      static_cast<std::int32_t>(std::min(radius, widestMap) / cellSize) + body.size() + 1);
 }
 
-// For a table with one entry for each cell of a box, row by row.
-constexpr std::size_t cellCount(const Box& box) {
-    return box.empty() ? 0 : at(box.width()) * at(box.height());
-}
+// Returns the place of a cell in a table with one entry for each cell of the box, row by row.
 constexpr std::size_t slotIn(const Box& box, Cell cell) {
     return at(cell.z - box.minZ) * at(box.width()) + at(cell.x - box.minX);
 }

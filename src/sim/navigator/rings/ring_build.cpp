@@ -83,7 +83,7 @@ class RingPacker {
     // True when the way in to some place is much longer than the straight one.
     bool isDeep(const Ring& ring) const {
         if (!ring.hasBlind || !ring.clearLine || ring.reach > longestDeepReach) return false;
-        world.navigator->work.ringWork += cellCount(Inroads::boxOf(ring, plane));
+        world.navigator->work.ringWork += Inroads::boxOf(ring, plane).cellCount();
         const Inroads inroads(ring, plane, label, [&](Cell cell, std::int64_t distanceSq) {
             return distanceSq <= square(ring.reach) && lines.clearFrom(cell) ? Inroads::Ground::Firing
                                                                              : Inroads::Ground::Through;
@@ -141,7 +141,7 @@ class RingPacker {
         const Box box =
             cellsAround(middleOf(outline), annulus.outer, footprint).clipped(plane.width, plane.height);
         if (annulus.inner >= std::min(annulus.outer, widestMap) || box.empty()) return;
-        world.navigator->work.ringWork += cellCount(box);
+        world.navigator->work.ringWork += box.cellCount();
         LosMemo* const memo =
             line == Line::Any ? nullptr : &losMemo(world, targetId, outline.waterGrid, lines, box);
 

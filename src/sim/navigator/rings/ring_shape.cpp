@@ -45,7 +45,7 @@ Box Inroads::boxOf(const Ring& ring, const Plane& plane) {
 }
 
 Inroads::Inroads(const Ring& ring, const Plane& plane, std::int32_t label, const Survey& survey)
-    : box(boxOf(ring, plane)), steps(cellCount(box), -1) {
+    : box(boxOf(ring, plane)), steps(box.cellCount(), -1) {
     const Footprint footprint = bodyOf(plane);
     std::vector<Ground> ground(steps.size(), Ground::Closed);
     std::vector<Cell> queue;

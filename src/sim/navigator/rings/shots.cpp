@@ -56,7 +56,7 @@ LosMemo& losMemo(World& world, std::int32_t target, bool waterGrid, const FireLi
     Box grown = memo.box;
     grown.include(box);
     if (grown == memo.box) return memo;
-    std::vector<Tested> answers(cellCount(grown));
+    std::vector<Tested> answers(grown.cellCount());
     forCells(memo.box, [&](Cell cell) { answers[slotIn(grown, cell)] = memo.lines[slotIn(memo.box, cell)]; });
     memo.box = grown;
     memo.lines = std::move(answers);
@@ -80,8 +80,8 @@ RingShots::RingShots(World& world, const Group& group, Footprint shooter)
     if (memo->basis == basis && memo->box == box) return;
     memo->basis = basis;
     memo->box = box;
-    memo->cells.assign(cellCount(box), Tested::NotYet);
-    memo->halfCells.assign(4 * cellCount(box), Tested::NotYet);
+    memo->cells.assign(box.cellCount(), Tested::NotYet);
+    memo->halfCells.assign(4 * box.cellCount(), Tested::NotYet);
 }
 
 // Points count in half map units here, so that the one between two cells is whole.

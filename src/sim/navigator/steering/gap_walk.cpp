@@ -17,7 +17,7 @@ namespace vh::sim::nav {
 namespace {
 
 constexpr std::int32_t windowReach = 10;
-constexpr std::size_t windowCells = cellCount(boxAround({}, windowReach));
+constexpr std::size_t windowCells = boxAround({}, windowReach).cellCount();
 using Cells = std::bitset<windowCells>;
 
 // The cells round one attacker, and who can stand on them.

@@ -194,7 +194,7 @@ void laneUncross(World& world, const Unit& unit, Member& member) {
         best = &other;
     };
     const std::vector<std::int32_t>& crowd = pointOf(world, member).memberIds;
-    if (crowd.size() <= cellCount(boxAround({}, uncrossCells))) {
+    if (crowd.size() <= boxAround({}, uncrossCells).cellCount()) {
         forMembers(world, crowd, consider);
     } else {
         forMembers(world, neighboursOf(world, unit), consider);
