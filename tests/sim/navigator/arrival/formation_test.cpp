@@ -1,0 +1,216 @@
+#include "sim/navigator/arrival/formation_cells.h"
+#include "sim/navigator/arrival/packing.h"
+#include "sim/navigator/arrival/places.h"
+#include "sim/navigator/arrival/shared_areas.h"
+#include "sim/navigator/ground/planes.h"
+#include "tests/support/navigator/scene.h"
+
+#include <algorithm>
+#include <gmock/gmock.h>
+#include <gtest/gtest.h>
+#include <limits>
+#include <random>
+#include <utility>
+
+namespace vh::sim::nav {
+namespace {
+
+using test::Army;
+using testing::IsEmpty;
+
+struct Parade : test::NavScene {
+    Member& memberOf(std::int32_t id) { return world.navigator->core.members[id]; }
+    Point& pointOf(const Army& army) { return nav::pointOf(world, memberOf(army.front())); }
+    int placed(const Army& army) {
+        return count(army, [&](const Unit& each) { return memberOf(each.id).slot >= 0; });
+    }
+    void runUntilLaid(const Army& army) {
+        step();
+        runUntil(now() + 200, [&] { return pointOf(army).laid; });
+    }
+    double meanX(const Army& army) {
+        double sum = 0;
+        for (const std::int32_t id : army) sum += cellOf(id).x;
+        return sum / static_cast<double>(army.size());
+    }
+};
+
+Army joined(Army first, const Army& second) {
+    first.insert(first.end(), second.begin(), second.end());
+    return first;
+}
+
+TEST(Formation, IsHandedOutInTurnsUntilAllHoldCellsOfTheirOwn) {
+    Parade parade;
+    const Army large = parade.addArmy(parade.tank(), 500, 20, {20, 20}),
+               little = parade.addArmy(parade.tank(), 100, 10, {20, 150});
+    parade.send(large, {200, 60});
+    parade.send(little, {200, 200});
+    parade.runUntilLaid(large);
+    EXPECT_EQ(parade.pointOf(large).spread, 491);
+    EXPECT_EQ(parade.placed(large), 32);
+
+    parade.runUntil(parade.now() + 60,
+                    [&] { return parade.pointOf(little).laid && parade.pointOf(little).pendingIds.empty(); });
+    EXPECT_EQ(parade.pointOf(little).spread, 268);
+    EXPECT_EQ(parade.placed(little), 100);
+    EXPECT_LT(parade.placed(large), 500) << "the little crowd did not have to wait for the large one";
+
+    parade.runUntil(parade.now() + 60);
+    EXPECT_EQ(parade.placed(large), 500);
+    EXPECT_EQ(parade.pointOf(large).claimedCells.size(), 4U * 500);
+    EXPECT_THAT(parade.world.navigator->arrival.pendingCommands, IsEmpty());
+}
+
+TEST(Formation, CellIsTheNearestFreeOneInTheDisc) {
+    Parade parade;
+    std::mt19937 random(7);
+    const auto below = [&](int limit) {
+        return static_cast<std::int32_t>(random() % static_cast<unsigned>(limit));
+    };
+    for (int i = 0; i < 25; ++i) parade.close(boxAround({110 + below(36), 110 + below(36)}, below(2)));
+    parade.step();
+    const Plane& ground = plane(parade.world, planeFor(parade.world, parade.tank()));
+    const Footprint body = bodyOf(ground);
+    const std::int32_t label = ground.labelAt(Cell{5, 5});
+    Point point;
+    point.key = {0, 0, Fixed::fromInt(2048), Fixed::fromInt(2048)};
+    point.spread = 200;
+
+    for (int i = 0; i < 120; ++i) {
+        const Vec wanted = goalOf(point.key) + Vec{below(700) - 350, below(700) - 350};
+        std::pair best{std::numeric_limits<std::int64_t>::max(), noCell};
+        forCells(boxAround({128, 128}, 16), [&](Cell cell) {
+            if (ground.labelAt(cell) == label && !point.claimedCells.meets(body.at(cell)) &&
+                lengthSq(body.centreAt(cell) - goalOf(point.key)) <= square(point.spread))
+                best = std::min(best, {lengthSq(body.centreAt(cell) - wanted), ground.indexOf(cell)});
+        });
+        ASSERT_EQ(formationCell(parade.world, ground, label, point, wanted), best.second) << i;
+        if (best.second != noCell) point.claimedCells.add(body.at(ground.cellOf(best.second)));
+    }
+    point.claimedCells.clear();
+    EXPECT_EQ(formationCell(parade.world, ground, label, point, goalOf(point.key) + Vec{1100, 0}), noCell);
+}
+
+TEST(Formation, OfAFewIsLaidOutAgainWhenASecondOrderJoinsIt) {
+    Parade parade;
+    const Army first = parade.addArmy(parade.tank(), 4, 2, {40, 100}),
+               second = parade.addArmy(parade.tank(), 30, 5, {40, 110});
+    parade.send(first, {100, 105});
+    parade.runUntil(5);
+    ASSERT_EQ(parade.placed(first), 4);
+    const std::int64_t spread = parade.pointOf(first).spread;
+
+    parade.send(second, {100, 105});
+    parade.runUntil(60);
+    EXPECT_EQ(&parade.pointOf(first), &parade.pointOf(second));
+    EXPECT_GT(parade.pointOf(first).spread, spread);
+    EXPECT_EQ(parade.pointOf(first).claimedCells.size(), 4U * 34);
+}
+
+TEST(ArrivalLayout, PutsTheFastInFrontAlthoughTheySetOutBehind) {
+    Parade parade;
+    const Army fast = parade.addArmy(parade.mover("scout", 1, 3), 12, 2, {30, 120});
+    const Army slow = parade.addArmy(parade.mover("heavy", 2, 1), 18, 3, {38, 120}),
+               army = joined(fast, slow);
+    parade.send(army, {140, 128});
+    parade.runUntilLaid(army);
+    const Point& point = parade.pointOf(army);
+    ASSERT_EQ(point.layout.size(), army.size());
+    for (const std::int32_t id : fast) EXPECT_EQ(layoutSlotOf(point, id)->speedRank, 0);
+    for (const LayoutSlot& one : point.layout)
+        for (const LayoutSlot& other : point.layout)
+            EXPECT_FALSE(one.speedRank < other.speedRank && one.x < other.x - cellSize);
+
+    parade.runUntilIdle(4000);
+    parade.expectArrived(army);
+    EXPECT_GT(parade.meanX(fast), parade.meanX(slow) + 3);
+    EXPECT_THAT(parade.faults(), IsEmpty());
+}
+
+TEST(ArrivalLayout, IsMadeOnlyForSmallCrowdsOfSeveralSpeedsWithRoom) {
+    struct Case {
+        const char* name;
+        int slow;
+        float fastSpeed;
+        bool behindGap, isLaid;
+    };
+    const Case cases[] = {{"a third faster", 24, 2, false, true},
+                          {"less than a third faster", 24, 1.95f, false, false},
+                          {"49 members", 25, 2, false, false},
+                          {"right behind a gap", 24, 2, true, false}};
+    for (const Case& each : cases) {
+        Parade parade;
+        if (each.behindGap) parade.wall(134, 136, {{126, 129}});
+        const Army slow = parade.addArmy(parade.tank(), each.slow, 5, {40, 120});
+        const Army army =
+            joined(slow, parade.addArmy(parade.mover("fast", 2, each.fastSpeed), 24, 4, {60, 120}));
+        parade.send(army, {140, 128});
+        parade.runUntilLaid(army);
+        EXPECT_EQ(!parade.pointOf(army).layout.empty(), each.isLaid) << each.name;
+    }
+}
+
+TEST(Entrance, IsFoundOnlyBehindAGapAndTheFirstToPassItGoesDeeper) {
+    for (const bool hasWall : {false, true}) {
+        Parade parade;
+        if (hasWall) parade.wall(116, 119, {{126, 130}});
+        const Army army = parade.addArmy(parade.tank(), 60, 6, {50, 113});
+        parade.send(army, {132, 128});
+        parade.runUntil(200);
+        const Point& point = parade.pointOf(army);
+        const CellIndex door =
+            point.groupEntrances.empty() ? noCell : point.groupEntrances.begin()->second.cell;
+        ASSERT_EQ(door >= 0, hasWall);
+        if (!hasWall) continue;
+        EXPECT_LE(cellsBetween(cellOf(door, parade.side), {118, 128}), 4);
+
+        std::int32_t first = 0;
+        parade.runUntil(2000, [&] {
+            for (const std::int32_t id : army)
+                if (parade.memberOf(id).areaEntry == AreaEntry::Entered) first = id;
+            return first != 0;
+        });
+        ASSERT_NE(first, 0);
+        EXPECT_GE(cellOf(parade.memberOf(first).goalCell, parade.side).x, 138);
+        parade.runUntilIdle(5000);
+        EXPECT_GE(parade.count(army, [](const Unit& each) { return each.x.floorInt() > 120 * cellSize; }),
+                  55);
+    }
+}
+
+TEST(PackedBound, IsTheValueOfTheLastOfAQuarterMorePlaces) {
+    Parade parade;
+    const Army army = parade.addArmy(parade.tank(), 20, 5, {100, 120});
+    parade.send(army, {128, 128});
+    parade.runUntil(60);
+    Group& group = parade.world.navigator->core.groups[parade.memberOf(army.front()).groupId];
+    Bound bound;
+    for (const auto& [members, value] : {std::pair{2, 10U}, {4, 10U}, {10, 20U}})
+        EXPECT_EQ(packedBound(parade.world, group, bound, group.goalCell, members), value) << members;
+}
+
+TEST(SharedArea, MergesWithALiveCommandOfThePlayerWithinACell) {
+    constexpr std::uint32_t earlier = 0x80000001, later = 0x80000002;
+    constexpr Fixed x = Fixed::fromInt(800), z = Fixed::fromInt(400), cell = Fixed::fromInt(cellSize);
+    struct Case {
+        std::int32_t player;
+        Fixed apart;
+        bool isLive, merges;
+    };
+    for (const Case& each : {Case{0, cell, true, true},
+                             {0, cell + Fixed::fromRaw(1), true, false},
+                             {1, Fixed(), true, false},
+                             {0, Fixed(), false, false}}) {
+        Navigator nav;
+        SharedArea first{earlier, x, z}, second{later, x + each.apart, z};
+        sharedArea(nav, 0, first.commandId, first.x, first.z);
+        if (each.isLive) nav.core.anchorCounts[{0, x, z}] = 1;
+        sharedArea(nav, each.player, second.commandId, second.x, second.z);
+        EXPECT_EQ(second.commandId, each.merges ? earlier : later);
+        EXPECT_EQ(second.x, each.merges ? x : x + each.apart);
+    }
+}
+
+}  // namespace
+}  // namespace vh::sim::nav

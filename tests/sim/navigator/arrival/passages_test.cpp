@@ -1,0 +1,160 @@
+#include "sim/navigator/arrival/places.h"
+#include "sim/navigator/steering/lanes.h"
+#include "tests/support/navigator/scene.h"
+
+#include <algorithm>
+#include <gmock/gmock.h>
+#include <gtest/gtest.h>
+#include <map>
+#include <set>
+#include <utility>
+
+namespace vh::sim::nav {
+namespace {
+
+using test::Army;
+using test::NavScene;
+using testing::IsEmpty;
+
+const Member* memberOf(const NavScene& scene, std::int32_t id) {
+    return scene.world.navigator->core.members.find(id);
+}
+
+bool waitsForAdmission(const NavScene& scene, std::int32_t id) {
+    const Member* const member = memberOf(scene, id);
+    return member && member->why == Why::HoldAdmission;
+}
+
+// A member that has been held for long asks only in every other tick, by the parity of its id.
+TEST(Admission, GivesALoneUnitItsTurnAgainstAStream) {
+    for (const int spare : {0, 1}) {
+        SCOPED_TRACE(spare);
+        NavScene scene;
+        scene.wall(126, 129, {{127, 129}});
+        const Army stream = scene.addArmy(scene.tank(), 100 + spare, 10, {85, 113});
+        const Army oncoming = scene.addArmy(scene.tank(), 8, 1, {160, 170});
+        scene.send(stream, {220, 60});
+        scene.runUntil(300);
+        scene.send(oncoming, {40, 200});
+
+        const auto someoneWaits = [&] {
+            return std::ranges::any_of(oncoming,
+                                       [&](std::int32_t id) { return waitsForAdmission(scene, id); });
+        };
+        const std::int32_t heldAt = scene.runUntil(2000, someoneWaits);
+        ASSERT_LT(heldAt, 2000);
+        const auto isStalled = [&] {
+            return std::ranges::any_of(scene.world.navigator->openings.list, &Opening::stalled);
+        };
+        EXPECT_LT(scene.runUntil(heldAt + 1000, isStalled), heldAt + 700);
+
+        const auto isWest = [](const Unit& each) { return each.x.floorInt() < 126 * cellSize; };
+        scene.runUntil(6000, [&] { return scene.count(oncoming, isWest) > 0; });
+        EXPECT_GT(scene.count(stream, isWest), 0);
+    }
+}
+
+TEST(Admission, HoldsNobodyForAnEnemyOrAtAWideGap) {
+    struct Case {
+        int gap, owner;
+        bool holds;
+    };
+    for (const Case& each : {Case{6, 0, true}, {6, 1, false}, {17, 0, false}}) {
+        NavScene scene;
+        scene.wall(126, 129, {{136, 135 + each.gap}});
+        const Army west = scene.addArmy(scene.tank(), 12, 3, {95, 134}),
+                   east = scene.addArmy(scene.tank(), 12, 3, {156, 134}, each.owner);
+        scene.send(west, {200, 138});
+        scene.send(east, {50, 138});
+        const auto someoneWaits = [&] {
+            return std::ranges::any_of(scene.world.roster.units,
+                                       [&](const Unit& tank) { return waitsForAdmission(scene, tank.id); });
+        };
+        EXPECT_EQ(scene.runUntil(700, someoneWaits) < 700, each.holds) << each.gap << ' ' << each.owner;
+    }
+}
+
+TEST(Gate, IsPassedInAllTheLanesThatItHas) {
+    NavScene scene;
+    scene.wall(110, 114, {{140, 145}});
+    const Army army = scene.addArmy(scene.tank(), 40, 5, {60, 110});
+    scene.send(army, {180, 120});
+    std::set<std::int32_t> rows;
+    scene.afterTick.push_back([&] {
+        for (const Member& member : scene.world.navigator->core.members)
+            if (member.commitCell != noCell) rows.insert(cellOf(member.commitCell, NavScene::side).z);
+    });
+    scene.runUntilIdle(4000);
+    EXPECT_THAT(rows, testing::ElementsAre(140, 142, 144));
+    scene.expectArrived(army);
+    EXPECT_THAT(scene.faults(), IsEmpty());
+}
+
+TEST(Corner, KeepsTheInnerLaneInside) {
+    NavScene scene;
+    scene.close({90, 0, 160, 255});
+    scene.open({90, 100, 124, 103});
+    scene.open({121, 100, 124, 140});
+    scene.open({121, 137, 160, 140});
+    const Army army = scene.addArmy(scene.tank(), 20, 5, {60, 96});
+    scene.send(army, {220, 140});
+    std::map<std::int32_t, std::set<std::int32_t>> columnsByRow;
+    std::set<std::int32_t> seen;
+    scene.afterTick.push_back([&] {
+        for (const Member& member : scene.world.navigator->core.members) {
+            if (member.commitCell == noCell || !member.commitSlides || !seen.insert(member.unit).second)
+                continue;
+            columnsByRow[scene.cellOf(member.unit).z].insert(cellOf(member.commitCell, NavScene::side).x);
+        }
+    });
+    scene.runUntilIdle(5000);
+    EXPECT_THAT(columnsByRow[102], testing::ElementsAre(121));
+    EXPECT_THAT(columnsByRow[100], testing::ElementsAre(123));
+    scene.expectArrived(army);
+    EXPECT_THAT(scene.faults(), IsEmpty());
+}
+
+TEST(ExitLane, RunsFromTheMiddleOfAnOwnFactoryToSixtyUnitsBeyondItsDoor) {
+    NavScene scene;
+    UnitType& factory = scene.structure(6, 4);
+    factory.builder = true;
+    const Vec middle = positionOf(scene.unit(scene.place(factory, {100, 100})));
+    scene.step();
+    struct Case {
+        Vec offset;
+        int owner, margin;
+        bool isIn;
+    };
+    for (const Case& each : {Case{{48, 92}, 0, 0, true},
+                             {{0, 93}, 0, 0, false},
+                             {{49, 50}, 0, 0, false},
+                             {{-60, 100}, 0, 12, true},
+                             {{0, -1}, 0, 12, false},
+                             {{0, 50}, 1, 0, false}}) {
+        Unit tank;
+        tank.owner = each.owner;
+        tank.x = Fixed::fromInt(saturate32(middle.x + each.offset.x));
+        tank.z = Fixed::fromInt(saturate32(middle.z + each.offset.z));
+        EXPECT_EQ(inExitLane(scene.world, tank, each.margin), each.isIn)
+            << each.offset.x << ',' << each.offset.z;
+    }
+}
+
+TEST(Uncrossing, TradesPlacesOnlyWhenTheWaysCross) {
+    NavScene scene;
+    const Army pair{scene.place(scene.tank(), {100, 100}), scene.place(scene.tank(), {100, 112})};
+    scene.send(pair, {112, 107});
+    scene.runUntil(5);
+    Member &north = scene.world.navigator->core.members[pair[0]],
+           &south = scene.world.navigator->core.members[pair[1]];
+    const CellIndex own = north.goalCell;
+    ASSERT_LT(own, south.goalCell);
+    laneUncross(scene.world, scene.unit(north.unit), north);
+    EXPECT_EQ(north.goalCell, own);
+    exchangePlaces(scene.world, north, south);
+    laneUncross(scene.world, scene.unit(north.unit), north);
+    EXPECT_EQ(north.goalCell, own);
+}
+
+}  // namespace
+}  // namespace vh::sim::nav
