@@ -46,6 +46,7 @@ void ring(NavScene& scene) {
     Weapon gun = beam(range);
     gun.defaultDamage = 1;
     scene.tank().weapons = {gun};
+    scene.tank().turnInPlaceRate = 420;  // It has no turret, and fires only where it faces.
     UnitType &fort = scene.structure(4, 4), &runner = scene.mover("runner", 2, 1);
     fort.maxDamage = runner.maxDamage = 30'000;
     const Army army = scene.addArmy(scene.tank(), 40, 5, {40, 118});

@@ -26,7 +26,7 @@ constexpr std::int32_t deepDetourFootprints = 3;  // A way in that is this much 
 constexpr std::int32_t firstWidening = 3;         // Footprints; the usual firing band is one and a half wide.
 constexpr std::size_t sparePlaces = 8;
 
-// The distances from the target at which the middle of a place may lie: from `inner` to just below `outer`.
+// The distances from the target at which the middle of a place may lie, both included.
 struct Annulus {
     std::int64_t inner = 0, outer = 0;
 };
@@ -109,7 +109,6 @@ class RingPacker {
     using Candidate = std::pair<std::int32_t, CellIndex>;  // Its angle comes first.
 
     std::int64_t usualInner() const { return outline.reach - footprint.span() * 3 / 2; }
-    std::int64_t beyondReach() const { return std::int64_t{outline.reach} + 1; }
 
     Ring packed(const Ring& empty, std::int64_t inner) {
         Packing packing{empty, {}};
@@ -120,10 +119,10 @@ class RingPacker {
         const auto wantsMore = [&] { return ring.exists() && ring.cells.size() < wanted; };
 
         if (wantsMore() && ring.clearLine && ring.reach <= longestSurveyedReach)
-            packBand(packing, band::blind, {0, beyondReach()}, Line::Blocked);
+            packBand(packing, band::blind, {0, outline.reach}, Line::Blocked);
         ring.hasBlind = ring.clearLineDropped || ring.cells.size() > at(ring.firingCount);
         for (std::uint8_t outer = band::firstOuter; outer <= band::lastOuter && wantsMore(); ++outer) {
-            const std::int64_t from = beyondReach() + footprint.span() * (outer - band::firstOuter);
+            const std::int64_t from = outline.reach + footprint.span() * (outer - band::firstOuter);
             packBand(packing, outer, {from, from + footprint.span()}, Line::Any);
         }
         ring.claimedBy.assign(ring.cells.size(), 0);
@@ -131,7 +130,7 @@ class RingPacker {
     }
 
     void packFiringBand(Packing& packing, std::int64_t inner) {
-        packBand(packing, band::firing, {inner, beyondReach()},
+        packBand(packing, band::firing, {inner, outline.reach},
                  packing.ring.clearLine ? Line::Clear : Line::Any);
     }
 
@@ -140,7 +139,7 @@ class RingPacker {
         annulus.inner = std::max(annulus.inner, nearest);
         const Box box =
             cellsAround(middleOf(outline), annulus.outer, footprint).clipped(plane.width, plane.height);
-        if (annulus.inner >= std::min(annulus.outer, widestMap) || box.empty()) return;
+        if (annulus.inner > std::min(annulus.outer, widestMap) || box.empty()) return;
         world.navigator->work.ringWork += box.cellCount();
         LosMemo* const memo =
             line == Line::Any ? nullptr : &losMemo(world, targetId, outline.waterGrid, lines, box);
@@ -173,7 +172,7 @@ class RingPacker {
                     x += static_cast<std::int32_t>(std::max<std::int64_t>(-2 * offset.x / cellSize, 0));
                     continue;
                 }
-                if (lengthSq(offset) >= outerSq || !liesIn(plane, label, {x, z})) continue;
+                if (lengthSq(offset) > outerSq || !liesIn(plane, label, {x, z})) continue;
                 const std::int32_t angle = ringAngle(outline, offset);
                 if (std::abs(angle) <= widestAngle) found.emplace_back(angle, indexOf({x, z}, plane.width));
             }

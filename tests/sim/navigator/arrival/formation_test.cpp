@@ -9,6 +9,7 @@
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
 #include <limits>
+#include <map>
 #include <random>
 #include <utility>
 
@@ -151,7 +152,7 @@ TEST(ArrivalLayout, IsMadeOnlyForSmallCrowdsOfSeveralSpeedsWithRoom) {
     }
 }
 
-TEST(Entrance, IsFoundOnlyBehindAGapAndTheFirstToPassItGoesDeeper) {
+TEST(Entrance, IsFoundOnlyBehindAGapAndThoseWhoPassItFirstGoDeeper) {
     for (const bool hasWall : {false, true}) {
         Parade parade;
         if (hasWall) parade.wall(116, 119, {{126, 130}});
@@ -165,15 +166,24 @@ TEST(Entrance, IsFoundOnlyBehindAGapAndTheFirstToPassItGoesDeeper) {
         if (!hasWall) continue;
         EXPECT_LE(cellsBetween(cellOf(door, parade.side), {118, 128}), 4);
 
-        std::int32_t first = 0;
-        parade.runUntil(2000, [&] {
-            for (const std::int32_t id : army)
-                if (parade.memberOf(id).areaEntry == AreaEntry::Entered) first = id;
-            return first != 0;
+        std::map<std::int32_t, Cell> placesBefore;
+        int wentDeeper = 0;
+        const auto depthOf = [&](Cell place) {
+            const Cell offset = place - cellOf(door, parade.side);
+            return lengthSq({offset.x, offset.z});
+        };
+        parade.afterTick.push_back([&] {
+            for (const Member& member : parade.world.navigator->core.members) {
+                const Cell place = cellOf(member.goalCell, parade.side);
+                if (member.areaEntry == AreaEntry::Approaching) {
+                    placesBefore[member.unit] = place;
+                } else if (const auto before = placesBefore.extract(member.unit)) {
+                    wentDeeper += depthOf(place) > depthOf(before.mapped());
+                }
+            }
         });
-        ASSERT_NE(first, 0);
-        EXPECT_GE(cellOf(parade.memberOf(first).goalCell, parade.side).x, 138);
         parade.runUntilIdle(5000);
+        EXPECT_GE(wentDeeper, 10);
         EXPECT_GE(parade.count(army, [](const Unit& each) { return each.x.floorInt() > 120 * cellSize; }),
                   55);
     }

@@ -31,30 +31,25 @@ TEST(Admission, GivesALoneUnitItsTurnAgainstAStream) {
         SCOPED_TRACE(spare);
         NavScene scene;
         scene.wall(126, 129, {{127, 129}});
-        const Army stream = scene.addArmy(scene.tank(), 100 + spare, 10, {85, 113});
-        const Army oncoming = scene.addArmy(scene.tank(), 8, 1, {160, 170});
+        const Army stream = scene.addArmy(scene.tank(), 72 + spare, 37, {2, 126});
+        const std::int32_t lone = scene.place(scene.tank(), {150, 150});
         scene.send(stream, {220, 60});
-        scene.runUntil(300);
-        scene.send(oncoming, {40, 200});
+        scene.runUntil(60);
+        scene.send({lone}, {10, 240});
 
-        const auto someoneWaits = [&] {
-            return std::ranges::any_of(oncoming,
-                                       [&](std::int32_t id) { return waitsForAdmission(scene, id); });
-        };
-        const std::int32_t heldAt = scene.runUntil(2000, someoneWaits);
-        ASSERT_LT(heldAt, 2000);
-        const auto isStalled = [&] {
-            return std::ranges::any_of(scene.world.navigator->openings.list, &Opening::stalled);
-        };
-        EXPECT_LT(scene.runUntil(heldAt + 1000, isStalled), heldAt + 700);
+        const std::int32_t heldAt = scene.runUntil(1000, [&] { return waitsForAdmission(scene, lone); });
+        ASSERT_LT(heldAt, 1000);
+        const Opening& gate = scene.world.navigator->openings[openingOf(memberOf(scene, lone)->admitRef)];
+        const std::int32_t stalledAt = scene.runUntil(heldAt + 1000, [&] { return gate.stalled; });
+        EXPECT_NEAR(stalledAt - heldAt, std::max(300U, 2 * gate.crossTicks), 10);
 
         const auto isWest = [](const Unit& each) { return each.x.floorInt() < 126 * cellSize; };
-        scene.runUntil(6000, [&] { return scene.count(oncoming, isWest) > 0; });
+        scene.runUntil(4000, [&] { return isWest(scene.unit(lone)); });
         EXPECT_GT(scene.count(stream, isWest), 0);
     }
 }
 
-TEST(Admission, HoldsNobodyForAnEnemyOrAtAWideGap) {
+TEST(Admission, HoldsTheFirstFromTheOtherSideOnlyForFriendsAtANarrowGap) {
     struct Case {
         int gap, owner;
         bool holds;
@@ -62,15 +57,17 @@ TEST(Admission, HoldsNobodyForAnEnemyOrAtAWideGap) {
     for (const Case& each : {Case{6, 0, true}, {6, 1, false}, {17, 0, false}}) {
         NavScene scene;
         scene.wall(126, 129, {{136, 135 + each.gap}});
-        const Army west = scene.addArmy(scene.tank(), 12, 3, {95, 134}),
-                   east = scene.addArmy(scene.tank(), 12, 3, {156, 134}, each.owner);
+        const Army west = scene.addArmy(scene.tank(), 12, 3, {98, 134});
+        const Army east = scene.addArmy(scene.tank(), 12, 3, {156, 134}, each.owner);
         scene.send(west, {200, 138});
         scene.send(east, {50, 138});
-        const auto someoneWaits = [&] {
-            return std::ranges::any_of(scene.world.roster.units,
-                                       [&](const Unit& tank) { return waitsForAdmission(scene, tank.id); });
+        const auto waits = [&](const Unit& tank) { return waitsForAdmission(scene, tank.id); };
+        const auto hasAsked = [&](const Unit& tank) {
+            return waits(tank) || memberOf(scene, tank.id)->openingRef != noVia;
         };
-        EXPECT_EQ(scene.runUntil(700, someoneWaits) < 700, each.holds) << each.gap << ' ' << each.owner;
+        scene.step();
+        scene.runUntil(400, [&] { return scene.count(east, hasAsked) > 0; });
+        EXPECT_EQ(scene.count(east, waits) > 0, each.holds) << each.gap << ' ' << each.owner;
     }
 }
 

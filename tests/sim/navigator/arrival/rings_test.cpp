@@ -26,7 +26,9 @@ constexpr Footprint tankBody{2, 2};
 struct Siege : test::NavScene {
     Siege() {
         tank().weapons = {test::beam(range)};
-        tank().weapons[0].defaultDamage = 0;
+        tank().weapons[0].defaultDamage = 1;
+        structure(4, 4).maxDamage = 30'000;
+        tank().turnInPlaceRate = 420;
         fort = place(structure(4, 4), {126, 126}, 1);
         afterTick.push_back([this] {
             for (const std::int32_t id : army)
