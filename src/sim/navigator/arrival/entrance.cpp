@@ -22,7 +22,8 @@ namespace {
 
 constexpr std::int32_t edgeCells = 24;  // A passage counts when it lies this near to the edge of the area.
 constexpr std::size_t longestWalk = 4096;
-constexpr std::uint32_t entranceRange = 12 * straightCost;  // A member this near has got to the entrance.
+constexpr std::int32_t entranceCells = 12;  // A member this near has got to the entrance.
+constexpr Tick scrambleTicks = 60;  // A member that is held so long on its way is overtaken by its mates.
 
 // The search for the entrance of one point along the way of one member.
 class EntranceSearch {
@@ -116,44 +117,74 @@ std::int32_t speedRankOf(const Point& point, std::int32_t unit) {
     return slot ? slot->speedRank : -1;
 }
 
-// True when each of the two could take the other's place and get there by the same entrance.
-bool mayTrade(const Claimant& who, const Point& point, CellIndex entranceCell, const Member& other) {
-    if (other.unit == who.unit.id || other.slot < 0 || other.areaEntry == AreaEntry::Entered ||
+Vec placeOf(const Plane& plane, const Member& member) {
+    return bodyOf(plane).centreAt(plane.cellOf(member.goalCell));
+}
+
+// True when the other has yet to enter the area, and each of the two could take the other's place.
+bool mayTrade(const Claimant& who, const Point& point, const Member& other) {
+    if (other.slot < 0 || other.areaEntry == AreaEntry::Entered ||
         speedRankOf(point, other.unit) != speedRankOf(point, who.unit.id))
         return false;
     if (other.groupId == who.group.id) return true;
     const Group& group = who.world.navigator->core.groups[other.groupId];
-    const auto known = point.groupEntrances.find(group.id);
-    return (known == point.groupEntrances.end() || known->second.cell == entranceCell) &&
-           group.plane == who.group.plane && groupComp(group, who.plane) == groupComp(who.group, who.plane);
+    return group.plane == who.group.plane && groupComp(group, who.plane) == groupComp(who.group, who.plane);
 }
 
-// Takes the place that lies deepest in the area and most nearly straight ahead, of those whose holders have
-// a route value above `behind`.
-void tradeForDeepest(const Claimant& who, const Point& point, const Field& field, CellIndex entranceCell,
-                     std::uint32_t behind) {
-    const auto centreOn = [&](CellIndex cell) { return bodyOf(who.plane).centreAt(who.plane.cellOf(cell)); };
-    const Vec door = centreOn(entranceCell);
-    const Frame frame(goalOf(point.key) - door);
-    const std::int64_t aside = frame.across(positionOf(who.unit) - door);
-    const auto depthOf = [&](CellIndex cell) { return lengthOf(centreOn(cell) - door); };
-    const auto scoreOf = [&](CellIndex cell) {
-        return depthOf(cell) - 2 * std::abs(frame.across(centreOn(cell) - door) - aside);
-    };
-
-    const std::int64_t ownDepth = depthOf(who.member.goalCell);
-    Member* best = nullptr;
-    std::int64_t bestScore = scoreOf(who.member.goalCell);
+// Takes the place with the highest score from among the members for which isBehind(unit, member) holds.
+template <class IsBehind, class Score>
+void tradeForBest(const Claimant& who, const Point& point, IsBehind isBehind, Score scoreOf) {
+    Member* best = &who.member;
+    std::int64_t bestScore = scoreOf(placeOf(who.plane, who.member));
     forMembers(who.world, point.memberIds, [&](const Unit& unit, Member& other) {
-        if (!mayTrade(who, point, entranceCell, other) || depthOf(other.goalCell) <= ownDepth) return;
-        const std::uint32_t value = field.cellAt(cellOf(unit));
-        const std::int64_t score = scoreOf(other.goalCell);
-        if (value == kUnreached || value <= behind || score < bestScore) return;
-        if (score == bestScore && (!best || other.goalCell >= best->goalCell)) return;
+        if (!mayTrade(who, point, other) || !isBehind(unit, other)) return;
+        const std::int64_t score = scoreOf(placeOf(who.plane, other));
+        if (score <= bestScore) return;
         best = &other;
         bestScore = score;
     });
-    if (best) exchangePlaces(who.world, who.member, *best);
+    if (best != &who.member) exchangePlaces(who.world, who.member, *best);
+}
+
+// Takes the place that lies deepest in the area and most nearly straight ahead, of those whose holders have
+// a route value above `behind` and will come by the same entrance.
+void tradeAtEntrance(const Claimant& who, const Point& point, const Field& field, CellIndex entranceCell,
+                     std::uint32_t behind) {
+    const Vec door = bodyOf(who.plane).centreAt(who.plane.cellOf(entranceCell));
+    const Frame frame(goalOf(point.key) - door);
+    const std::int64_t aside = frame.across(positionOf(who.unit) - door);
+    const std::int64_t ownDepth = lengthOf(placeOf(who.plane, who.member) - door);
+    const auto isBehind = [&](const Unit& unit, const Member& other) {
+        const auto known = point.groupEntrances.find(other.groupId);
+        const std::uint32_t value = field.cellAt(cellOf(unit));
+        return (known == point.groupEntrances.end() || known->second.cell == entranceCell) &&
+               value != kUnreached && value > behind && lengthOf(placeOf(who.plane, other) - door) > ownDepth;
+    };
+    tradeForBest(who, point, isBehind, [&](Vec place) {
+        return lengthOf(place - door) - 2 * std::abs(frame.across(place - door) - aside);
+    });
+}
+
+// Takes the place that lies farthest ahead, of those whose holders will come from the same side. The area
+// then fills on a broad front, and every empty place stays open to the rear. Ahead is where all of them are
+// heading, so that two streams keep to their own halves and do not cross.
+void tradeInTheOpen(const Claimant& who, const Point& point) {
+    const Vec goal = goalOf(point.key), here = positionOf(who.unit);
+    const auto isBehind = [&](const Unit& unit, const Member& other) {
+        return other.areaEntry != AreaEntry::Entered && dot(goal - positionOf(unit), goal - here) > 0;
+    };
+    Vec course;
+    std::int64_t count = 0;
+    forMembers(who.world, point.memberIds, [&](const Unit& unit, const Member& other) {
+        if (!isBehind(unit, other)) return;
+        course += goal - positionOf(unit);
+        ++count;
+    });
+    if (count == 0) return;
+    const Frame frame(course / count);
+    tradeForBest(who, point, isBehind, [&](Vec place) {
+        return frame.along(place - here) - std::abs(frame.across(place - here)) / 3;
+    });
 }
 
 }  // namespace
@@ -185,7 +216,7 @@ void enterArea(const Claimant& claimant, const Point& point, CellIndex entranceC
         return runOnRoute(claimant.world, claimant.group, RouteNeed::Area);
     if (door == kUnreached) return;
 
-    const std::uint32_t behind = door + entranceRange;
+    const std::uint32_t behind = door + entranceCells * straightCost;
     if (own != kUnreached && own > behind) {
         member.areaEntry = AreaEntry::Approaching;
     } else if (member.areaEntry == AreaEntry::Unknown) {
@@ -195,7 +226,21 @@ void enterArea(const Claimant& claimant, const Point& point, CellIndex entranceC
                    RouteNeed::Area);  // The values of all its mates are needed.
     } else {
         member.areaEntry = AreaEntry::Entered;
-        tradeForDeepest(claimant, point, *field, entranceCell, behind);
+        tradeAtEntrance(claimant, point, *field, entranceCell, behind);
+    }
+}
+
+void enterOpenArea(const Claimant& claimant, Point& point) {
+    Member& member = claimant.member;
+    if (member.areaEntry == AreaEntry::Entered) return;
+    if (lengthSq(positionOf(claimant.unit) - goalOf(point.key)) >
+        square(point.spread + entranceCells * cellSize)) {
+        member.areaEntry = AreaEntry::Approaching;
+        if (member.state == MemberState::Held && heldFor(member, claimant.world.clock.tick) >= scrambleTicks)
+            point.scrambled = true;
+    } else if (std::exchange(member.areaEntry, AreaEntry::Entered) == AreaEntry::Approaching &&
+               point.scrambled) {
+        tradeInTheOpen(claimant, point);
     }
 }
 

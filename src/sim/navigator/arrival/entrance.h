@@ -20,4 +20,8 @@ CellIndex entrance(World& world, const Point& point, std::span<const std::int32_
 // those still behind it.
 void enterArea(const Claimant& claimant, const Point& point, CellIndex entranceCell);
 
+// The same for an area without an entrance, at its edge. Its members trade only after a jam on the way, as at
+// a ford far off: the places on the near side would otherwise fill early and wall off all the others.
+void enterOpenArea(const Claimant& claimant, Point& point);
+
 }  // namespace vh::sim::nav

@@ -160,8 +160,8 @@ void layOutWhenDue(World& world, Point& point) {
 }
 
 // Each group of a point may come by another way, and so has an entrance of its own.
-void mindEntrance(const Claimant& who, Point& point) {
-    if (point.entranceCell == noCell && point.groupEntrances.empty()) return;
+CellIndex entranceOfGroup(const Claimant& who, Point& point) {
+    if (point.entranceCell == noCell) return noCell;
     const Tick now = who.world.clock.tick;
     Point::Entrance& own =
         point.groupEntrances.try_emplace(who.group.id, Point::Entrance{entranceUnknown, never}).first->second;
@@ -169,7 +169,17 @@ void mindEntrance(const Claimant& who, Point& point) {
         const auto isMate = [&](const Member& member) { return member.groupId == who.group.id; };
         own = {entrance(who.world, point, membersOf(who.world, point, isMate)), now};
     }
-    if (own.cell >= 0 && who.member.slot >= 0) enterArea(who, point, own.cell);
+    return own.cell;
+}
+
+void mindEntrance(const Claimant& who, Point& point) {
+    if (who.member.slot < 0 || who.member.areaEntry == AreaEntry::Entered) return;
+    const CellIndex door = entranceOfGroup(who, point);
+    if (door == noCell) {
+        enterOpenArea(who, point);
+    } else if (door != entranceUnknown) {
+        enterArea(who, point, door);
+    }
 }
 
 }  // namespace

@@ -33,6 +33,12 @@ struct Annulus {
 
 enum class Line : std::uint8_t { Any, Clear, Blocked };
 
+// How attackers get to the places of a ring when each stops where it can first fire.
+struct Access {
+    std::size_t firingPlaces = 0;  // Those that they get to at all.
+    bool isDeep = false;           // The way to some place is much longer than the straight one.
+};
+
 // Packs footprints into the bands round one target.
 class RingPacker {
   public:
@@ -48,20 +54,20 @@ class RingPacker {
           nearest((footprint.span() + bodyOf(*target.type).span()) / 2),
           members(group.ringMembers.size()) {}
 
-    // Returns a ring with a firing band of the usual width. When no place has a line of fire, any in reach
-    // will do: what is in the way may yet fall.
-    Ring usualRing() {
-        Ring ring = packed(outline, usualInner());
-        if (ring.exists() || !ring.clearLine) return ring;
-        ring.clearLine = false;
-        ring.clearLineDropped = true;
-        return packed(ring, 0);
+    Ring usualRing() { return packed(outline, usualInner()); }
+
+    // Returns a ring for a target to which no place has a line of fire: what is in the way may yet fall.
+    Ring blindRing() {
+        Ring empty = outline;
+        empty.clearLine = false;
+        empty.clearLineDropped = true;
+        const Ring ring = packed(empty, usualInner());
+        return ring.exists() ? ring : packed(empty, 0);
     }
 
     // Returns the ring with the narrowest firing band that holds everybody, or else the most. There is none
-    // when widening the band of `usual` gains nothing.
-    std::optional<Ring> widenedRing(const Ring& usual) {
-        std::size_t most = at(usual.firingCount);
+    // when no wider band holds more than `most`.
+    std::optional<Ring> widenedRing(std::size_t most) {
         std::optional<std::int64_t> best;
         std::int64_t inner = -1;
         for (std::int64_t rows = firstWidening; most < std::min(members, Ring::maxPlaces); ++rows) {
@@ -80,25 +86,26 @@ class RingPacker {
         return ring;
     }
 
-    // True when the way in to some place is much longer than the straight one.
-    bool isDeep(const Ring& ring) const {
-        if (!ring.hasBlind || !ring.clearLine || ring.reach > longestDeepReach) return false;
+    Access accessTo(const Ring& ring) const {
+        Access access{at(ring.firingCount), false};
+        if (!ring.hasBlind || !ring.clearLine || ring.reach > longestDeepReach) return access;
         world.navigator->work.ringWork += Inroads::boxOf(ring, plane).cellCount();
         const Inroads inroads(ring, plane, label, [&](Cell cell, std::int64_t distanceSq) {
             return distanceSq <= square(ring.reach) && lines.clearFrom(cell) ? Inroads::Ground::Firing
                                                                              : Inroads::Ground::Through;
         });
         for (std::size_t i = 0; i < ring.cells.size() && ring.bands[i] <= band::blind; ++i) {
-            const Cell place = cellOf(ring.cells[i], plane.width), mouth = outerMouth(ring, footprint, place);
-            const bool byMouth = ring.bands[i] == band::firing && !ringInner(ring, footprint, place) &&
-                                 liesIn(plane, label, mouth);
+            const Cell place = plane.cellOf(ring.cells[i]), mouth = outerMouth(ring, footprint, place);
+            const bool fires = ring.bands[i] == band::firing;
+            const bool byMouth = fires && !ringInner(ring, footprint, place) && liesIn(plane, label, mouth);
             const std::int64_t way = inroads.stepsTo(byMouth ? mouth : place) * cellSize;
             const std::int64_t straight =
                 Inroads::rimOf(ring, footprint) - lengthOf(footprint.centreAt(place) - middleOf(ring));
             if (way - std::max<std::int64_t>(straight, 0) >= deepDetourFootprints * footprint.span())
-                return true;
+                access.isDeep = true;
+            if (fires && way < 0) --access.firingPlaces;
         }
-        return false;
+        return access;
     }
 
   private:
@@ -229,6 +236,22 @@ Ring outlineOf(const World& world, const Group& group, Footprint footprint, cons
     return ring;
 }
 
+// Members drive on through the firing band of a widened ring to its inner places. Behind a running target
+// they would never get there. Where the ways in are few and long, as into a walled yard, it is slow, and
+// worth it only when most of them could otherwise not fire at all.
+Ring bestRing(RingPacker packer, const Group& group, const Unit& target) {
+    Ring usual = packer.usualRing();
+    const Access access = packer.accessTo(usual);
+    usual.deep = access.isDeep;
+    if (target.speed <= Fixed() && usual.reach <= longestSurveyedReach) {
+        const bool isShutOut = 2 * access.firingPlaces < group.ringMembers.size();
+        std::optional<Ring> widened =
+            packer.widenedRing(isShutOut ? access.firingPlaces : at(usual.firingCount));
+        if (widened && (isShutOut || !packer.accessTo(*widened).isDeep)) return std::move(*widened);
+    }
+    return usual.exists() || !usual.clearLine ? usual : packer.blindRing();
+}
+
 void seedFromRing(Group& group, std::int32_t mapWidth) {
     group.seeds.assign(group.ring.cells.begin(), group.ring.cells.begin() + group.ring.firingCount);
     std::ranges::sort(group.seeds);
@@ -248,20 +271,8 @@ bool buildRing(World& world, Group& group) {
         return false;
 
     const Ring outline = outlineOf(world, group, bodyOf(ground), *shooter, *target);
-    RingPacker packer(world, group, ground, *target, outline);
-    Ring ring = packer.usualRing();
+    Ring ring = bestRing(RingPacker(world, group, ground, *target, outline), group, *target);
     if (!ring.exists()) return false;
-
-    // Those on the inner places of a widened ring have to get past the outer ones. Behind a running target
-    // they never would, nor where the ways in are few and long.
-    const bool mayWiden =
-        !ring.clearLineDropped && target->speed <= Fixed() && ring.reach <= longestSurveyedReach;
-    std::optional<Ring> widened = mayWiden ? packer.widenedRing(ring) : std::nullopt;
-    if (widened && !packer.isDeep(*widened)) {
-        ring = std::move(*widened);
-    } else {
-        ring.deep = packer.isDeep(ring);
-    }
     group.ring = std::move(ring);
     seedFromRing(group, ground.width);
     return true;

@@ -150,8 +150,10 @@ class Press {
         const auto distanceSq = [&](Cell cell) {
             return lengthSq(positionOf(target) - mover.body.centreAt(cell));
         };
+        // One that holds a place in the ring would only drive back there from a cell that is merely nearer.
+        const bool holdsPlace = mover.group.ring.has(mover.member.slot);
         std::int64_t nearestSq =
-            square(std::max<std::int64_t>(0, rootOf(distanceSq(mover.cell)) - leastGain));
+            holdsPlace ? 0 : square(std::max<std::int64_t>(0, rootOf(distanceSq(mover.cell)) - leastGain));
         std::optional<Cell> end;
 
         WindowSearch<6> search(mover.plane, mover.cell);

@@ -46,6 +46,7 @@ struct alignas(64) Point {
     std::int32_t refs = 0;
     bool laid = false, tried = false;
     bool openLaid = false;    // It was laid out while more units could still join the command.
+    bool scrambled = false;  // The crowd jammed on its way, and no longer comes in the order of its places.
     std::int64_t spread = 0;  // The radius that the members will fill; 0 until it is laid out.
     Tick meetTick = never;    // When the meeting below began.
     std::vector<LayoutSlot> layout;

@@ -26,25 +26,33 @@ bool waitsForAdmission(const NavScene& scene, std::int32_t id) {
 }
 
 // A member that has been held for long asks only in every other tick, by the parity of its id.
-TEST(Admission, GivesALoneUnitItsTurnAgainstAStream) {
+TEST(Admission, GivesRestingWaitersTheirTurnAgainstAStream) {
     for (const int spare : {0, 1}) {
         SCOPED_TRACE(spare);
         NavScene scene;
         scene.wall(126, 129, {{127, 129}});
-        const Army stream = scene.addArmy(scene.tank(), 72 + spare, 37, {2, 126});
-        const std::int32_t lone = scene.place(scene.tank(), {150, 150});
+        const Army stream = scene.addArmy(scene.tank(), 72, 37, {2, 126});
+        // Only a column of eight counts as traffic. Every other one of these stays behind.
+        Army column;
+        for (const std::int32_t id : scene.addArmy(scene.tank(), 16, 2, {150, 150}))
+            if (id % 2 == spare) column.push_back(id);
         scene.send(stream, {220, 60});
         scene.runUntil(60);
-        scene.send({lone}, {10, 240});
+        scene.send(column, {10, 240});
 
-        const std::int32_t heldAt = scene.runUntil(1000, [&] { return waitsForAdmission(scene, lone); });
+        const auto waiter = [&] {
+            return std::ranges::find_if(column,
+                                        [&](std::int32_t id) { return waitsForAdmission(scene, id); });
+        };
+        const std::int32_t heldAt = scene.runUntil(1000, [&] { return waiter() != column.end(); });
         ASSERT_LT(heldAt, 1000);
-        const Opening& gate = scene.world.navigator->openings[openingOf(memberOf(scene, lone)->admitRef)];
+        const Opening& gate =
+            scene.world.navigator->openings[openingOf(memberOf(scene, *waiter())->admitRef)];
         const std::int32_t stalledAt = scene.runUntil(heldAt + 1000, [&] { return gate.stalled; });
         EXPECT_NEAR(stalledAt - heldAt, std::max(300U, 2 * gate.crossTicks), 10);
 
         const auto isWest = [](const Unit& each) { return each.x.floorInt() < 126 * cellSize; };
-        scene.runUntil(4000, [&] { return isWest(scene.unit(lone)); });
+        scene.runUntil(4000, [&] { return scene.count(column, isWest) > 0; });
         EXPECT_GT(scene.count(stream, isWest), 0);
     }
 }

@@ -43,7 +43,7 @@ struct Siege : test::NavScene {
     }
 
     void enclose(const Box& yard) {
-        close(yard.grown(1));
+        close(yard.grown(2));
         open(yard);
         close({126, 126, 129, 129});
     }
@@ -87,7 +87,7 @@ TEST(Ring, HasPlacesThatSuitTheirBandAndLeavesNoRoomUnused) {
         bool hasBlind, isWidened;
     };
     const Case cases[] = {{"open ground", {}, 12, false, false},
-                          {"more tanks than the rim holds", {}, 80, false, true},
+                          {"more tanks than the rim holds", {}, 100, false, true},
                           {"a wall that hides most of the fort",
                            {{122, 122, 122, 133}, {122, 122, 133, 122}, {122, 133, 133, 133}},
                            12,
@@ -144,11 +144,13 @@ TEST(Ring, IsSharedOutOnTheNearSideAndWithoutCrossings) {
 
 TEST(Ring, FormsWithoutLinesOfFireRoundATargetThatIsScreenedOnAllSides) {
     Siege siege;
-    // The screen has slits that no shot gets through, and a door for the way to the fort.
     siege.enclose({124, 124, 131, 131});
     siege.begin(8);
-    siege.runUntil(1200);
+    EXPECT_TRUE(siege.group().ring.clearLineDropped);
+    siege.runUntil(1500);
     EXPECT_THAT(siege.fired, IsEmpty());
+    EXPECT_EQ(siege.count(siege.army, [](const Unit& each) { return each.speed > Fixed(); }), 0)
+        << siege.reasonsNow();
     EXPECT_THAT(siege.faults(), IsEmpty());
 }
 
@@ -168,7 +170,7 @@ TEST(Ring, FillsAgainWhenTheWallFallsAndDoesSoInACopyToo) {
 TEST(Ring, OfAFortInAYardFillsThroughItsGate) {
     Siege siege;
     siege.enclose({116, 116, 139, 139});
-    siege.open({115, 117, 115, 119});
+    siege.open({114, 117, 115, 119});
     siege.begin(12);
     siege.runUntil(3000);
     EXPECT_GE(siege.fired.size(), 10U);
