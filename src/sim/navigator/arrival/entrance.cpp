@@ -23,7 +23,7 @@ namespace {
 constexpr std::int32_t edgeCells = 24;  // A passage counts when it lies this near to the edge of the area.
 constexpr std::size_t longestWalk = 4096;
 constexpr std::int32_t entranceCells = 12;  // A member this near has got to the entrance.
-constexpr Tick scrambleTicks = 60;  // A member that is held so long on its way is overtaken by its mates.
+constexpr Tick scrambleTicks = 150;  // A member that is held so long on its way is overtaken by its mates.
 
 // The search for the entrance of one point along the way of one member.
 class EntranceSearch {
@@ -233,10 +233,13 @@ void enterArea(const Claimant& claimant, const Point& point, CellIndex entranceC
 void enterOpenArea(const Claimant& claimant, Point& point) {
     Member& member = claimant.member;
     if (member.areaEntry == AreaEntry::Entered) return;
-    if (lengthSq(positionOf(claimant.unit) - goalOf(point.key)) >
-        square(point.spread + entranceCells * cellSize)) {
+    const std::int64_t distanceSq = lengthSq(positionOf(claimant.unit) - goalOf(point.key));
+    if (distanceSq > square(point.spread + entranceCells * cellSize)) {
         member.areaEntry = AreaEntry::Approaching;
-        if (member.state == MemberState::Held && heldFor(member, claimant.world.clock.tick) >= scrambleTicks)
+        // Nearer than this it is held by those who have arrived.
+        const bool isFarOff = distanceSq > square(point.spread + edgeCells * cellSize);
+        if (isFarOff && member.state == MemberState::Held &&
+            heldFor(member, claimant.world.clock.tick) >= scrambleTicks)
             point.scrambled = true;
     } else if (std::exchange(member.areaEntry, AreaEntry::Entered) == AreaEntry::Approaching &&
                point.scrambled) {

@@ -220,10 +220,10 @@ class DeepClaim {
     RingWalk::Firing firing = RingWalk::Firing::EndsTheWay;
 };
 
-bool hasFreePlaceInReach(const Claimant& who) {
+bool hasFreePlace(const Claimant& who, std::uint8_t wanted) {
     const Ring& ring = who.group.ring;
-    for (std::size_t place = 0; place < ring.cells.size() && ring.bands[place] <= band::blind; ++place)
-        if (ringFree(who, place)) return true;
+    for (std::size_t place = 0; place < ring.cells.size() && ring.bands[place] <= wanted; ++place)
+        if (ring.bands[place] == wanted && ringFree(who, place)) return true;
     return false;
 }
 
@@ -282,13 +282,18 @@ bool ringRechoose(const Claimant& claimant) {
 
 bool ringDeepClaim(const Claimant& claimant, HeldPlace held) {
     const Ring& ring = claimant.group.ring;
-    if (!ring.deep || !isNearDeepRing(claimant) || !hasFreePlaceInReach(claimant)) return false;
+    if (!ring.deep || !isNearDeepRing(claimant) ||
+        !(hasFreePlace(claimant, band::firing) || hasFreePlace(claimant, band::blind)))
+        return false;
 
     DeepClaim claim(claimant,
                     lengthOf(positionOf(claimant.unit) - middleOf(ring)) + bodyOf(claimant.plane).span());
-    for (const RingWalk::Firing firing : {RingWalk::Firing::EndsTheWay, RingWalk::Firing::IsPassed}) {
-        if (!claim.walkOut(firing)) return false;
-        for (const std::uint8_t wanted : {band::firing, band::blind}) {
+    // Most firing places lie a cell or two behind the line at which a unit stops to fire, so one that is only
+    // reached over that line is still better than any blind place.
+    for (const std::uint8_t wanted : {band::firing, band::blind}) {
+        if (!hasFreePlace(claimant, wanted)) continue;
+        for (const RingWalk::Firing firing : {RingWalk::Firing::EndsTheWay, RingWalk::Firing::IsPassed}) {
+            if (!claim.walkOut(firing)) return false;
             const std::optional<std::size_t> chosen = claim.choose(wanted);
             if (!chosen) continue;
             if (held == HeldPlace::KeepIfCloser && holdsRingPlace(ring, claimant.member)) {

@@ -202,8 +202,11 @@ class RingUpkeep {
         if (!holdsRingPlace(ring, member) || member.state == MemberState::Engaged) return false;
         const std::uint8_t held = ring.bands[at(member.slot)];
         if (held >= band::firstOuter) return true;
-        return ground.indexOf(cellOf(unit)) != member.goalCell &&
-               (held == band::blind || ring.isBlocked(at(member.slot)));
+        return held == band::blind || (!isOnItsPlace(unit, member) && ring.isBlocked(at(member.slot)));
+    }
+
+    bool isOnItsPlace(const Unit& unit, const Member& member) const {
+        return ground.indexOf(cellOf(unit)) == member.goalCell;
     }
 
     // A walk is dear, so a member on its way to a blind place that is still open takes one every other scan.
@@ -219,9 +222,13 @@ class RingUpkeep {
     void findBetterPlace(const Claimant& who, const std::vector<std::uint8_t>& blockedBefore) const {
         const bool inReach = lengthSq(positionOf(who.unit) - middleOf(ring)) <= square(ring.reach);
         if (inReach && ring.clearLineDropped) return;
+        const std::size_t place = at(who.member.slot);
+        if (ring.bands[place] == band::blind && isOnItsPlace(who.unit, who.member)) {
+            ringNearest(who, band::firing);
+            return;
+        }
         if (ring.deep && tryDeepClaim(who)) return;
 
-        const std::size_t place = at(who.member.slot);
         if (inReach && ring.clearLine) {
             ringNearest(who, band::firing);
         } else if (ring.bands[place] >= band::firstOuter) {

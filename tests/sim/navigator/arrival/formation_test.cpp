@@ -3,6 +3,7 @@
 #include "sim/navigator/arrival/places.h"
 #include "sim/navigator/arrival/shared_areas.h"
 #include "sim/navigator/ground/planes.h"
+#include "sim/orders/entry.h"
 #include "tests/support/navigator/scene.h"
 
 #include <algorithm>
@@ -11,6 +12,7 @@
 #include <limits>
 #include <map>
 #include <random>
+#include <set>
 #include <utility>
 
 namespace vh::sim::nav {
@@ -187,6 +189,37 @@ TEST(Entrance, IsFoundOnlyBehindAGapAndThoseWhoPassItFirstGoDeeper) {
         EXPECT_GE(parade.count(army, [](const Unit& each) { return each.x.floorInt() > 120 * cellSize; }),
                   55);
     }
+}
+
+TEST(Formation, FillsFromTheFarSideAfterAJamOnTheWay) {
+    Parade parade;
+    parade.wall(70, 73, {{112, 114}, {141, 143}});
+    const Army army = parade.addArmy(parade.tank(), 120, 10, {25, 111});
+    parade.send(army, {140, 128});
+    parade.runUntil(60);
+    std::set<CellIndex> places;
+    for (const std::int32_t id : army) places.insert(parade.memberOf(id).goalCell);
+    parade.runUntilIdle(6000);
+    const auto isOnAPlace = [&](const Unit& each) {
+        return places.contains(indexOf(parade.cellOf(each.id), parade.side));
+    };
+    EXPECT_GE(parade.count(army, isOnAPlace), 108);
+}
+
+// Orders of one tick to spots in one cell make one group, but no point that they share.
+TEST(SlotSet, GivesUnitsThatWereSentToOneCellPlacesOfTheirOwn) {
+    Parade parade;
+    const Army army = parade.addArmy(parade.tank(), 6, 2, {90, 124});
+    parade.step();
+    for (const std::int32_t id : army)
+        orders::order(parade.world, id, 2048.0f + static_cast<float>(id), 2048, false);
+    parade.step();
+    parade.runUntil(600, [&] { return parade.placed(army) == 6; });
+    CellSet taken;
+    for (const std::int32_t id : army)
+        taken.add(Footprint{2, 2}.at(cellOf(parade.memberOf(id).goalCell, parade.side)));
+    EXPECT_EQ(taken.size(), 4U * 6);
+    EXPECT_LT(parade.runUntilIdle(1500), 1500);
 }
 
 TEST(PackedBound, IsTheValueOfTheLastOfAQuarterMorePlaces) {

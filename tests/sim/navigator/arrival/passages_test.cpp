@@ -1,5 +1,8 @@
 #include "sim/navigator/arrival/places.h"
 #include "sim/navigator/steering/lanes.h"
+#include "sim/orders/entry.h"
+#include "sim/orders/pathfinding_mode.h"
+#include "sim/planes/blocking.h"
 #include "tests/support/navigator/scene.h"
 
 #include <algorithm>
@@ -77,6 +80,31 @@ TEST(Admission, HoldsTheFirstFromTheOtherSideOnlyForFriendsAtANarrowGap) {
         scene.runUntil(400, [&] { return scene.count(east, hasAsked) > 0; });
         EXPECT_EQ(scene.count(east, waits) > 0, each.holds) << each.gap << ' ' << each.owner;
     }
+}
+
+// On a large map a lone unit follows a chain of sectors, which names the passages on its way.
+TEST(Admission, HoldsALoneUnitOnALongRoute) {
+    test::FlatWorld flat(2, 512);
+    World& world = flat.world;
+    world.runtime.wantedWorkers = 0;
+    setPathfindingMode(world, PathfindingMode::Rirozo);
+    blockCells(world, {254, 0, 4, 512}, true);
+    blockCells(world, {254, 240, 4, 3}, false);
+    UnitType& tank = flat.type("tank");
+    tank.footprintX = tank.footprintZ = 2;
+    const std::int32_t first = flat.add(tank, 230 * cellSize, 241 * cellSize).id,
+                       second = flat.add(tank, 290 * cellSize, 241 * cellSize).id;
+    orders::order(world, first, 500 * cellSize, 20 * cellSize, false);
+    orders::order(world, second, 10 * cellSize, 490 * cellSize, false);
+
+    std::set<std::int32_t> held;
+    for (int tick = 0; tick < 900; ++tick) {
+        flat.run(1);
+        for (const Member& member : world.navigator->core.members)
+            if (member.why == Why::HoldAdmission) held.insert(member.unit);
+    }
+    EXPECT_THAT(held, testing::Contains(second));
+    EXPECT_LT(world.unit(second)->x.floorInt(), 254 * cellSize);
 }
 
 TEST(Gate, IsPassedInAllTheLanesThatItHas) {

@@ -177,6 +177,17 @@ TEST(Ring, OfAFortInAYardFillsThroughItsGate) {
     EXPECT_THAT(siege.faults(), IsEmpty());
 }
 
+TEST(Ring, WithABlindAlleyIsDeepAndFillsRoundIt) {
+    Siege siege;
+    siege.close({115, 112, 116, 144});
+    siege.close({122, 118, 123, 138});
+    siege.begin(32);
+    EXPECT_TRUE(siege.group().ring.deep);
+    siege.runUntil(3000);
+    EXPECT_GE(siege.fired.size(), 28U);
+    EXPECT_THAT(siege.faults(), IsEmpty());
+}
+
 TEST(Ring, IsGoneRoundByAColumnThatPassesBy) {
     Siege siege;
     siege.begin(40);
