@@ -1,7 +1,9 @@
 #include "sim/build/ownership.h"
 #include "sim/combat/stop.h"
+#include "sim/missions/transports.h"
 #include "sim/navigator/navigator.h"
 #include "sim/world/navigator/navigator_state.h"
+#include "tests/support/demo_match.h"
 #include "tests/support/navigator/scene.h"
 
 #include <gtest/gtest.h>
@@ -102,6 +104,18 @@ TEST(Registration, AClickOnTheRimOrBeyondItLeadsToTheNearestGround) {
         for (const std::int32_t id : army)
             EXPECT_LE(cellsBetween(scene.cellOf(id), rim), 10) << click.x << ' ' << id;
     }
+}
+
+TEST(Registration, ABargeGoesToTheShoreThatIsNearestToItsCargoAndToWhereThatIsToGo) {
+    test::DemoMatch match("sevenweirs", 2, PathfindingMode::Rirozo);
+    World& world = match.world;
+    const std::int32_t tank = match.addRows("tartnk", 1, 1, 640, 1920, 0).front();
+    const std::int32_t barge = match.addRows("tarbar", 1, 1, 1100, 1990, 0).front();
+    transports::loadInto(world, tank, barge, false);
+    transports::unloadAt(world, barge, 1600, 1700, true);
+    for (int tick = 0; tick < 3000 && !world.unit(barge)->orders.empty(); ++tick) world.tick();
+    EXPECT_LE(
+        distanceSq(world.unit(tank)->x, world.unit(tank)->z, Fixed::fromInt(1600), Fixed::fromInt(1700)), 32);
 }
 
 TEST(Following, GuardsKeepUpWithTheirWardAndRestWhenItDoes) {

@@ -66,14 +66,18 @@ Goal GoalFinder::snap(Position wanted) const {
     const Cell cell = cellUnder(wanted);
     if (label != noLabel && plane.labelAt(cell) == label) return {plane.indexOf(cell)};
     SnappedGoal& snapped = cached(cell);
-    if (snapped.legal == noCell || label == noLabel || plane.labelAt(snapped.legal) == label)
-        return {snapped.legal};
+    if (snapped.legal == noCell || label == noLabel) return {snapped.legal};
     // A unit that is shut in keeps its true goal, and sets out when its pocket opens.
-    if (plane.component(label).cells < largeComponentCells && !policy(kind).follows) return {snapped.legal};
+    const bool isConnected = plane.labelAt(snapped.legal) == label;
+    if (!isConnected && plane.component(label).cells < largeComponentCells && !policy(kind).follows)
+        return {snapped.legal};
 
+    // The legal cell is only on the nearest square. In its corner, a barge would be out of reach of its
+    // cargo.
     if (snapped.reachable == SnappedGoal::notAsked)
         snapped.reachable = nearestReachable(plane, cell, label, work);
-    if (snapped.reachable == noCell || isNearEnough(snapped.reachable, wanted)) return {snapped.reachable};
+    if (isConnected || snapped.reachable == noCell || isNearEnough(snapped.reachable, wanted))
+        return {snapped.reachable};
     return {snapped.reachable, true, snapped.legal};
 }
 
