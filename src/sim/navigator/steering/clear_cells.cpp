@@ -19,13 +19,14 @@ bool takesClaimedCell(const Point& point, const CellRect& own, const CellRect& w
 
 }  // namespace
 
-KeepClear pathOf(Footprint body, Cell from, Cell to) {
+KeepClear pathOf(Footprint body, Cell from, Cell to, std::int32_t onward) {
     KeepClear path;
     path.add(body.at(from));
     allOfStep(from, to, [&](Cell cell) {
         path.add(body.at(cell));
         return true;
     });
+    for (std::int32_t taken = 1; taken <= onward; ++taken) path.add(body.at(to + (to - from) * taken));
     return path;
 }
 

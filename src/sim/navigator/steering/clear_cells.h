@@ -34,8 +34,8 @@ class KeepClear {
     std::size_t count = 0;
 };
 
-// Returns all that a body covers during a step to a neighbouring cell.
-KeepClear pathOf(Footprint body, Cell from, Cell to);
+// Returns all that a body covers during a step to a neighbouring cell, and during `onward` more such steps.
+KeepClear pathOf(Footprint body, Cell from, Cell to, std::int32_t onward = 0);
 
 // Returns the cell, up to `farthest` steps away in one direction, on which a member is out of the way and
 // best off on its own route. It never goes back against the direction in which it last made way.

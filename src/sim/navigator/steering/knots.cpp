@@ -50,12 +50,13 @@ std::optional<Cell> spotOf(Mover& mover, const Partner& partner, const KeepClear
 }
 
 // The member's stepping aside helps only a partner whom nobody else blocks.
-std::optional<Cell> ownSpot(Mover& mover, const Partner& partner) {
+std::optional<Cell> ownSpot(Mover& mover, const Partner& partner, std::int32_t onward) {
     if (partner.queues || partingsOf(mover.nav, mover.member) >= maxPartings) return std::nullopt;
     const Cell from = cellOf(partner.unit), to = mover.plane.cellOf(partner.member.admitMark);
     const Bodies blockers = stepBodies(mover.world, partner.unit, from, to);
     if (blockers.size() != 1 || blockers[0] != mover.unit.id) return std::nullopt;
-    return clearCell(mover.world, mover.unit, mover.member, pathOf(bodyOf(*partner.unit.type), from, to));
+    return clearCell(mover.world, mover.unit, mover.member,
+                     pathOf(bodyOf(*partner.unit.type), from, to, onward));
 }
 
 bool allStepAside(Mover& mover, const Bodies& bodies, const KeepClear& path) {
@@ -82,18 +83,16 @@ bool outranks(const Mover& mover, const Partner& partner) {
     return ours != theirs ? ours > theirs : mover.unit.id < partner.unit.id;
 }
 
-}  // namespace
-
-bool knotGiveWay(Mover& mover, Cell wanted) {
+bool untangle(Mover& mover, Cell wanted, std::int32_t onward) {
     const Bodies bodies = stepBodies(mover.world, mover.unit, mover.cell, wanted);
-    const KeepClear path = pathOf(mover.body, mover.cell, wanted);
+    const KeepClear path = pathOf(mover.body, mover.cell, wanted, onward);
     if (bodies.size() > 1 && bodies.size() <= largestKnot && allStepAside(mover, bodies, path)) return true;
 
     for (const std::int32_t id : bodies) {
         const std::optional<Partner> partner = partnerOf(mover, id);
         if (!partner) continue;
         const std::optional<Cell> theirs = bodies.size() == 1 ? spotOf(mover, *partner, path) : std::nullopt;
-        const std::optional<Cell> ours = ownSpot(mover, *partner);
+        const std::optional<Cell> ours = ownSpot(mover, *partner, onward);
         if (theirs && (!ours || outranks(mover, *partner))) {
             stepAside(mover.world, partner->unit, partner->member, *theirs, mover.unit, partner->passage());
             return true;
@@ -104,6 +103,13 @@ bool knotGiveWay(Mover& mover, Cell wanted) {
         }
     }
     return false;
+}
+
+}  // namespace
+
+// Backing off along the other's line only moves the knot by a cell, so that is the last resort.
+bool knotGiveWay(Mover& mover, Cell wanted) {
+    return untangle(mover, wanted, farthestAside) || untangle(mover, wanted, 0);
 }
 
 }  // namespace vh::sim::nav

@@ -1,0 +1,153 @@
+#include "sim/navigator/rings/geometry.h"
+#include "sim/navigator/steering/course.h"
+#include "sim/navigator/steering/pressing.h"
+#include "tests/sim/combat/arms.h"
+#include "tests/support/navigator/gait.h"
+#include "tests/support/navigator/scenes.h"
+
+#include <gmock/gmock.h>
+#include <set>
+#include <utility>
+
+namespace vh::sim::nav {
+namespace {
+
+using test::Army;
+using test::NavScene;
+using testing::IsEmpty;
+
+TEST(Step, AUnitSlowsDownByHowFarItHasToTurn) {
+    const struct {
+        std::int32_t turn, divisor;
+    } cases[] = {{0, 1}, {0xF00, 1}, {0x1100, 2}, {-0x2F00, 2}, {0x3100, 8}, {0x8000, 8}};
+    for (const auto& [turn, divisor] : cases) {
+        NavScene scene;
+        UnitType& type = scene.tank();
+        type.acceleration = Fixed::fromInt(8);
+        Unit& tank = *scene.world.unit(scene.place(type, {50, 50}));
+        tank.heading = static_cast<Bam>(quarterTurn + turn);
+        scene.send({tank.id}, {151, 51});
+        scene.runUntil(10, [&] { return tank.speed > Fixed(); });
+        EXPECT_EQ(tank.speed.raw(), tank.maxSpeed.raw() / divisor) << turn;
+    }
+}
+
+TEST(Step, AUnitTurnsAboutOnceAndStopsOnItsGoal) {
+    NavScene scene;
+    const Unit& tank = scene.unit(scene.place(scene.tank(), {50, 50}));
+    std::int32_t turned = 0, heading = tank.heading;
+    scene.afterTick.push_back(
+        [&] { turned += angleBetween(std::exchange(heading, tank.heading), tank.heading); });
+    scene.send({tank.id}, {48, 20});
+    EXPECT_LT(scene.runUntilIdle(1000), 460);
+    EXPECT_LE(lengthSq(positionOf(tank) - Vec{48 * 16, 20 * 16}), 2);
+    EXPECT_LE(turned, halfTurn);
+    scene.expectRest();
+    EXPECT_THAT(scene.faults(), IsEmpty());
+}
+
+TEST(Step, AUnitDrivesOffGroundThatHasClosedUnderIt) {
+    NavScene scene;
+    const Army tank{scene.place(scene.tank(), {50, 50})};
+    scene.close({51, 40, 53, 60});
+    scene.send(tank, {80, 51});
+    scene.runUntilIdle(1500);
+    EXPECT_EQ(scene.arrived(tank), 1) << scene.reasonsSoFar();
+}
+
+TEST(Step, AnOrderEndsBehindIdleFriendsButNotBehindAnEnemy) {
+    for (const int blocker : {0, 1}) {
+        NavScene scene;
+        scene.wall(100, 119, {{50, 51}});
+        for (const int x : {108, 110}) scene.place(scene.tank(), {x, 50}, blocker);
+        const Army tank{scene.place(scene.tank(), {102, 50})};
+        scene.send(tank, {140, 51});
+        scene.send(tank, {80, 51}, net::Cmd::Move, net::queueAppend);
+        const std::int32_t end = scene.runUntil(6000, [&] { return scene.unit(tank[0]).orders.size() < 2; });
+        if (blocker == 1) {
+            EXPECT_EQ(end, 6000);
+            continue;
+        }
+        EXPECT_GE(end, 600);
+        EXPECT_LE(end, 800);
+        scene.runUntilIdle(2000);
+        EXPECT_EQ(scene.arrived(tank), 1) << "the next order starts";
+    }
+}
+
+TEST(Step, RestingSavesStepsInAJamAndKeepsNobodyInIt) {
+    for (const std::uint32_t stride : {1U, 2U}) {
+        NavScene scene({.restStride = stride});
+        scene.wall(100, 103, {{80, 82}});
+        const Army army = scene.addArmy(scene.tank(), 50, 5, {80, 67});
+        int rested = 0;
+        scene.afterTick.push_back([&] {
+            for (const Member& member : scene.world.navigator->core.members)
+                rested += member.stepTick == scene.world.clock.tick && member.why == Why::HoldRest;
+        });
+        scene.send(army, {140, 81});
+        EXPECT_LT(scene.runUntilIdle(5000), 5000);
+        EXPECT_EQ(scene.arrived(army), 50);
+        EXPECT_EQ(rested > 500, stride == 2) << rested;
+    }
+}
+
+TEST(Step, ACrowdTakesABendSpreadOut) {
+    NavScene scene;
+    scene.close({100, 0, 115, 120});
+    const Army army = scene.addArmy(scene.tank(), 64, 8, {60, 40});
+    std::set<std::int32_t> rows;
+    scene.afterTick.push_back([&] {
+        for (const std::int32_t id : army)
+            if (scene.cellOf(id).x == 108) rows.insert(scene.cellOf(id).z);
+    });
+    scene.send(army, {150, 50});
+    scene.runUntilIdle(6000);
+    EXPECT_EQ(scene.arrived(army), 64);
+    EXPECT_GE(rows.size(), 12U) << "the field alone leads everybody along the wall";
+}
+
+TEST(Pressing, AHeldAttackerEdgesIntoReachOnlyFromJustOutsideIt) {
+    constexpr std::int32_t range = 200;
+    const struct {
+        std::int32_t beyondReach;
+        bool presses;
+    } cases[] = {{-5, false}, {3, true}, {12, true}, {40, false}};
+    for (const auto& [beyondReach, presses] : cases) {
+        NavScene scene;
+        scene.tank().weapons = {test::beam(range)};
+        const std::int32_t fort = scene.place(scene.structure(2, 2), {100, 50}, 1);
+        Unit& tank = *scene.world.unit(scene.place(scene.tank(), {60, 50}));
+        scene.attack({tank.id}, fort);
+        scene.runUntil(5);
+        tank.x = scene.unit(fort).x - Fixed::fromInt(range + beyondReach);
+        Member& member = scene.world.navigator->core.members[tank.id];
+        member.restCount = 4;
+
+        ASSERT_EQ(pressIn(scene.world, tank, member), presses) << beyondReach;
+        if (!presses) continue;
+        EXPECT_LE(distanceSq(member.pressX, member.pressZ, scene.unit(fort).x, scene.unit(fort).z),
+                  range * range);
+    }
+}
+
+// Without the body's own calm turning and its creeping, these scenes slide for 3 to 6 % and twitch 10 to 15
+// times.
+TEST(Gait, CrowdsNeitherSlideNorJitterNorSpin) {
+    for (const auto play :
+         {test::scenes::headOn, test::scenes::headOnInNarrowGate, test::scenes::waypoints}) {
+        NavScene scene;
+        test::Gait gait;
+        scene.afterTick.push_back([&] { gait.record(scene.world); });
+        play(scene);
+        SCOPED_TRACE(gait.text());
+        EXPECT_THAT(scene.faults(), IsEmpty());
+        EXPECT_LT(gait.sliding(), 4);
+        EXPECT_LT(gait.jerks(), 1.5);
+        EXPECT_LT(gait.twitches(), 3);
+        EXPECT_LE(gait.circles(), 2);
+    }
+}
+
+}  // namespace
+}  // namespace vh::sim::nav
