@@ -18,6 +18,7 @@ std::span<const NamedScene> navScenes() {
         {"bothGapsClose", bothGapsClose},
         {"goalIsBuiltOver", goalIsBuiltOver},
         {"mixedSizes", mixedSizes},
+        {"giantsInFront", giantsInFront},
         {"factory", factory},
         {"factoryWithRallyPoint", factoryWithRallyPoint},
         {"oneByOneIntoACrowd", oneByOneIntoACrowd},

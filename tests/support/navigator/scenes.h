@@ -40,6 +40,8 @@ void bothGapsClose(NavScene& scene);
 void goalIsBuiltOver(NavScene& scene);
 // An army of three sizes, of which the largest does not fit through the nearer gap.
 void mixedSizes(NavScene& scene);
+// The same with the largest in the first rank, so that the others press them against that gap.
+void giantsInFront(NavScene& scene);
 
 // A factory makes 60 tanks, which have to get out of its way.
 void factory(NavScene& scene);

@@ -38,6 +38,26 @@ std::int32_t ticksOfOneGiant(Cell start) {
     return alone.runUntilIdle(10'000);
 }
 
+struct MixedArmy {
+    Army all, giants;
+    std::int32_t limit = 0;  // Ticks.
+};
+
+// 60 scouts, 60 tanks and 20 giants stand in one block of 14 x 10 places, which placeOf(number) fills.
+MixedArmy sendMixedArmy(NavScene& scene, Cell (*placeOf)(int)) {
+    constexpr int tanksInFile = 1300;
+    buildTwoGaps(scene);
+    MixedArmy army;
+    for (int i = 0; i < 140; ++i) {
+        const UnitType& type = i < 60 ? scene.mover("scout", 1, 2.5f) : i < 120 ? scene.tank() : giant(scene);
+        army.all.push_back(scene.place(type, {42 + 3 * placeOf(i).x, 113 + 3 * placeOf(i).z}));
+    }
+    army.giants.assign(army.all.begin() + 120, army.all.end());
+    army.limit = 2 * ticksOfOneGiant(scene.cellOf(army.giants.front())) + tanksInFile;
+    scene.send(army.all, goal);
+    return army;
+}
+
 }  // namespace
 
 void nearGapCloses(NavScene& scene) {
@@ -70,14 +90,7 @@ void goalIsBuiltOver(NavScene& scene) {
 }
 
 void mixedSizes(NavScene& scene) {
-    constexpr int tanksInFile = 1300;
-    buildTwoGaps(scene);
-    Army army = scene.addArmy(scene.mover("scout", 1, 2.5f), 60, 6, {42, 113});
-    const Army tanks = scene.addArmy(scene.tank(), 60, 6, {60, 113});
-    const Army giants = scene.addArmy(giant(scene), 20, 2, {78, 113});
-    for (const Army* part : {&tanks, &giants}) army.insert(army.end(), part->begin(), part->end());
-    const std::int32_t limit = 2 * ticksOfOneGiant(scene.cellOf(giants.front())) + tanksInFile;
-    scene.send(army, goal);
+    const auto [army, giants, limit] = sendMixedArmy(scene, [](int i) { return Cell{i % 14, i / 14}; });
 
     constexpr nav::Box mouth = nav::Box{wallX, 127, wallX + 3, 128}.grown(4);
     int heldAtMouth = 0;
@@ -91,6 +104,12 @@ void mixedSizes(NavScene& scene) {
     expectAllThereBy(scene, army, limit);
     scene.afterTick.pop_back();
     scene.atMost("ticks that giants were held at the narrow gap", heldAtMouth, 0);
+}
+
+// The time for a mixed army does not hold here, for the giants have to shove their way out of the crowd.
+void giantsInFront(NavScene& scene) {
+    const MixedArmy army = sendMixedArmy(scene, [](int i) { return Cell{i / 10, i % 10}; });
+    expectAllThereBy(scene, army.all, 2 * army.limit);
 }
 
 }  // namespace vh::test::scenes

@@ -9,6 +9,7 @@
 #include "sim/navigator/steering/patience.h"
 #include "sim/navigator/steering/pressing.h"
 #include "sim/navigator/steering/ranks.h"
+#include "sim/navigator/steering/shoving.h"
 #include "sim/orders/paths.h"
 #include "sim/orders/queue.h"
 #include "sim/world/unit_facts.h"
@@ -31,6 +32,10 @@ void handBack(Unit& unit) { pathMission(currentOf(unit)).pending |= mission_even
 
 bool knotIsDue(const Member& member, Tick standing) {
     return standing >= knotTicks && standing % patience::knotRetry == 0 && !hasWaypoint(member);
+}
+
+bool untangles(Mover& mover, Cell wanted, Tick standing) {
+    return (knotIsDue(mover.member, standing) && knotGiveWay(mover, wanted)) || shovesThrough(mover, wanted);
 }
 
 }  // namespace
@@ -75,8 +80,7 @@ void holdBlocked(Mover& mover, Why why, CellIndex wanted, bool allStale) {
     if (standing >= (allStale ? staleStandDownTicks : standDownTicks)) {
         member.why = why;
         standDown(mover.world, mover.unit, member);
-    } else if (wanted != noCell && knotIsDue(member, standing) &&
-               knotGiveWay(mover, mover.plane.cellOf(wanted))) {
+    } else if (wanted != noCell && untangles(mover, mover.plane.cellOf(wanted), standing)) {
         holdAfterAsking(mover);
     } else {
         hold(mover, why);

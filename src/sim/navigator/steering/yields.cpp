@@ -28,6 +28,23 @@ void startYield(World& world, std::int32_t id, Cell spot) {
     markWatch(*world.navigator, id);
 }
 
+// Returns the unit's record, which starts anew with every order.
+Part& partUnder(Navigator& nav, std::int32_t id, std::uint64_t orderKey) {
+    Part& record = nav.steering.parts[id];
+    if (record.orderKey != orderKey) record = {.orderKey = orderKey};
+    return record;
+}
+
+void waitAside(World& world, std::int32_t id, const Unit& asker, Via openingRef) {
+    Navigator& nav = *world.navigator;
+    const Tick now = world.clock.tick;
+    nav.steering.asides[id] = {.forUnit = asker.id,
+                               .forCell = indexOf(cellOf(asker), world.terrain.mapWidth),
+                               .openingRef = openingRef,
+                               .expires = now + (openingRef != noVia ? passageAsideTicks : asideTicks)};
+    if (Member* const helped = nav.core.members.find(asker.id)) helped->asideTick = now;
+}
+
 // Moves the unit on, and returns false when its yield is over.
 bool advance(World& world, std::int32_t id, Yield& yield) {
     Navigator& nav = *world.navigator;
@@ -39,7 +56,7 @@ bool advance(World& world, std::int32_t id, Yield& yield) {
     const bool inTime = static_cast<Tick>(++yield.ticks) <= longestYield;
     const bool moved = inTime && moveBody(world, *unit, strideAlong(wayTo(*unit, spot), yieldSpeed(*unit)));
     stop(*unit);
-    if (!moved) return false;
+    if (!moved) return inTime && yield.inFile && exactly(*unit) != spot;
 
     settleOnSurface(world, *unit);
     if (Member* const member = nav.core.members.find(id)) {
@@ -147,26 +164,31 @@ std::uint8_t partingsOf(const Navigator& nav, const Member& member) {
 }
 
 void part(World& world, const Unit& unit, std::uint64_t orderKey, Cell spot) {
-    Part& record = world.navigator->steering.parts[unit.id];
+    Part& record = partUnder(*world.navigator, unit.id, orderKey);
     const Cell way = signsOf(spot - cellOf(unit));
-    record = {.count = static_cast<std::uint8_t>(record.orderKey == orderKey ? record.count + 1 : 1),
-              .dirX = static_cast<std::int8_t>(way.x),
-              .dirZ = static_cast<std::int8_t>(way.z),
-              .orderKey = orderKey};
+    ++record.count;
+    record.dirX = static_cast<std::int8_t>(way.x);
+    record.dirZ = static_cast<std::int8_t>(way.z);
     ++world.navigator->stats.partings;
     startYield(world, unit.id, spot);
 }
 
 void stepAside(World& world, const Unit& unit, const Member& member, Cell spot, const Unit& asker,
                std::uint16_t openingRef) {
-    Navigator& nav = *world.navigator;
-    const Tick now = world.clock.tick;
     part(world, unit, member.orderKey, spot);
-    nav.steering.asides[unit.id] = {.forUnit = asker.id,
-                                    .forCell = indexOf(cellOf(asker), world.terrain.mapWidth),
-                                    .openingRef = openingRef,
-                                    .expires = now + (openingRef != noVia ? passageAsideTicks : asideTicks)};
-    if (Member* const helped = nav.core.members.find(asker.id)) helped->asideTick = now;
+    waitAside(world, unit.id, asker, openingRef);
+}
+
+std::uint8_t shovesOf(const Navigator& nav, const Member& member) {
+    const Part* const record = currentPart(nav, member);
+    return record ? record->shoves : std::uint8_t{0};
+}
+
+void shove(World& world, const Unit& unit, const Member& member, Cell spot, const Unit& asker) {
+    ++partUnder(*world.navigator, unit.id, member.orderKey).shoves;
+    startYield(world, unit.id, spot);
+    world.navigator->steering.yields[unit.id].inFile = true;
+    waitAside(world, unit.id, asker, noVia);
 }
 
 }  // namespace vh::sim::nav

@@ -18,6 +18,7 @@ struct Navigator;
 constexpr Tick longestYield = 45;
 constexpr std::uint8_t maxAnchorYields = 3;  // An arrived unit makes way so often, and then stays.
 constexpr std::uint8_t maxPartings = 8;      // The same for a member under one order.
+constexpr std::uint8_t maxShoves = 250;  // A member is shoved so often under one order, so every jam ends.
 
 // Moves every yielding unit on by one tick, and sends those home whose asker has gone by. Call it in every
 // tick.
@@ -42,5 +43,10 @@ void part(World& world, const Unit& unit, std::uint64_t orderKey, Cell spot);
 // cleared the passage that `openingRef` names.
 void stepAside(World& world, const Unit& unit, const Member& member, Cell spot, const Unit& asker,
                std::uint16_t openingRef = 0);
+
+// Returns how often the member has been shoved under its present order.
+std::uint8_t shovesOf(const Navigator& nav, const Member& member);
+// Sends a member to a neighbouring cell that is free or about to be. It waits there as after stepAside.
+void shove(World& world, const Unit& unit, const Member& member, Cell spot, const Unit& asker);
 
 }  // namespace vh::sim::nav

@@ -16,12 +16,14 @@ namespace vh::sim::nav {
 struct Yield {
     std::int32_t cell = -1;
     std::int32_t ticks = 0;  // Ticks for which it has been moved.
+    bool inFile = false;     // Those in front of it move too, so it waits for them when it is blocked.
 };
 
 // How often a unit has made way under one order, and in which direction it last did. Nobody is asked for
 // ever, and nobody is asked back to where he came from: two units could otherwise take turns without end.
 struct Part {
     std::uint8_t count = 0;
+    std::uint8_t shoves = 0;  // Counted apart, for a unit has no say in them.
     std::int8_t dirX = 0, dirZ = 0;
     std::uint64_t orderKey = 0;  // 0 for a unit without orders.
 };
