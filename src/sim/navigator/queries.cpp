@@ -1,4 +1,5 @@
 #include "sim/navigator/navigator.h"
+#include "sim/navigator/steering/course.h"
 #include "sim/types/unit_type.h"
 #include "sim/world/navigator/navigator_state.h"
 #include "sim/world/world.h"
@@ -71,8 +72,7 @@ std::optional<Cell> arrivalPoint(const World& world, std::int32_t id) {
 
 Bam course(const World& world, const Unit& unit) {
     const Member* const member = memberOf(world, unit.id);
-    return member && member->courseHeading == unit.heading ? member->courseBase
-                                                           : static_cast<Bam>(unit.heading);
+    return member ? courseOf(unit, *member) : static_cast<Bam>(unit.heading);
 }
 
 std::int32_t courseTurnCorrection(const World& world, std::int32_t id) {

@@ -133,13 +133,12 @@ void driveOn(Mover& mover, const Aim& aim, Cell direction) {
 // just left would sheer off again in the next tick, and zigzag along that border.
 bool staysOutOfLane(Mover& mover, const Aim& aim, Vec way) {
     constexpr std::int64_t nearBorder = 4 << 16;  // Four map units.
-    const Cell side{mover.member.flowX, mover.member.flowZ}, along = rightOf(side) * -1,
-                                                             forward = directionOf(way);
+    const Cell side{mover.member.flowX, mover.member.flowZ}, along = rightOf(side) * -1;
     if (mover.now >= mover.member.flowUntil || dot(way, wide(side)) >= 0 || dot(way, wide(along)) <= 0)
         return false;
     const Cell next = mover.cellAt(movedBy(mover.unit, strideAlong(way, nearBorder)));
     if (dot(wide(next - mover.cell), wide(side)) >= 0 || !step(mover.plane, mover.cell, along) ||
-        !firstOncoming(mover, next, forward))
+        !firstOncoming(mover, next, directionOf(way)))
         return false;
     driveOn(mover, aim, along);
     return true;

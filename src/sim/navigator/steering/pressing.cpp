@@ -66,7 +66,9 @@ class Press {
                combat::combatLineOfSight(mover.world, *mover.unit.type, place.x, place.z, target);
     }
     bool reaches(Vec from, std::int64_t margin = 0) const {
-        return lengthSq(aim - from) <= square(std::max<std::int64_t>(0, reach.distance * one - margin));
+        constexpr std::int64_t longestWay = 46340 * one;  // Across the largest map. Its square just fits.
+        return lengthSq(aim - from) <=
+               square(std::clamp<std::int64_t>(reach.distance * one - margin, 0, longestWay));
     }
     bool isNearer(Vec point) const { return !best || lengthSq(point - own) < lengthSq(*best - own); }
 
