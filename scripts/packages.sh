@@ -3,7 +3,7 @@
 # them installed; everybody else gets the one command to run.
 set -euo pipefail
 
-packages=(cmake ninja-build g++ pkg-config ccache mold zlib1g-dev libturbojpeg0-dev libssl-dev
+packages=(cmake ninja-build g++ pkg-config ccache mold zlib1g-dev libturbojpeg0-dev libssl-dev nlohmann-json3-dev
   libsdl2-dev libgl1-mesa-dri libstb-dev fonts-roboto-unhinted
   libopus-dev libmpg123-dev libflac-dev libvorbis-dev
   libavformat-dev libavcodec-dev libswscale-dev libswresample-dev libsecret-1-dev

@@ -43,6 +43,7 @@ withConfigure() {
 
 make_libsdl2() { withCmake -DSDL_SHARED=OFF -DSDL_STATIC=ON -DSDL_TEST=OFF; }
 make_libjpeg-turbo() { withCmake -DENABLE_SHARED=OFF; }
+make_nlohmann-json3() { withCmake -DJSON_BuildTests=OFF; }
 make_libogg() { withCmake -DINSTALL_DOCS=OFF; }
 make_libvorbis() { withCmake; }
 make_flac() {
@@ -81,7 +82,7 @@ make_libstb() {
     "Libs: -L$prefix/lib -lstb" >"$prefix/lib/pkgconfig/stb.pc"
 }
 
-[ $# -gt 0 ] || set -- libjpeg-turbo openssl libsdl2 libstb opus mpg123 libogg libvorbis flac x264 ffmpeg
+[ $# -gt 0 ] || set -- libjpeg-turbo openssl nlohmann-json3 libsdl2 libstb opus mpg123 libogg libvorbis flac x264 ffmpeg
 for package in "$@"; do
   [ -e "$prefix/$package.done" ] && continue
   [ -d "$work/apt" ] || listSources

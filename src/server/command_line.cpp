@@ -87,7 +87,10 @@ void readSimCpus(Options& options, Value value) {
     }
 }
 
-AcmeOptions& acmeOf(Options& options) { return options.acme ? *options.acme : options.acme.emplace(); }
+AcmeOptions& acmeOf(Options& options) {
+    if (!options.acme) options.acme.emplace().directory = VH_ACME_DIRECTORY;
+    return *options.acme;
+}
 
 void beLanServer(Options& options) {
     options.lan = options.allowPlaintext = true;
@@ -104,7 +107,7 @@ constexpr struct {
     {"--local", [](Options& o) { o.local = true; }},
     {"--lan", beLanServer},
     {"--acme-agree-tos", [](Options& o) { acmeOf(o).termsAgreed = true; }},
-    {"--acme-staging", [](Options& o) { acmeOf(o).staging = true; }},
+    {"--acme-staging", [](Options& o) { acmeOf(o).directory = VH_ACME_STAGING_DIRECTORY; }},
 };
 
 constexpr struct {

@@ -4,6 +4,7 @@
 #include "net/packages/cache.h"
 #include "net/packages/storage.h"
 #include "platform/quit.h"
+#include "server/certificates/acme_certificates.h"
 #include "server/command_line.h"
 #include "server/limits/log.h"
 #include "server/limits/thread_runner.h"
@@ -43,7 +44,6 @@ std::shared_ptr<const DataSet> loadData(const std::string& folder) {
 
 void openDoors(House& house) {
     const Options& options = house.options;
-    if (options.acme) throw UsageError("this build cannot order certificates; use --tls-cert and --tls-key.");
     if (!options.tlsCert.empty())
         house.listener.tls = net::TlsContext::server(options.tlsCert, options.tlsKey);
     std::string error;
@@ -52,6 +52,16 @@ void openDoors(House& house) {
     if (!house.listener.socket)
         throw std::runtime_error(formatted("%s on port %u", error.c_str(), options.port));
     house.status.open(options.port);
+    // This comes last, so that a server that cannot start troubles no authority.
+    if (options.acme)
+        house.listener.currentTls = [certificates = std::make_shared<AcmeCertificates>(*options.acme)] {
+            return certificates->context();
+        };
+}
+
+const char* transportOf(const Listener& listener) {
+    if (listener.currentTls) return "TLS (ACME; connections wait for certificate)";
+    return listener.tls ? "TLS (plaintext rejected)" : "UNENCRYPTED TCP";
 }
 
 void logStart(const House& house) {
@@ -59,7 +69,7 @@ void logStart(const House& house) {
     logLine("vhserver %s listening on %s port %u (protocol v%u)", version,
             options.local ? "loopback" : "all interfaces", options.port, net::protocolNumber);
     logLine("vhserver: build %s", buildName);
-    logLine("vhserver: transport %s", house.listener.tls ? "TLS (plaintext rejected)" : "UNENCRYPTED TCP");
+    logLine("vhserver: transport %s", transportOf(house.listener));
     if (house.accounts)
         logLine("vhserver: accounts required -- %zu in %s", house.accounts->store.size(),
                 options.accountsFile.c_str());

@@ -95,10 +95,14 @@ bool Channel::acceptTls(const TlsContext& context) {
     return true;
 }
 
-void Channel::connectTls(const TlsContext& context, const std::string& host, platform::Deadline deadline) {
+void Channel::beginTls(const TlsContext& context, const std::string& host) {
     if (!attachTls(context)) throw std::runtime_error("TLS initialization failed");
     SSL_set_connect_state(tls);
     if (!expectHost(tls, host)) throw std::runtime_error("invalid TLS hostname");
+}
+
+void Channel::connectTls(const TlsContext& context, const std::string& host, platform::Deadline deadline) {
+    beginTls(context, host);
     for (Transfer::Status step; (step = handshake()) != Transfer::Moved;) {
         if (const long verdict = SSL_get_verify_result(tls); verdict != X509_V_OK)
             throw std::runtime_error(std::string("TLS certificate not trusted: ") +

@@ -23,8 +23,10 @@ class Channel {
 
     // Turns the channel into the server's end of a TLS session. False when none can be made.
     bool acceptTls(const TlsContext& context);
-    // Turns it into the client's end, and blocks until the peer has proved to be `host`. Throws as `dial`
-    // does.
+    // Turns it into the client's end, whose handshake ends only once the peer has proved to be `host`. Throws
+    // as `dial` does.
+    void beginTls(const TlsContext& context, const std::string& host);
+    // Does the same, and blocks until the handshake is over.
     void connectTls(const TlsContext& context, const std::string& host, platform::Deadline deadline);
 
     // Takes the TLS handshake as far as it goes now. Moved means that it is over, or that there is none.

@@ -37,12 +37,16 @@ struct SimThreads {
     std::vector<int> cpus;  // The processor of each thread, in order; -1 leaves a thread unpinned.
 };
 
+// How the server obtains its own certificate.
 struct AcmeOptions {
     std::string domain;
-    std::string email;
+    std::string email;  // It may be empty.
     std::string stateFolder = "vhserver-acme";
-    bool staging = false;
+    std::string directory;  // The URL under which the certificate authority lists its services.
     bool termsAgreed = false;
+    // A public authority looks for the answer to its challenge at port 80, so no option changes these two.
+    std::uint16_t challengePort = 80;
+    bool challengeOnLoopback = false;
 };
 
 // Folders and files are UTF-8.

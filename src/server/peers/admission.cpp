@@ -60,8 +60,10 @@ void admit(Listener& listener, Peers& peers, Time now) {
         platform::Accepted caller = platform::acceptFrom(listener.socket);
         if (caller.exhausted) listener.restsUntil = now + 1s;
         if (!caller.socket) return;
+        const auto tls = listener.currentTls ? listener.currentTls() : listener.tls;
+        if (listener.currentTls && !tls) continue;
         if (mayEnter(listener, peers, caller.address, now))
-            addPeer(peers, net::Conn(std::move(caller.socket), listener.tls), std::move(caller.address), now);
+            addPeer(peers, net::Conn(std::move(caller.socket), tls), std::move(caller.address), now);
     }
 }
 

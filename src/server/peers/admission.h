@@ -2,12 +2,17 @@
 
 #include "server/peers/peers.h"
 
+#include <functional>
+
 namespace vh::srv {
 
 // Where connections come in.
 struct Listener {
     platform::Socket socket;
     std::shared_ptr<net::TlsContext> tls;  // Without one, connections are plain.
+    // A server that renews its certificate asks here for each connection, and lets none in while it gets
+    // none.
+    std::function<std::shared_ptr<net::TlsContext>()> currentTls;
     KeyedBudget acceptsByAddress;
     RateWindow accepts;
     Time restsUntil = {};  // A listener rests while the process has no descriptor for a new connection.
