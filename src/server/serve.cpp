@@ -3,7 +3,9 @@
 #include "data/archives/virtual_path.h"
 #include "net/packages/cache.h"
 #include "net/packages/storage.h"
+#include "platform/locked_file.h"
 #include "platform/quit.h"
+#include "platform/this_process.h"
 #include "server/certificates/acme_certificates.h"
 #include "server/command_line.h"
 #include "server/limits/log.h"
@@ -42,10 +44,25 @@ std::shared_ptr<const DataSet> loadData(const std::string& folder) {
     return data;
 }
 
+std::shared_ptr<net::TlsContext> loadCertificate(const Options& options) try {
+    return net::TlsContext::server(options.tlsCert, options.tlsKey);
+} catch (const std::runtime_error& fault) {
+    throw UsageError(formatted("%s: %s and %s must be a matching pair of PEM files that this user may read",
+                               fault.what(), options.tlsCert.c_str(), options.tlsKey.c_str()));
+}
+
+// Without this warning the operator would learn of it from the first replay that is lost.
+void checkReplayFolder(const std::string& folder) {
+    const std::string name = formatted("probe-%u.tmp", platform::thisProcessId());
+    if (auto probe = platform::LockedFile::create(u8path(folder) / name)) probe->remove();
+    else
+        logLine("vhserver: warning: --replaydir %s is missing or not writable; replays will be lost",
+                folder.c_str());
+}
+
 void openDoors(House& house) {
     const Options& options = house.options;
-    if (!options.tlsCert.empty())
-        house.listener.tls = net::TlsContext::server(options.tlsCert, options.tlsKey);
+    if (!options.tlsCert.empty()) house.listener.tls = loadCertificate(options);
     std::string error;
     house.listener.socket = platform::listenOn(
         options.port, error, options.local ? platform::Reach::ThisMachine : platform::Reach::Anywhere);
@@ -109,7 +126,10 @@ bool windDown(House& house, ThreadRunner& runner) {
 int serve(const Options& options) {
     const std::shared_ptr<const DataSet> data = loadData(options.dataDir);
     net::maps::sweepCaches(u8path(options.mapCacheDir));
-    if (!options.replayDir.empty()) removeStaleTemporaries(u8path(options.replayDir));
+    if (!options.replayDir.empty()) {
+        removeStaleTemporaries(u8path(options.replayDir));
+        checkReplayFolder(options.replayDir);
+    }
 
     ThreadRunner runner([&rung = waker()] { rung.wake(); });
     House house(options, data, runner);

@@ -17,7 +17,8 @@ constexpr std::uint64_t questionsPerSecond = 32;
 std::optional<StatusCounts> askOnce(const platform::Socket& socket) {
     const auto requireSound = [](const platform::Transfer& step) {
         if (step.status == platform::Transfer::Failed)
-            throw std::runtime_error(platform::sockErrStr(step.fault));
+            throw std::runtime_error(platform::sockErrStr(step.fault) +
+                                     "; is a vhserver running on this port?");
     };
     requireSound(socket.send(viewOf(tag)));
     if (!platform::waitFor(socket, platform::Interest::Read, std::chrono::steady_clock::now() + 1s))

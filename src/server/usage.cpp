@@ -45,7 +45,10 @@ const char* usageText() {
   --accounts is the account file (default vhserver-accounts.conf).
   Players sign in with a name and password; an unused name is
   registered on the spot. No password is stored or transmitted --
-  see src/net/auth.
+  see src/net/link/auth.h.
+  --acme-domain obtains and renews a certificate for that name. The
+  server needs the right to listen on TCP port 80 for it, and keeps its
+  keys in --acme-state (default vhserver-acme). See docs/server.md.
   --no-auth serves anyone who connects, with no account at all. Only
   for a private or LAN server; pair it with --local.
   --local binds loopback only, so nothing off this machine connects.
