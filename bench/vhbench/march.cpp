@@ -12,8 +12,10 @@
 #include "sim/world/world.h"
 
 #include <algorithm>
+#include <array>
 #include <cinttypes>
 #include <cstdio>
+#include <ctime>
 #include <stdexcept>
 #include <string>
 #include <vector>
@@ -124,7 +126,21 @@ class Movers {
 struct Result {
     std::uint64_t digest = 0;
     double mean = 0, worst = 0, worstAtStart = 0;  // Processor time in milliseconds.
+    double copy = 0, hashing = 0;
 };
+
+// Returns the median processor time of five runs, in milliseconds.
+template <class Work>
+double timeOf(Work&& work) {
+    std::array<std::clock_t, 5> times{};
+    for (std::clock_t& time : times) {
+        const std::clock_t before = std::clock();
+        work();
+        time = std::clock() - before;
+    }
+    std::ranges::sort(times);
+    return static_cast<double>(times[times.size() / 2]) * 1000 / CLOCKS_PER_SEC;
+}
 
 Result measure(const Scene& march, const hpi::Vfs& data, const TypeRegistry& types,
                std::int32_t workPerTick) {
@@ -159,7 +175,10 @@ Result measure(const Scene& march, const hpi::Vfs& data, const TypeRegistry& typ
         march.units, clock.processor.sum / clock.ticks, clock.processor.worst,
         static_cast<int>((liveBytes() - liveBefore) / 1024));
     std::fflush(stdout);
-    return {world.stateHash(), clock.processor.sum / clock.ticks, clock.processor.worst, worstAtStart};
+    Result result{0, clock.processor.sum / clock.ticks, clock.processor.worst, worstAtStart};
+    result.copy = timeOf([&] { const World copy = world; });
+    result.hashing = timeOf([&] { result.digest = world.stateHash(); });
+    return result;
 }
 
 constexpr std::int32_t ampleWork = 6000, usualWork = 1333;  // For the path searches of one tick.
@@ -174,6 +193,8 @@ std::uint64_t compare(Scene march, const hpi::Vfs& data, const TypeRegistry& typ
         "first orders, the worst ticks take %.2f and %.2f ms\n",
         navigated.mean / plain.mean, navigated.worst / plain.worst, navigated.worstAtStart,
         plain.worstAtStart);
+    std::printf("a copy of the World takes %.2f and %.2f ms, its digest %.2f and %.2f ms\n", navigated.copy,
+                plain.copy, navigated.hashing, plain.hashing);
     return navigated.digest;
 }
 

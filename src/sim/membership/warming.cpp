@@ -3,6 +3,7 @@
 #include "sim/core/prefetch.h"
 #include "sim/membership/kinds.h"
 
+#include <algorithm>
 #include <cstddef>
 
 namespace vh::sim::nav {
@@ -15,6 +16,30 @@ constexpr std::size_t memberStep = offsetof(Member, descent);
 
 void warmOrder(const Unit& unit) {
     if (!unit.orders.empty()) prefetch<sizeof(Order)>(unit.orders.data());
+}
+
+// Returns the tile of the field under the cell, or null.
+const RouteGrid::Tile* tileUnder(const Field* field, Cell cell) {
+    return field && field->window.contains(cell) ? &field->tiles[field->tileOf(cell)] : nullptr;
+}
+
+// The bodies up to two cells round the unit, the traffic there, and the ground on its own cell and on its
+// goal.
+void warmSurroundings(const World& world, const Member& member, const Group& group, Cell cell) {
+    const Navigator& nav = *world.navigator;
+    const Plane& plane = nav.ground.planes[at(group.plane)];
+    if (!plane.ready() || !plane.contains(cell) || member.goalCell == noCell) return;
+    for (std::int32_t z = std::max(cell.z - 2, 0); z < std::min(cell.z + plane.footprintZ + 2, plane.height);
+         ++z)
+        prefetch(&world.movement.groundCells[at(plane.indexOf({cell.x, z}))]);
+    if (const PassMarks& marks = nav.steering.passMarks; !marks.masks.empty()) {
+        const Cell block{cell.x >> PassMarks::blockShift, cell.z >> PassMarks::blockShift};
+        prefetch<2 * cacheLine>(&marks.masks[at(indexOf(block, marks.columns) * PassMarks::layers)]);
+    }
+    for (const CellIndex index : {plane.indexOf(cell), member.goalCell}) {
+        prefetch(&plane.fits[at(index)]);
+        if (group.field == noField && !member.lineOpen) prefetch(&plane.labels[at(index)]);
+    }
 }
 
 }  // namespace
@@ -30,28 +55,31 @@ void warmMembersAfter(const World& world, std::int32_t id) {
 void warmStepsAfter(const World& world, std::size_t place) {
     const Navigator& nav = *world.navigator;
     const auto& units = world.roster.units;
-    if (nav.core.members.empty() || place + 4 >= units.size()) return;
+    if (nav.core.members.empty() || place + 5 >= units.size()) return;
     const auto memberAt = [&](std::size_t ahead) { return nav.core.members.find(units[place + ahead].id); };
 
-    prefetch<unitHead>(&units[place + 4]);
-    if (const Member* const member = memberAt(3)) prefetch(member);
+    prefetch<unitHead>(&units[place + 5]);
+    if (const Member* const member = memberAt(4)) prefetch(member);
+    if (const Member* const member = memberAt(3)) prefetch<groupHead>(&nav.core.groups[member->groupId]);
     if (const Member* const member = memberAt(2)) {
-        prefetch<groupHead>(&nav.core.groups[member->groupId]);
-        prefetch<pointHead>(&nav.core.points[member->point]);
-    }
-    if (const Member* const member = memberAt(1)) {
         prefetch<memberStep>(member);
-        warmOrder(units[place + 1]);
         if (const Field* const field = nav.routes.field(nav.core.groups[member->groupId].field))
             prefetch<fieldHead>(field);
     }
-    // The rest of this unit's turn comes before its step, and takes about as long as a load.
-    if (const Member* const member = memberAt(0)) {
+    if (const Member* const member = memberAt(1)) {
+        prefetch<pointHead>(&nav.core.points[member->point]);
+        warmOrder(units[place + 1]);
         const Field* const field = nav.routes.field(nav.core.groups[member->groupId].field);
-        if (const Cell cell = cellOf(units[place]); field && field->window.contains(cell)) {
-            const RouteGrid::Tile& tile = field->tiles[field->tileOf(cell)];
-            prefetch(&tile);
-        }
+        if (const RouteGrid::Tile* const tile = tileUnder(field, cellOf(units[place + 1]))) prefetch(tile);
+    }
+    // The first part of this unit's own turn takes about as long as a load.
+    if (const Member* const member = memberAt(0)) {
+        const Group& group = nav.core.groups[member->groupId];
+        const Field* const field = nav.routes.field(group.field);
+        const Cell cell = cellOf(units[place]);
+        if (const RouteGrid::Tile* const tile = tileUnder(field, cell); tile && !tile->values.empty())
+            prefetch(&tile->values[field->slotOf(cell)]);
+        warmSurroundings(world, *member, group, cell);
     }
 }
 

@@ -61,8 +61,9 @@ struct Job {
 struct Request {
     Tick since = 0;
     std::int32_t group = 0;
-    // Set when nothing can come of the request in a busy class, unless some fresh field has this seedsHint.
-    std::optional<std::uint32_t> hint;
+    // What tells, without a look at the group, that nothing would come of the request.
+    std::optional<std::uint32_t> hint;  // Its seedsHint, unless it may get a ring or has a field.
+    bool refused = false;               // It has been refused memory, and may be starving.
 
     bool operator<(const Request& other) const {
         return std::pair(since, group) < std::pair(other.since, other.group);
@@ -167,12 +168,13 @@ class FieldService {
         constexpr std::int32_t lookAhead = 12;
         const auto request = [&](Group& group, NavClass base, std::optional<std::uint32_t> hint) {
             if (group.requestSince == never) group.requestSince = now;
-            requests[aged(base, now - group.requestSince)].push_back({group.requestSince, group.id, hint});
+            requests[aged(base, now - group.requestSince)].push_back(
+                {group.requestSince, group.id, hint, group.memoryRefusedSince != never});
         };
         for (const std::int32_t id : routes.fieldless) {
             prefetch(nav.core.groups.find(id + lookAhead));
             Group& group = nav.core.groups[id];
-            const bool plain = group.missionKind != MissionKind::Attack && group.memoryRefusedSince == never;
+            const bool plain = group.missionKind != MissionKind::Attack;
             request(group, firstFieldClass(group),
                     plain ? std::optional(seedsHint(group.plane, group.seedRect)) : std::nullopt);
         }
@@ -243,7 +245,7 @@ class FieldService {
         std::int32_t starts = 0;
         for (const Request& request : requests[rank]) {
             if (budget == 0) return;
-            const bool full = onlyShared || load.inClass >= classRules[rank].width;
+            const bool full = onlyShared || (load.inClass >= classRules[rank].width && !request.refused);
             if (full && request.hint && !mayShare(*request.hint)) continue;
             Group& group = nav.core.groups[request.group];
             if (!stillAsks(group)) continue;

@@ -14,7 +14,7 @@ namespace {
 bool needsSpotRoute(const Mover& mover) {
     const Ring& ring = mover.group.ring;
     const std::int32_t slot = mover.member.slot;
-    if (!ring.deep || !ring.has(slot) || mover.onGoal() || ring.bands[at(slot)] > band::blind ||
+    if (!ring.has(slot) || !ring.deep || mover.onGoal() || ring.bands[at(slot)] > band::blind ||
         ring.claimedBy[at(slot)] != mover.unit.id || !stillTarget(mover.world, mover.member))
         return false;
     return lengthSq(positionOf(mover.unit) - Vec{ring.centreX, ring.centreZ}) <=
