@@ -5,10 +5,12 @@
 #include "bench/vhbench/march_data.h"
 #include "data/archives/sides.h"
 #include "sim/core/trig.h"
+#include "sim/navigator/steering/step.h"
 #include "sim/planes/nav_classes.h"
 #include "sim/setup/match_setup.h"
 #include "sim/setup/registry_setup.h"
 #include "sim/types/type_registry.h"
+#include "sim/world/navigator/navigator_state.h"
 #include "sim/world/world.h"
 
 #include <algorithm>
@@ -123,6 +125,18 @@ class Movers {
     std::int64_t moved = 0, looks = 0;
 };
 
+// Says what the members are doing, so that a march that is quick because it stands cannot pass for a good
+// one.
+void printMembers(const nav::Navigator& navigator) {
+    std::array<int, nav::whyCount> counts{};
+    for (const nav::Member& member : navigator.core.members) ++counts[static_cast<std::size_t>(member.why)];
+    std::printf("at the end %zu of %zu groups have no field, and the members do this:",
+                navigator.routes.fieldless.size(), navigator.core.groups.size());
+    for (std::size_t why = 0; why < counts.size(); ++why)
+        if (counts[why] > 0) std::printf(" %s %d", nav::whyName(static_cast<nav::Why>(why)), counts[why]);
+    std::printf("\n");
+}
+
 struct Result {
     std::uint64_t digest = 0;
     double mean = 0, worst = 0, worstAtStart = 0;  // Processor time in milliseconds.
@@ -174,6 +188,7 @@ Result measure(const Scene& march, const hpi::Vfs& data, const TypeRegistry& typ
         title.c_str(), clock.wall.sum / clock.ticks, clock.wall.worst, static_cast<int>(movers.average()),
         march.units, clock.processor.sum / clock.ticks, clock.processor.worst,
         static_cast<int>((liveBytes() - liveBefore) / 1024));
+    if (world.navigator) printMembers(*world.navigator);
     std::fflush(stdout);
     Result result{0, clock.processor.sum / clock.ticks, clock.processor.worst, worstAtStart};
     result.copy = timeOf([&] { const World copy = world; });

@@ -1,6 +1,7 @@
 #include "sim/navigator/fields/descent.h"
 #include "sim/navigator/grid/round_robin.h"
 #include "sim/world/navigator/bucket_queue.h"
+#include "sim/world/navigator/id_set.h"
 #include "sim/world/navigator/tile.h"
 
 #include <algorithm>
@@ -8,6 +9,7 @@
 #include <map>
 #include <memory>
 #include <random>
+#include <set>
 #include <utility>
 #include <vector>
 
@@ -34,6 +36,22 @@ TEST(BucketQueue, GivesTheLowestKeyAndOfEqualsTheNewestAlsoAcrossLargeTolls) {
         model[last].pop_back();
         if (model[last].empty()) model.erase(last);
         ASSERT_EQ(queue.empty(), model.empty());
+    }
+}
+
+TEST(IdSet, FindsTheNextIdAcrossLongGaps) {
+    std::mt19937 random(4);
+    IdSet ids;
+    std::set<std::int32_t> model;
+    const auto anyId = [&] {
+        return static_cast<std::int32_t>(random() % 6 * 4096 + 4030 + random() % 3 * 33);
+    };
+    for (int i = 0; i < 5000; ++i) {
+        const std::int32_t id = anyId(), from = anyId() + 1;
+        if (random() % 3 == 0) ASSERT_EQ(ids.insert(id), model.insert(id).second);
+        else ASSERT_EQ(ids.erase(id), model.erase(id) == 1);
+        const auto next = model.lower_bound(from);
+        ASSERT_EQ(ids.firstFrom(from), next == model.end() ? IdSet::noId : *next);
     }
 }
 

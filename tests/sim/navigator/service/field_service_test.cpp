@@ -50,6 +50,18 @@ TEST(FieldService, GroupsWithEqualSeedsShareAFieldThatEndsWithTheLastOfThem) {
     EXPECT_EQ(ground.nav.routes.fieldAccount, FieldAccount());
 }
 
+TEST(FieldService, AGroupAtTheEndOfALongQueueSharesAFieldAtOnce) {
+    RoutedGround ground(128);
+    const Group& first = ground.send(2, {{4, 4}}, {100, 100});
+    for (int i = 0; i < 30; ++i) ground.send(2, {{8 + 3 * i, 4}}, {8 + 3 * i, 110});
+    const Group &unlucky = ground.send(2, {{4, 8}}, {100, 90}),
+                &sharer = ground.send(2, {{8, 8}}, {100, 100});
+    ground.serve();
+    EXPECT_EQ(unlucky.field, noField);
+    EXPECT_NE(sharer.field, noField);
+    EXPECT_EQ(sharer.field, first.field);
+}
+
 TEST(FieldService, ACurrentFieldThatCompletesIsNotReplacedByAnUnfinishedOne) {
     RoutedGround ground;
     Group& group = ground.send(2, block({5, 5}, 2, 4), {50, 50});
