@@ -3,6 +3,7 @@
 #include "sim/navigator/bodies/vertex.h"
 #include "sim/navigator/ground/planes.h"
 
+#include <algorithm>
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
 #include <string>
@@ -25,6 +26,23 @@ TEST_P(Scenes, MeetTheirFigures) {
 INSTANTIATE_TEST_SUITE_P(Navigator, Scenes,
                          testing::ValuesIn(test::navScenes().begin(), test::navScenes().end()),
                          [](const auto& each) { return std::string(each.param.name); });
+
+TEST(Admission, AStreamGoesOnWhenThoseItWasStoppedForAreGone) {
+    NavScene scene;
+    scene.wall(126, 129, {{125, 127}});
+    const test::Army stream = scene.addArmy(scene.tank(), 60, 12, {85, 120});
+    const test::Army oncoming = scene.addArmy(scene.tank(), 8, 4, {175, 140});
+    scene.send(stream, {200, 100});
+    scene.send(oncoming, {60, 128});
+    const auto isStalled = [&] {
+        return std::ranges::any_of(scene.world.navigator->openings.list, &Opening::stalled);
+    };
+    ASSERT_LT(scene.runUntil(3000, isStalled), 3000);
+
+    for (const std::int32_t id : oncoming) scene.kill(id);
+    scene.runUntilIdle(scene.now() + 4000);
+    EXPECT_EQ(scene.arrived(stream), 60) << scene.reasonsNow();
+}
 
 TEST(VertexProbe, StopsAtACellInSightWhoseSuccessorIsNot) {
     NavScene scene;

@@ -176,7 +176,8 @@ void directFlow(World& world, std::int32_t id) {
     const std::uint32_t restStride = world.navigator->tuning.restStride;
     const std::size_t side = at(passage.flowSide), other = 1 - side;
     const bool otherAsks = passage.idleTicks[other] < restStride;
-    if (hasDriedUp(passage, now, restStride) && (otherAsks || !passage.waiting[side])) {
+    // A stalled flow ends even when nobody is left on the other side, or it would hold its own side for ever.
+    if (hasDriedUp(passage, now, restStride) && (otherAsks || passage.stalled || !passage.waiting[side])) {
         const Via ended = viaOf(id, passage.flowSide);
         passage.flowSide = -1;
         passage.stalled = false;

@@ -84,7 +84,9 @@ bool clearStep(Mover& mover, Cell to) {
         std::optional<Shove> shove = planShove(mover, mover.body.at(to), direction);
         if (shove && (!best || shove->units.size() < best->units.size())) best = std::move(shove);
     }
-    if (!best || best->units.empty()) return false;
+    // A single unit has room, and the rule for knots finds it a bay. Only plain moves wait too long for that.
+    const std::size_t fewest = mover.member.missionKind == MissionKind::Move ? 1 : 2;
+    if (!best || best->units.size() < fewest) return false;
     for (const std::int32_t id : best->units) {
         const Unit& unit = *mover.world.unit(id);
         shove(mover.world, unit, mover.nav.core.members[id], cellOf(unit) + best->direction, mover.unit);
@@ -97,6 +99,8 @@ bool clearStep(Mover& mover, Cell to) {
 
 bool shovesThrough(Mover& mover, Cell wanted) {
     const Member& member = mover.member;
+    // Patrols run into each other on every leg, and shoving there stirs up more than it clears.
+    if (mover.rules.passesOn) return false;
     if (!mover.field || (mover.now + static_cast<Tick>(member.unit)) % shovePeriod != 0 ||
         heldFor(member, mover.now) < shovePeriod || hasWaypoint(member))
         return false;
