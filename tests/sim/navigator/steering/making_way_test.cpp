@@ -63,10 +63,11 @@ TEST(Knots, OneOfTwoThatCannotSwapBacksIntoABay) {
     NavScene scene;
     scene.wall(102, 121, {{50, 51}});
     scene.open({110, 48, 111, 49});
-    const Army pair{scene.place(scene.tank(), {110, 50}),
-                    scene.place(scene.mover("scout", 1, 1.5f), {112, 50})};
+    UnitType& truck = scene.mover("truck", 2, 1.5f);
+    truck.maxSlope = scene.tank().maxSlope - 1;
+    const Army pair{scene.place(scene.tank(), {110, 50}), scene.place(truck, {112, 50})};
     scene.send({pair[0]}, {160, 51}, net::Cmd::AttackMove);
-    scene.send({pair[1]}, {60, 50}, net::Cmd::AttackMove);
+    scene.send({pair[1]}, {60, 51}, net::Cmd::AttackMove);
     const std::int32_t end = scene.runUntilIdle(4000);
     EXPECT_GT(end, 1200);
     EXPECT_LT(end, 2400);
