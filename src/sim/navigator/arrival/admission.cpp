@@ -185,9 +185,6 @@ void directFlow(World& world, std::int32_t id) {
         dismissIf(world, [&](const Unit& unit, const Member& member) {
             return member.openingRef == ended && !Whereabouts(passage, unit).isInside();
         });
-    } else if (!otherAsks) {
-        // Those for whom it was stalled are gone, and its own side would wait for ever.
-        passage.stalled = false;
     } else if (passage.waiting[other] && passage.waitStart[other] != never &&
                now - passage.waitStart[other] >= std::max(patienceTicks, 2 * passage.crossTicks)) {
         passage.stalled = true;

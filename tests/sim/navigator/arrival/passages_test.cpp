@@ -60,24 +60,6 @@ TEST(Admission, GivesRestingWaitersTheirTurnAgainstAStream) {
     }
 }
 
-TEST(Admission, AStalledStreamGoesOnWhenTheOtherSideHasGone) {
-    NavScene scene({.restStride = 1});
-    scene.wall(126, 129, {{127, 129}});
-    const Army stream = scene.addArmy(scene.tank(), 72, 37, {2, 126});
-    const Army column = scene.addArmy(scene.tank(), 8, 2, {150, 150});
-    scene.send(stream, {220, 60});
-    scene.runUntil(60);
-    scene.send(column, {10, 240});
-    const auto isStalled = [&] {
-        return std::ranges::any_of(scene.world.navigator->openings.list, &Opening::stalled);
-    };
-    ASSERT_LT(scene.runUntil(2000, isStalled), 2000);
-
-    for (const std::int32_t id : column) scene.kill(id);
-    scene.runUntil(4500);
-    EXPECT_EQ(scene.count(stream, [](const Unit& each) { return each.x.floorInt() < 126 * cellSize; }), 0);
-}
-
 TEST(Admission, HoldsTheFirstFromTheOtherSideOnlyForFriendsAtANarrowGap) {
     struct Case {
         int gap, owner;
