@@ -30,7 +30,7 @@ INSTANTIATE_TEST_SUITE_P(Navigator, Scenes,
 TEST(Admission, AStreamGoesOnWhenThoseItWasStoppedForAreGone) {
     NavScene scene;
     scene.wall(126, 129, {{125, 127}});
-    const test::Army stream = scene.addArmy(scene.tank(), 60, 12, {85, 120});
+    const test::Army stream = scene.addArmy(scene.tank(), 90, 30, {30, 122});
     const test::Army oncoming = scene.addArmy(scene.tank(), 8, 4, {175, 140});
     scene.send(stream, {200, 100});
     scene.send(oncoming, {60, 128});
@@ -41,7 +41,7 @@ TEST(Admission, AStreamGoesOnWhenThoseItWasStoppedForAreGone) {
 
     for (const std::int32_t id : oncoming) scene.kill(id);
     scene.runUntilIdle(scene.now() + 4000);
-    EXPECT_EQ(scene.arrived(stream), 60) << scene.reasonsNow();
+    EXPECT_EQ(scene.arrived(stream), 90) << scene.reasonsNow();
 }
 
 TEST(VertexProbe, StopsAtACellInSightWhoseSuccessorIsNot) {
