@@ -25,7 +25,8 @@ struct Case {
     const char* name;
     void (*play)(NavScene&);
 };
-constexpr Case cases[] = {{"headOn", scenes::headOn}, {"nearGapCloses", scenes::nearGapCloses}};
+constexpr Case cases[] = {
+    {"headOn", scenes::headOn}, {"ring", scenes::ring}, {"nearGapCloses", scenes::nearGapCloses}};
 
 // A cache that a copy goes without must change neither an answer nor the work that is charged for it.
 TEST(Navigator, GoesTheSameWayWithAnyWorkersAndFromAnyCopy) {
