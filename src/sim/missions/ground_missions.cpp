@@ -226,7 +226,9 @@ class GroundMission {
             order.z = order.snappedGoalZ;
         }
         order.arrivalRadius = 12;
-        askForRoute(order);
+        // To the navigator a new request is a new order: a unit that is blocked would never lose its
+        // patience.
+        if (order.pathSerial == 0 || !nav::supports(world, unit)) askForRoute(order);
         wait(wayOver, 60);
 
         const PatrolFind find = groundPatrolLook(world, unit);

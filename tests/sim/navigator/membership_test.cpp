@@ -118,6 +118,20 @@ TEST(Registration, ABargeGoesToTheShoreThatIsNearestToItsCargoAndToWhereThatIsTo
         distanceSq(world.unit(tank)->x, world.unit(tank)->z, Fixed::fromInt(1600), Fixed::fromInt(1700)), 32);
 }
 
+TEST(Registration, ABuilderOnPatrolStaysTheSameMemberWhileItLooksForWork) {
+    NavScene scene;
+    UnitType& builder = scene.mover("builder", 2, 1.5f);
+    builder.builder = true;
+    builder.canReclamate = 1;
+    builder.workerTime = 100;
+    const std::int32_t id = scene.place(builder, {60, 100});
+    scene.send({id}, {100, 101}, net::Cmd::Patrol);
+    const auto isAt = [&](int x) { return [&, x] { return std::abs(scene.cellOf(id).x - x) <= 2; }; };
+    EXPECT_LT(scene.runUntil(3000, isAt(99)), 700);
+    EXPECT_LT(scene.runUntil(3000, isAt(60)), 1500);
+    EXPECT_LE(scene.world.navigator->stats.registrations, 3U);
+}
+
 TEST(Following, GuardsKeepUpWithTheirWardAndRestWhenItDoes) {
     NavScene scene;
     scene.wall(100, 101, {{150, 155}});
