@@ -140,9 +140,13 @@ TEST_F(NavigatedLockstep, SelectionOrdersOfBothPlayersReachTheNavigatorOnEveryPe
     host.giveOrder(random);
     const std::int32_t walker = commander();
     const WorldPoint start = view->snapshots.frame().unit(walker)->point();
-    const WorldPoint goal{start.x + (start.x < 1000 ? 250.0f : -250.0f), start.z};
-    auto order = std::make_shared<net::SelectionOrder>(
-        net::SelectionOrder{1, {.x = goal.x, .z = goal.z}, net::OrderShape::Formation, {walker}});
+    const WorldPoint goal{start.x + (start.x < 512 ? 250.0f : -250.0f), start.z};
+    const auto order = std::make_shared<net::SelectionOrder>();
+    order->number = 1;
+    order->templateCommand.x = goal.x;
+    order->templateCommand.z = goal.z;
+    order->shape = net::OrderShape::Formation;
+    order->members.push_back(walker);
     view->outbox.pendingCommands.push_back({.type = net::Cmd::Selection, .player = 1, .order = order});
     playTo(120);
     for (const sim::Unit& unit : host.world->roster.units)

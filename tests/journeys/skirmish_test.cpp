@@ -1,5 +1,6 @@
 #include "net/replays/replay_file.h"
 #include "tests/journeys/desk.h"
+#include "tests/support/foreign_installation.h"
 
 #include <fstream>
 #include <gtest/gtest.h>
@@ -43,8 +44,7 @@ bool hasAMoveOfThePlayer(const net::ReplayFile& replay) {
     return false;
 }
 
-TEST(Skirmish, FromTheTitleScreenToAnOrderThatIsRecorded) {
-    Desk desk;
+void playToAnOrderThatIsRecorded(Desk& desk) {
     ASSERT_NO_FATAL_FAILURE(openTheRoom(desk));
     const auto server = serverOf(desk);
     desk.clickUntil(130, 128, "host changed the players");
@@ -69,6 +69,18 @@ TEST(Skirmish, FromTheTitleScreenToAnOrderThatIsRecorded) {
     for (const auto& file : std::filesystem::directory_iterator(desk.userFolder()))
         if (file.path().extension() == ".vhrep") net::loadReplayFile(file.path(), replay);
     EXPECT_TRUE(hasAMoveOfThePlayer(replay)) << replay.error << desk.log();
+}
+
+TEST(Skirmish, FromTheTitleScreenToAnOrderThatIsRecorded) {
+    Desk desk;
+    playToAnOrderThatIsRecorded(desk);
+}
+
+TEST(Skirmish, NeedsNoNameOfTheDemoAndNoOptionalFile) {
+    const TempFolder installation;
+    writeForeignInstallation(installation);
+    Desk desk(installation.path);
+    playToAnOrderThatIsRecorded(desk);
 }
 
 TEST(Skirmish, AKilledClientTakesItsServerWithIt) {

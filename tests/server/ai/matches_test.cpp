@@ -6,6 +6,7 @@
 #include "sim/commands/commands.h"
 #include "tests/support/ai/ai_match.h"
 #include "tests/support/data_set.h"
+#include "tests/support/foreign_installation.h"
 
 #include <gtest/gtest.h>
 
@@ -37,6 +38,18 @@ TEST_F(AiMatches, AreWonByTheStrongerSeat) {
         match.playUntil(minutes(length));
         EXPECT_EQ(match.world.roster.winningTeam, 0)
             << lineup.map << ", level " << static_cast<int>(*lineup.seats[0]);
+    }
+}
+
+TEST(AiMatch, NeedsNoNameOfTheDemo) {
+    const test::TempFolder folder;
+    test::writeForeignInstallation(folder);
+    const test::GameFiles files(folder.path);
+    ASSERT_FALSE(files.types.find("tartnk"));
+    for (const net::AiLevel level : {Normal, RetailMedium}) {
+        AiMatch match(files, {"ottermoors", {level, idle}});
+        match.playUntil(minutes(30));
+        EXPECT_EQ(match.world.roster.winningTeam, 0);
     }
 }
 
