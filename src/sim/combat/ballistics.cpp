@@ -29,18 +29,38 @@ bool mayRaise(const Weapon& weapon, double tangent) {
     return pitch > least && pitch <= steepest;
 }
 
-// The tangent of the pitch that brings a shell to its target.
-std::optional<double> arcTangent(const World& world, const Point3& from, const Point3& to,
-                                 const Weapon& weapon) {
+// The two arcs on which a shell comes to its target. The squares of their level speeds are
+// (middle + spread) / divisor for the flat one and (middle - spread) / divisor for the high one.
+struct Arcs {
+    double middle, spread, divisor;
+};
+
+std::optional<Arcs> arcsBetween(const World& world, const Point3& from, const Point3& to,
+                                const Weapon& weapon) {
     const double dx = (from[0] - to[0]).raw(), dy = (from[1] - to[1]).raw(), dz = (from[2] - to[2]).raw();
     const double speed = weapon.weaponVelocity.raw(), gravity = world.rules.gravityPerTick;
     const double levelSq = dx * dx + dz * dz, lengthSq = levelSq + dy * dy;
-
-    // Both arcs, as the squares of their level speeds.
     const double power = gravity * dy + speed * speed;
-    const double root = levelSq * std::sqrt(power * power - gravity * gravity * lengthSq);
-    const double flat = (levelSq * power + root) / (2 * lengthSq);
-    const double high = (levelSq * power - root) / (2 * lengthSq);
+    const double rest = power * power - gravity * gravity * lengthSq;
+    if (rest < 0) return {};
+    return Arcs{levelSq * power, levelSq * std::sqrt(rest), 2 * lengthSq};
+}
+
+// Whether the flat arc lies well within the limits of the gun, as it does for nearly every target in range.
+// Tells it without a division or a further root; an angle is never less than its sine.
+bool plainlyServes(const Arcs& arcs, const Weapon& weapon) {
+    constexpr double margin = 1e-4;
+    const double speed = weapon.weaponVelocity.raw(), least = weapon.minBarrelAngle + margin;
+    const double whole = arcs.divisor * speed * speed,
+                 level = arcs.middle + arcs.spread;  // level / whole: cosine squared
+    return speed > 0 && level > whole * (0.5 + margin) && (least < 0 || level < whole * (1 - least * least));
+}
+
+// The tangent of the pitch that brings a shell to its target.
+std::optional<double> arcTangent(const Arcs& arcs, const Weapon& weapon) {
+    const double speed = weapon.weaponVelocity.raw();
+    const double flat = (arcs.middle + arcs.spread) / arcs.divisor,
+                 high = (arcs.middle - arcs.spread) / arcs.divisor;
 
     // Worked out from a cosine, which has no sign, so no gun points down: shells for a target close below fly
     // over it, and the unit looks for another place.
@@ -81,13 +101,15 @@ std::int16_t retailBallisticPitchFromVelocity(const Point3& velocity) {
 
 std::optional<std::int16_t> vhBallisticPitch(const World& world, const Point3& from, const Point3& to,
                                              const Weapon& weapon) {
-    const std::optional<double> tangent = arcTangent(world, from, to, weapon);
+    const std::optional<Arcs> arcs = arcsBetween(world, from, to, weapon);
+    const std::optional<double> tangent = arcs ? arcTangent(*arcs, weapon) : std::nullopt;
     if (!tangent) return {};
     return static_cast<std::int16_t>(toInt32(detmath::atan(*tangent) * bamsPerRadian));
 }
 
 bool vhArcReaches(const World& world, const Point3& from, const Point3& to, const Weapon& weapon) {
-    return arcTangent(world, from, to, weapon).has_value();
+    const std::optional<Arcs> arcs = arcsBetween(world, from, to, weapon);
+    return arcs && (plainlyServes(*arcs, weapon) || arcTangent(*arcs, weapon));
 }
 
 std::optional<std::int16_t> retailBallisticPitch(const World& world, const Point3& from, const Point3& to,

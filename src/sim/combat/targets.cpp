@@ -10,8 +10,9 @@
 #include "sim/world/unit_facts.h"
 
 #include <algorithm>
+#include <bit>
 #include <cstdlib>
-#include <span>
+#include <utility>
 
 namespace vh::sim::combat {
 namespace {
@@ -22,28 +23,33 @@ bool suitsAir(const Weapon& weapon, const Unit& target) {
     return !weapon.has(WeaponFlag::ToAirWeapon) || target.flightState == flight_state::airborne;
 }
 
-// Those of the `known` units that are enemies within reach, as positions in the roster and in its order.
+// Appends those of the `known` units that are enemies within reach, as positions in the roster and in its
+// order.
 //
 // Everybody who is idle asks this several times a second, and in a big battle a player sees thousands: so the
 // search begins with who stands near.
-void findEnemies(const World& world, const Unit& unit, std::int32_t radius,
-                 std::span<const std::uint32_t> known, std::vector<std::int32_t>& found) {
-    found.clear();
-    if (known.empty()) return;
+void findEnemies(const World& world, const Unit& unit, std::int32_t radius, const IdSet& known,
+                 std::vector<std::int32_t>& found) {
     std::uint32_t enemies = 0;
     for (int player = 0; player < playerSlots; ++player)
         if (!world.allied(player, unit.owner)) enemies |= 1U << player;
 
+    // A gun may have hundreds in reach. A bit for each puts them in order for less than sorting would.
+    thread_local std::vector<std::uint64_t> marks;
+    marks.resize(world.roster.units.size() / 64 + 1);
+    std::size_t first = marks.size(), last = 0;
     const std::int64_t reachSq = std::int64_t{radius} * radius;
-    spatial::forUnitsNear(world, unit.x, unit.z, radius, [&](std::size_t index) {
+    spatial::forUnitsAmong(world, known, unit.x, unit.z, radius, [&](std::size_t index) {
         const Unit& other = world.roster.units[index];
-        if ((enemies >> other.owner & 1) != 0 && isAlive(other) && other.carrierId == 0 &&
-            distanceSq(unit.x, unit.z, other.x, other.z) <= reachSq &&
-            std::ranges::binary_search(known, static_cast<std::uint32_t>(other.id)))
-            found.push_back(static_cast<std::int32_t>(index));
-        return true;
+        const bool counts = (enemies >> other.owner & 1) != 0 && isAlive(other) && other.carrierId == 0;
+        const bool inReach = distanceSq(unit.x, unit.z, other.x, other.z) <= reachSq;
+        marks[index / 64] |= std::uint64_t{counts && inReach} << index % 64;
+        first = std::min(first, index / 64);
+        last = std::max(last, index / 64);
     });
-    std::ranges::sort(found);
+    for (std::size_t word = first; word <= last; ++word)
+        for (std::uint64_t left = std::exchange(marks[word], 0); left != 0; left &= left - 1)
+            found.push_back(static_cast<std::int32_t>(word * 64) + std::countr_zero(left));
 }
 
 // The search for one slot.
@@ -205,11 +211,14 @@ std::int32_t retailSelectTarget(World& world, const Unit& unit, int slot, bool w
     if (slot < 0 || slot >= slotCount(*unit.type)) return 0;
     const std::int32_t radius = weaponRange ? unit.type->weapons[static_cast<std::size_t>(slot)].range
                                             : unit.type->sightDistance * (world.rules.doubleSight ? 2 : 1);
-    const Player& player = world.roster.players[static_cast<std::size_t>(unit.owner)];
+    const auto owner = static_cast<std::size_t>(unit.owner);
+    const Player& player = world.roster.players[owner];
     thread_local std::vector<std::int32_t> candidates;
-    findEnemies(world, unit, radius, player.visibleEnemies, candidates);
+    candidates.clear();
+    if (!player.visibleEnemies.empty())
+        findEnemies(world, unit, radius, world.sight.enemiesInSight[owner], candidates);
     if (candidates.empty() && player.hasTargeting)
-        findEnemies(world, unit, radius, player.radarTargets, candidates);
+        findEnemies(world, unit, radius, world.sight.enemiesOnRadar[owner], candidates);
     return Choice(world, unit, slot).among(candidates);
 }
 

@@ -49,7 +49,7 @@ const RotationCoefficients& retailRotationCoefficients(Bam angle) {
 }
 
 void retailRotatePair(std::int32_t& x, std::int32_t& z, Bam angle) {
-    if (angle == 0) return;
+    if (angle == 0 || (x == 0 && z == 0)) return;
     const RotationCoefficients& turn = retailRotationCoefficients(angle);
     const Wide oldX = x, oldZ = z;
     x = rounded(oldX * turn.cosine - oldZ * turn.sine);

@@ -27,7 +27,7 @@ bool aloft(const Unit& unit) { return unit.type->canFly && unit.flightState != f
 bool isStructure(const Unit& unit) { return unit.type->maxVelocity <= Fixed(); }
 
 void listLoose(World& world, const Unit& unit, bool loose) {
-    listBody(world.movement.looseBodies, {unit.id, stampedCells(unit)}, loose);
+    world.movement.looseBodies.list({unit.id, stampedCells(unit)}, loose);
 }
 
 void claimCells(World& world, Unit& unit) {
@@ -66,8 +66,7 @@ void claimAgain(World& world, Unit& unit) {
 // Block by block, and within a block those first who came last.
 void handOn(World& world, const CellRect& freed) {
     std::vector<Unit*> waiting;
-    for (const LooseBody& body : world.movement.looseBodies)
-        if (overlap(body.cells, freed)) waiting.push_back(world.unit(body.id));
+    for (const std::int32_t id : world.movement.looseBodies.on(freed)) waiting.push_back(world.unit(id));
     std::sort(waiting.begin(), waiting.end(), [](const Unit* a, const Unit* b) {
         const UnitMotion &one = a->motion, &other = b->motion;
         return std::tie(one.stampBlockX, one.stampBlockZ, other.stampSerial) <
@@ -77,14 +76,6 @@ void handOn(World& world, const CellRect& freed) {
 }
 
 }  // namespace
-
-void listBody(std::vector<LooseBody>& bodies, const LooseBody& body, bool listed) {
-    const auto place = std::ranges::lower_bound(bodies, body.id, {}, &LooseBody::id);
-    const bool present = place != bodies.end() && place->id == body.id;
-    if (listed && !present) bodies.insert(place, body);
-    if (listed && present) place->cells = body.cells;
-    if (!listed && present) bodies.erase(place);
-}
 
 void groundStamp(World& world, Unit& unit) {
     const Terrain& terrain = world.terrain;
@@ -168,19 +159,16 @@ SearchBodyRect::SearchBodyRect(const World& w, const CellRect& cells, std::int32
       holders(w.movement.groundCells.data()),
       width(holders ? w.terrain.mapWidth : 0),
       height(holders ? w.terrain.mapHeight : 0),
-      except(unit) {
-    const std::vector<LooseBody>& bodies = w.movement.looseBodies;
-    for (auto body = bodies.rbegin(); body != bodies.rend(); ++body) {
-        if (body->id == except || !overlap(body->cells, cells)) continue;
-        if (const Unit* const other = w.unit(body->id); isBody(*other)) loose.push_back(other);
-    }
+      except(unit),
+      loose(w.movement.looseBodies.on(cells)) {
+    std::erase_if(loose, [&](std::int32_t id) { return id == except || !isBody(*w.unit(id)); });
 }
 
 const Unit* SearchBodyRect::find(Cell cell, std::int32_t holder) const {
     const Unit* const first = holder != except ? world.unit(holder) : nullptr;
     if (first && isBody(*first)) return first;
-    for (const Unit* const body : loose)
-        if (standsOn(world, *body, cell)) return body;
+    for (auto id = loose.rbegin(); id != loose.rend(); ++id)
+        if (const Unit* const body = world.unit(*id); standsOn(world, *body, cell)) return body;
     return nullptr;
 }
 

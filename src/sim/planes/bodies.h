@@ -12,7 +12,6 @@
 namespace vh::sim {
 
 class World;
-struct LooseBody;
 struct Unit;
 
 // A unit takes the cells under it when it comes to a place, and leaves them before it moves on. Everybody who
@@ -25,9 +24,6 @@ void groundRemove(World& world, Unit& unit);
 
 // Stamps a structure anew after its script has opened or closed the yard.
 void yardChanged(World& world, Unit& structure);
-
-// Puts a body into a list that is in order of ids, moves it there, or takes it out.
-void listBody(std::vector<LooseBody>& bodies, const LooseBody& body, bool listed);
 
 // True for a unit that is alive, not carried and not in the air.
 bool isBody(const Unit& unit);
@@ -54,7 +50,7 @@ class SearchBodyRect {
     const std::int32_t* holders;
     std::int32_t width, height;  // 0 before the first unit comes
     std::int32_t except;
-    std::vector<const Unit*> loose;  // latest first
+    std::vector<std::int32_t> loose;  // ids, ascending
 };
 
 bool nobodyOn(const World& world, const CellRect& cells, std::int32_t except = 0);

@@ -108,8 +108,8 @@ bool bodiesLeaveRoom(const World& world, const UnitType& type, const CellRect& s
     if (!free || !bodies.anyLoose()) return free;
 
     // Where several share a cell, only the first was asked, and it may be the only one to make way.
-    return std::ranges::all_of(world.movement.looseBodies, [&](const LooseBody& body) {
-        const Unit& unit = *world.unit(body.id);
+    return std::ranges::all_of(world.movement.looseBodies.on(site), [&](std::int32_t id) {
+        const Unit& unit = *world.unit(id);
         return !isBody(unit) || !isInTheWay(unit, terms) ||
                everyTakenCell([&](Cell cell) { return !standsOn(world, unit, cell); });
     });

@@ -29,9 +29,13 @@ void rebuildUnitGrid(World& world) {
     std::uint32_t total = 0;
     for (std::uint32_t& count : grid.first) count = total += count;
     grid.units.resize(total);
-    for (std::size_t i = units.size(); i-- > 0;)
-        if (isOnMap(units[i]))
-            grid.units[--grid.first[blockOf(grid, units[i])]] = static_cast<std::int32_t>(i);
+    grid.ids.resize(total);
+    for (std::size_t i = units.size(); i-- > 0;) {
+        if (!isOnMap(units[i])) continue;
+        const std::uint32_t entry = --grid.first[blockOf(grid, units[i])];
+        grid.units[entry] = static_cast<std::int32_t>(i);
+        grid.ids[entry] = units[i].id;
+    }
 }
 
 }  // namespace vh::sim::spatial

@@ -14,6 +14,7 @@ void PathService::request(PathHost& host, std::int32_t unit, const PathRequest& 
         (old->second.orderKey != wanted.orderKey || old->second.player != wanted.player))
         cancel(host, unit);
 
+    waiting.insert(unit);
     const auto [entry, isNew] = requests.try_emplace(unit, wanted);
     if (isNew) return;
     if (entry->second.task.goal == wanted.task.goal) {
@@ -28,7 +29,11 @@ void PathService::request(PathHost& host, std::int32_t unit, const PathRequest& 
 void PathService::cancel(PathHost& host, std::int32_t unit) {
     std::erase_if(outcomeNotes, [&](const PathOutcomeNote& note) { return note.unit == unit; });
     if (unit == active) retire(host);
-    requests.erase(unit);
+    forget(unit);
+}
+
+void PathService::forget(std::int32_t unit) {
+    if (waiting.erase(unit)) requests.erase(unit);
 }
 
 void PathService::clear(PathHost& host) {
@@ -96,8 +101,7 @@ std::int32_t PathService::askNextSeat(PathHost& host, int player) {
     ++pool.asked;
     pool.seat = pool.seat + 1 < seats.size() ? pool.seat + 1 : 0;
     const std::int32_t unit = seats[pool.seat];
-    const auto wish = requests.find(unit);
-    if (wish != requests.end() && wish->second.player == player && host.admits(unit)) active = unit;
+    if (waits(unit) && requests.at(unit).player == player && host.admits(unit)) active = unit;
     return 1;
 }
 
@@ -110,7 +114,7 @@ std::int32_t PathService::search(PathHost& host, std::int32_t budget) {
         outcomeNotes.push_back({active, wish.orderKey, slice.outcome});
     if (slice.finished) {
         found.push_back({active, wish.targetX, wish.targetZ, std::move(attempt.route)});
-        requests.erase(active);
+        forget(active);
         retire(host);
     }
     return slice.work;

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "sim/core/id_set.h"
 #include "sim/search/path_search.h"
 
 #include <array>
@@ -31,7 +32,7 @@ class PathService {
     void request(PathHost& host, std::int32_t unit, const PathRequest& wanted);
     void cancel(PathHost& host, std::int32_t unit);
     void clear(PathHost& host);
-    bool waits(std::int32_t unit) const { return requests.contains(unit); }
+    bool waits(std::int32_t unit) const { return waiting.contains(unit); }
 
     // Searches, then hands over what was found, in the order of finding. A delivery may request and cancel.
     void tick(PathHost& host);
@@ -59,8 +60,10 @@ class PathService {
     std::int32_t askNextSeat(PathHost& host, int player);
     std::int32_t search(PathHost& host, std::int32_t budget);
     void retire(PathHost& host);
+    void forget(std::int32_t unit);
 
     std::unordered_map<std::int32_t, PathRequest> requests;  // by unit; never walked through
+    IdSet waiting;  // The units among them. Most who are asked about have no request.
     std::array<Pool, kPlayers> pools;
     int turn = 0;  // the player whose credit is used
     std::int32_t windowTicks = 0;

@@ -1,53 +1,14 @@
 #include "sim/sight/sight_footprint.h"
 
-#include "sim/types/unit_type.h"
 #include "sim/world/sight_tables.h"
 #include "sim/world/terrain_state.h"
-#include "sim/world/unit_facts.h"
 
 #include <algorithm>
-#include <cstdlib>
 
 namespace vh::sim {
 
 SightPlane::SightPlane(const Terrain& terrain)
     : width(terrain.mapWidth / 2), height(terrain.mapHeight / 2), heights(terrain.sightHeights.data()) {}
-
-RetailSightFootprint freshFootprint(const Unit& unit, bool trueSight, bool doubleSight) {
-    const std::int32_t scale = doubleSight ? 2 : 1;
-    RetailSightFootprint fresh;
-    fresh.sightRange = static_cast<std::int16_t>(
-        std::clamp<std::int64_t>(std::int64_t{unit.type->sightDistance} * scale, -32768, 32767));
-    fresh.modelTop = static_cast<std::uint8_t>(unit.type->modelTop >> 16);
-    fresh.trueSight = trueSight;
-    fresh.sightScale = static_cast<std::uint8_t>(scale);
-    return fresh;
-}
-
-bool sameShape(const RetailSightFootprint& a, const RetailSightFootprint& b) {
-    return a.sightRange == b.sightRange && a.modelTop == b.modelTop && a.trueSight == b.trueSight &&
-           a.sightScale == b.sightScale;
-}
-
-// The map is seen obliquely, so height lifts a viewer towards the north.
-SightPlace sightPlace(const RetailSightFootprint& shape, const Unit& unit, std::uint8_t seaLevel) {
-    const std::int32_t altitude = heightOf(unit).raw();
-    SightPlace place;
-    place.column = unit.x.raw() >> 21;
-    place.eye = std::max(seaLevel + 1, altitude >> 16) + shape.modelTop;
-    if (shape.trueSight) {
-        place.eye = std::min(place.eye, 255);
-        place.row = ((unit.z.raw() >> 16) - place.eye / 2) >> 5;
-    } else {
-        place.row = (unit.z.raw() >> 21) - (altitude >> 22);
-    }
-    return place;
-}
-
-bool staysAt(const RetailSightFootprint& footprint, const SightPlace& place) {
-    return place.column == footprint.cellX && place.row == footprint.cellY &&
-           (!footprint.trueSight || std::abs(footprint.eyeHeight - place.eye) <= 5);
-}
 
 void moveTo(RetailSightFootprint& footprint, const SightPlace& place, const SightPlane& plane) {
     footprint.cellX = static_cast<std::int16_t>(place.column);

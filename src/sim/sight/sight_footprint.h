@@ -1,15 +1,17 @@
 #pragma once
 
 #include "sim/world/sight_state.h"
+#include "sim/world/unit_facts.h"
 
+#include <algorithm>
 #include <cstdint>
+#include <cstdlib>
 
 // The sight cells that one unit covers from where it stands. Views and exploration place their footprints by
 // the same rules and differ in what they do with the cells.
 namespace vh::sim {
 
 struct Terrain;
-struct Unit;
 
 struct SightPlane {
     std::int32_t width = 0, height = 0;  // sight cells
@@ -24,15 +26,47 @@ struct SightPlane {
 };
 
 // What decides the shape of a footprint. When it changes, the footprint begins anew.
-RetailSightFootprint freshFootprint(const Unit& unit, bool trueSight, bool doubleSight);
-bool sameShape(const RetailSightFootprint& a, const RetailSightFootprint& b);
+inline RetailSightFootprint freshFootprint(const Unit& unit, bool trueSight, bool doubleSight) {
+    const std::int32_t scale = doubleSight ? 2 : 1;
+    RetailSightFootprint fresh;
+    fresh.sightRange = static_cast<std::int16_t>(
+        std::clamp<std::int64_t>(std::int64_t{unit.type->sightDistance} * scale, -32768, 32767));
+    fresh.modelTop = static_cast<std::uint8_t>(unit.type->modelTop >> 16);
+    fresh.trueSight = trueSight;
+    fresh.sightScale = static_cast<std::uint8_t>(scale);
+    return fresh;
+}
+
+inline bool sameShape(const RetailSightFootprint& a, const RetailSightFootprint& b) {
+    return a.sightRange == b.sightRange && a.modelTop == b.modelTop && a.trueSight == b.trueSight &&
+           a.sightScale == b.sightScale;
+}
 
 struct SightPlace {
     std::int32_t column = 0, row = 0, eye = 0;
 };
-SightPlace sightPlace(const RetailSightFootprint& shape, const Unit& unit, std::uint8_t seaLevel);
+
+// The map is seen obliquely, so height lifts a viewer towards the north.
+inline SightPlace sightPlace(const RetailSightFootprint& shape, const Unit& unit, std::uint8_t seaLevel) {
+    const std::int32_t altitude = heightOf(unit).raw();
+    SightPlace place;
+    place.column = unit.x.raw() >> 21;
+    place.eye = std::max(seaLevel + 1, altitude >> 16) + shape.modelTop;
+    if (shape.trueSight) {
+        place.eye = std::min(place.eye, 255);
+        place.row = ((unit.z.raw() >> 16) - place.eye / 2) >> 5;
+    } else {
+        place.row = (unit.z.raw() >> 21) - (altitude >> 22);
+    }
+    return place;
+}
+
 // Rays are not cast again for a few units of height.
-bool staysAt(const RetailSightFootprint& footprint, const SightPlace& place);
+inline bool staysAt(const RetailSightFootprint& footprint, const SightPlace& place) {
+    return place.column == footprint.cellX && place.row == footprint.cellY &&
+           (!footprint.trueSight || std::abs(footprint.eyeHeight - place.eye) <= 5);
+}
+
 void moveTo(RetailSightFootprint& footprint, const SightPlace& place, const SightPlane& plane);
 
 const RetailVisMask& retailSightMask(const RetailSightTables& tables, const RetailSightFootprint& footprint);

@@ -147,6 +147,10 @@ void rebuildVisibleLists(World& world, int number) {
     player.visibleAllies.clear();
     player.radarTargets.clear();
     player.hasTargeting = false;
+    IdSet& inSight = world.sight.enemiesInSight[static_cast<std::size_t>(number)];
+    IdSet& onRadar = world.sight.enemiesOnRadar[static_cast<std::size_t>(number)];
+    inSight.clear();
+    onRadar.clear();
 
     // Units stand in order of their ids, and so do all these lists.
     const auto isFriend = [&](const Unit& unit) {
@@ -159,6 +163,7 @@ void rebuildVisibleLists(World& world, int number) {
             if (playerSees(world, number, unit)) player.visibleAllies.push_back(id);
         } else if (!isOfSpecialPlayer(world, unit) && playerSees(world, number, unit)) {
             player.visibleEnemies.push_back(id);
+            inSight.insert(unit.id);
         }
         player.hasTargeting |=
             unit.owner == number && unit.type->isTargetingUpgrade && isWorking(world, unit);
@@ -179,16 +184,15 @@ void rebuildVisibleLists(World& world, int number) {
             jammers.add(unit.x, unit.z, unit.type->radarDistanceJam);
     }
 
-    auto seen = player.visibleEnemies.begin();
     for (const Unit& unit : world.roster.units) {
         if (!isLivingTarget(unit) || isFriend(unit) || isOfSpecialPlayer(world, unit)) continue;
-        const auto id = static_cast<std::uint32_t>(unit.id);
-        while (seen != player.visibleEnemies.end() && *seen < id) ++seen;
-        const bool visible = seen != player.visibleEnemies.end() && *seen == id;
         const bool detectable =
             !unit.type->stealth && unit.carrierId == 0 && topOf(unit) >= world.terrain.seaLevel;
-        if (visible || (detectable && radars.covers(unit.x, unit.z) && !jammers.covers(unit.x, unit.z)))
-            player.radarTargets.push_back(id);
+        if (inSight.contains(unit.id) ||
+            (detectable && radars.covers(unit.x, unit.z) && !jammers.covers(unit.x, unit.z))) {
+            player.radarTargets.push_back(static_cast<std::uint32_t>(unit.id));
+            onRadar.insert(unit.id);
+        }
     }
 }
 
@@ -198,13 +202,11 @@ void tickCloakProximity(World& world) {
         if (!unit.alive() || !unit.type || !unit.type->canCloak() || !world.isPlayer(unit.owner)) continue;
         if (isOfSpecialPlayer(world, unit)) continue;
         const auto range = static_cast<std::int16_t>(unit.type->minCloakDistance);
-        const auto& enemies = world.roster.players[static_cast<std::size_t>(unit.owner)].visibleEnemies;
-        spatial::forUnitsNear(world, unit.x, unit.z, range, [&](std::size_t position) {
+        const IdSet& enemies = world.sight.enemiesInSight[static_cast<std::size_t>(unit.owner)];
+        spatial::forUnitsAmong(world, enemies, unit.x, unit.z, range, [&](std::size_t position) {
             const Unit& other = world.roster.units[position];
-            if (!other.alive() || distanceSq(unit.x, unit.z, other.x, other.z) > squared(range)) return true;
-            if (!std::ranges::binary_search(enemies, static_cast<std::uint32_t>(other.id))) return true;
-            unit.sight.cloakBlockedUntil = world.clock.tick + blockedTicks;
-            return false;
+            if (other.alive() && distanceSq(unit.x, unit.z, other.x, other.z) <= squared(range))
+                unit.sight.cloakBlockedUntil = world.clock.tick + blockedTicks;
         });
     }
 }

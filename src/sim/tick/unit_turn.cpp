@@ -5,6 +5,7 @@
 #include "sim/combat/death.h"
 #include "sim/combat/firing.h"
 #include "sim/combat/hits.h"
+#include "sim/core/prefetch.h"
 #include "sim/economy/stockpile.h"
 #include "sim/flight/flight.h"
 #include "sim/ground/steering.h"
@@ -25,9 +26,12 @@
 #include "sim/planes/surface_height.h"
 #include "sim/types/unit_type.h"
 #include "sim/units/unit_scripts.h"
+#include "sim/world/unit_facts.h"
 #include "sim/world/world.h"
 
 #include <algorithm>
+#include <bit>
+#include <cstddef>
 
 namespace vh::sim::unit_turn {
 namespace {
@@ -146,12 +150,40 @@ void takeTurn(World& world, Unit& unit) {
     notifyFlightOccupancy(world, unit);
 }
 
+// The units of a big battle do not fit into the processor's caches, and a turn would spend half of its time
+// waiting for memory. So a unit's record is sent for a few turns ahead, and then what the record points to.
+void prefetchAfter(const World& world, std::size_t position) {
+    const auto& units = world.roster.units;
+    if (position + 4 >= units.size()) return;
+    const Unit& later = units[position + 4];
+    prefetch<offsetof(Unit, work)>(&later);
+    prefetch<offsetof(UnitWeapons, barrelOffset)>(&later.weapons);
+    prefetch(&later.missions);
+    prefetch(&later.transport.weaponsOnlyUntil);
+    prefetch<sizeof(UnitHits) + sizeof(UnitBlocked)>(&later.hits);
+
+    const Unit& next = units[position + 2];
+    if (!next.orders.empty()) prefetch<offsetof(Order, pickupLeg)>(next.orders.data());
+    if (const Unit* const target = world.unit(next.weapons.slotTarget[0])) {
+        prefetch<offsetof(Unit, work)>(target);
+        prefetch<sizeof(UnitScript)>(&scriptOf(world, *target));
+    }
+    const cob::RetailScriptState& script = world.scripts.unitScripts[position + 2].machine;
+    for (std::uint64_t left = script.animatingMask; left != 0; left &= left - 1)
+        prefetch<sizeof(cob::RetailPiece)>(
+            &script.pieces()[static_cast<std::size_t>(std::countr_zero(left))]);
+    if (script.tick + 1 < script.quietUntil) return;
+    for (unsigned left = script.liveMask; left != 0; left &= left - 1)
+        prefetch(&script.threads()[static_cast<std::size_t>(std::countr_zero(left))]);
+}
+
 }  // namespace
 
 void takeTurns(World& world) {
     const std::size_t present = world.roster.units.size();
     for (std::size_t i = 0; i < present; ++i) {
         if (world.navigator) nav::warmStepsAfter(world, i);
+        prefetchAfter(world, i);
         takeTurn(world, world.roster.units[i]);
         // Last, because it may spawn, and so move every unit in memory.
         const Unit& unit = world.roster.units[i];

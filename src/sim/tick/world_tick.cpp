@@ -48,6 +48,7 @@ void World::tick() {
 
     if (clock.tick == 0) sight::updateNavigationExploration(*this);
     openTick();  // unless a command already did
+    runtime.ticking = true;
     if (navigated) movement.convoys.prune(clock.tick + 1);
     ++clock.tick;
     sight::collectSonar(*this);
@@ -85,7 +86,7 @@ void World::tick() {
     if (hasScript(*this)) scenario::tickScripts(*this);
     corpses::tickSinks(*this);
     units::compact(*this);
-    runtime.tickOpen = false;
+    runtime.tickOpen = runtime.ticking = false;
 }
 
 }  // namespace vh::sim

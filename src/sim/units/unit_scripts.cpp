@@ -15,6 +15,7 @@
 
 #include <algorithm>
 #include <optional>
+#include <utility>
 
 namespace vh::sim {
 namespace {
@@ -120,6 +121,8 @@ class ScriptHost : public cob::QuietHost {
     void attach(std::int32_t cargo, std::int32_t piece) { scriptAttach(world, unit, cargo, piece); }
     void drop(std::int32_t cargo) { scriptDrop(world, unit, cargo); }
 
+    void changed(std::uint32_t piece) { script.movedPieces |= PieceOffsets::bitOf(piece); }
+
     void aimed(int slot) { unit.weapons.aimFlags[static_cast<std::size_t>(slot)] |= aim_flag::aimed; }
 
   private:
@@ -173,6 +176,46 @@ void startThread(World& world, Unit& unit, std::string_view function,
     Vm(*script.file, script.machine, host).runThreads([](const cob::ScriptThread& thread) {
         return thread.state == cob::ThreadState::Running;
     });
+}
+
+std::array<Bam, 3> attitudeOf(const Unit& unit) {
+    return {static_cast<Bam>(unit.heading + 0x8000), static_cast<Bam>(unit.motion.pitch),
+            static_cast<Bam>(unit.motion.roll)};
+}
+
+std::array<std::int32_t, 3> offsetOf(const Unit& unit, const UnitScript& script, std::int32_t piece) {
+    const auto [heading, pitch, roll] = attitudeOf(unit);
+    return retailPieceOrigin(unit.type->modelPieces, script.machine.pieces(), piece, heading, pitch, roll);
+}
+
+std::uint16_t chainOf(std::span<const RetailModelPiece> model, std::int32_t piece) {
+    std::uint16_t chain = PieceOffsets::bitOf(static_cast<std::uint32_t>(piece));
+    const auto own = std::ranges::find(model, piece, &RetailModelPiece::script);
+    for (std::int32_t i = own == model.end() ? -1 : own->parent; i >= 0;) {
+        const RetailModelPiece& link = model[static_cast<std::size_t>(i)];
+        if (link.script >= 0) chain |= PieceOffsets::bitOf(static_cast<std::uint32_t>(link.script));
+        i = link.parent;
+    }
+    return chain;
+}
+
+std::array<std::int32_t, 3> rememberedOffset(const Unit& unit, const UnitScript& script, std::int32_t piece) {
+    PieceOffsets& known = script.offsets;
+    const std::uint16_t moved = std::exchange(script.movedPieces, 0);
+    const bool turned = std::exchange(known.attitude, attitudeOf(unit)) != attitudeOf(unit);
+    PieceOffsets::Entry* own = nullptr;
+    for (PieceOffsets::Entry& entry : known.entries) {
+        if (turned || (entry.chain & moved) != 0) entry.chain = 0;
+        if (!own && entry.piece == piece) own = &entry;
+    }
+    if (own && own->chain != 0) return own->offset;
+    if (!own) {
+        own = &known.entries[known.oldest];
+        known.oldest = static_cast<std::uint8_t>((known.oldest + 1U) % known.entries.size());
+    }
+    *own = {offsetOf(unit, script, piece), static_cast<std::uint16_t>(piece),
+            chainOf(unit.type->modelPieces, piece)};
+    return own->offset;
 }
 
 }  // namespace
@@ -320,9 +363,9 @@ Point3 unitPiecePoint(const World& world, const Unit& unit, std::int32_t piece) 
     const UnitScript& script = scriptOf(world, unit);
     if (!script || piece < 0 || static_cast<std::size_t>(piece) >= script.machine.pieces().size())
         return point;
-    const auto offset = retailPieceOrigin(
-        unit.type->modelPieces, script.machine.pieces(), piece, static_cast<Bam>(unit.heading + 0x8000),
-        static_cast<Bam>(unit.motion.pitch), static_cast<Bam>(unit.motion.roll));
+    // Between ticks several threads may ask at once, and must leave no trace.
+    const auto offset =
+        world.runtime.ticking ? rememberedOffset(unit, script, piece) : offsetOf(unit, script, piece);
     for (std::size_t axis = 0; axis < 3; ++axis) point[axis] += Fixed::fromRaw(offset[axis]);
     return point;
 }

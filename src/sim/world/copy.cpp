@@ -18,7 +18,7 @@ World& World::operator=(const World& other) {
     World copy(other);
     *this = std::move(copy);
     static_cast<TickOutput&>(output) = {};  // would show the hits of the tick that was left
-    runtime.tickOpen = false;
+    runtime.tickOpen = runtime.ticking = false;
     runtime.reclaimables = {};  // the other match may be as old and have changed as often
     return *this;
 }

@@ -5,39 +5,119 @@
 #include "sim/world/navigator/navigator_state.h"
 #include "sim/world/world.h"
 
+#include <algorithm>
+#include <array>
 #include <bit>
+#include <cstddef>
+#include <cstring>
 #include <span>
 #include <type_traits>
 
 namespace vh::sim {
 namespace {
 
+static_assert(std::endian::native == std::endian::little, "the digest reads numbers as they lie in memory");
+
+// Eight digests that take a word each in turn. A single one waits for its own multiplication most of the
+// time.
+class Lanes {
+  public:
+    static constexpr std::size_t count = 8, rowBytes = count * sizeof(std::uint64_t);
+
+    // Fills the last row with zeros, so the caller has to fold the length as well.
+    void absorb(std::span<const std::byte> bytes) {
+        const std::size_t whole = bytes.size() / rowBytes * rowBytes;
+        absorbRows(bytes.first(whole));
+        if (whole == bytes.size()) return;
+        std::array<std::byte, rowBytes> last{};
+        std::ranges::copy(bytes.subspan(whole), last.begin());
+        absorbRows(last);
+    }
+    void handTo(Digest& digest) const {
+        for (const Digest& lane : lanes) digest.absorb(lane.value());
+    }
+
+  private:
+    void absorbRows(std::span<const std::byte> rows) {
+        std::array<Digest, count> held =
+            lanes;  // In registers: the bytes might be the members, for all that the compiler knows.
+        for (std::size_t at = 0; at < rows.size(); at += rowBytes) {
+#pragma GCC unroll 8
+            for (std::size_t lane = 0; lane < count; ++lane) {
+                std::uint64_t word = 0;
+                std::memcpy(&word, &rows[at + lane * sizeof word], sizeof word);
+                held[lane].absorb(word);
+            }
+        }
+        lanes = held;
+    }
+
+    std::array<Digest, count> lanes;
+};
+
+// Where the state goes. Fields are packed one behind the other and digested some kilobytes at a time; planes
+// and other blocks without padding are digested where they lie.
+struct Hopper {
+    static constexpr std::size_t batch =
+        4096;  // The buffer has as much again for the calls that are under way.
+
+    // Digests one batch, and returns the new end of what is packed.
+    std::byte* drain(std::byte* end) {
+        packed.absorb({buffer.data(), batch});
+        return std::copy(buffer.data() + batch, end, buffer.data());
+    }
+    std::uint64_t finish(const std::byte* end) {
+        const std::span<const std::byte> rest(buffer.data(), end);
+        packed.absorb(rest);
+        Digest digest;
+        digest.absorb(rest.size());
+        packed.handTo(digest);
+        blocks.handTo(digest);
+        return digest.value();
+    }
+
+    Lanes packed, blocks;
+    std::array<std::byte, 2 * batch> buffer;
+};
+
 // Folds values by their kind. Types and weapons enter by their place in name order, never by address; padding
 // never enters.
 class Fold {
   public:
+    explicit Fold(Hopper& into) : hopper(&into), end(into.buffer.data()) {}
+
+    // Works on a copy of itself, here and below, whose `end` can stay in a register.
     template <class... T>
     void operator()(const T&... values) {
-        (add(values), ...);
+        Fold fold = *this;
+        (fold.add(values), ...);
+        end = fold.end < hopper->buffer.data() + Hopper::batch ? fold.end : hopper->drain(fold.end);
     }
-    Digest digest;
+    std::uint64_t finish() const { return hopper->finish(end); }
 
   private:
     template <class T>
-    requires std::integral<T> || std::is_enum_v<T>
+    requires std::is_arithmetic_v<T> || std::is_enum_v<T>
     void add(T value) {
-        using Whole = std::conditional_t<
-            sizeof(T) == 1, std::uint8_t,
-            std::conditional_t<sizeof(T) == 2, std::uint16_t,
-                               std::conditional_t<sizeof(T) == 4, std::uint32_t, std::uint64_t>>>;
-        digest.absorb(static_cast<Whole>(value));
+        std::memcpy(end, &value, sizeof value);
+        end += sizeof value;
     }
-    void add(float value) { digest.absorb(std::bit_cast<std::uint32_t>(value)); }
-    void add(double value) { digest.absorb(std::bit_cast<std::uint64_t>(value)); }
     void add(Fixed value) { add(value.raw()); }
-    void add(const std::string& text) { digest.absorbBytes(viewOf(text)); }
-    void add(const UnitType* type) { digest.absorb(type ? type->index + 1U : 0U); }
-    void add(const Weapon* weapon) { digest.absorb(weapon ? weapon->index + 1U : 0U); }
+    void add(const UnitType* type) { add(type ? type->index + 1U : 0U); }
+    void add(const Weapon* weapon) { add(weapon ? weapon->index + 1U : 0U); }
+    void add(std::span<const std::byte> block) {
+        add(std::uint64_t{block.size()});
+        hopper->blocks.absorb(block);
+    }
+    void add(const std::string& text) { add(std::as_bytes(std::span(text))); }
+    template <class T>
+    void add(const PackedWhenKept<T>& plane) {
+        add(std::as_bytes(std::span(plane.data(), plane.size())));
+    }
+    void add(const SharedArray<std::uint8_t>& plane) {
+        add(std::as_bytes(std::span(plane.data(), plane.size())));
+    }
+
     template <class T>
     void add(const Owned<T>& record) {
         add(static_cast<bool>(record));
@@ -45,26 +125,34 @@ class Fold {
     }
     template <class T, std::size_t N>
     void add(const std::array<T, N>& items) {
-        for (const T& item : items) add(item);
+        Fold fold = *this;
+        for (const T& item : items) fold(item);
+        end = fold.end;
     }
     template <class T, class Allocator>
     void add(const std::vector<T, Allocator>& items) {
-        digest.absorb(items.size());
-        for (const T& item : items) add(item);
+        add(static_cast<std::uint32_t>(items.size()));
+        Fold fold = *this;
+        for (const T& item : items) fold(item);
+        end = fold.end;
     }
     template <class Key, class T>
     void add(const std::map<Key, T>& items) {
-        digest.absorb(items.size());
-        for (const auto& [key, item] : items) (*this)(key, item);
+        add(static_cast<std::uint32_t>(items.size()));
+        Fold fold = *this;
+        for (const auto& [key, item] : items) fold(key, item);
+        end = fold.end;
     }
-    template <class T>
-    void add(const PackedWhenKept<T>& plane) {
-        digest.absorbBytes({reinterpret_cast<const std::uint8_t*>(plane.data()), plane.size() * sizeof(T)});
-    }
-    void add(const SharedArray<std::uint8_t>& plane) { digest.absorbBytes({plane.data(), plane.size()}); }
     template <class T>
     requires requires(Fold& fold, const T& record) { fields(fold, record); }
-    void add(const T& record) { fields(*this, record); }
+    void add(const T& record) {
+        Fold fold = *this;
+        fields(fold, record);
+        end = fold.end;
+    }
+
+    Hopper* hopper;
+    std::byte* end;  // Of what is packed.
 };
 
 void foldScript(Fold& fold, const UnitScript& script) {
@@ -72,8 +160,7 @@ void foldScript(Fold& fold, const UnitScript& script) {
     fold(script.buggerOff, script.armored, script.moveRate, script.sfxOccupy, script.turnSign,
          script.turnedInPlace);
     fold(script.dead, script.activatePending);
-    const auto contents = script.machine.contents();
-    fold.digest.absorbBytes({reinterpret_cast<const std::uint8_t*>(contents.data()), contents.size()});
+    fold(script.machine.contents());
     fold(script.machine.tick, script.machine.quietUntil, script.machine.animatingMask,
          script.machine.liveMask);
 }
@@ -85,8 +172,7 @@ void foldNavigation(Fold& fold, const nav::Navigator& navigator, const Movement&
         fold(slot.anchorX, slot.anchorZ, slot.arrivalX, slot.arrivalZ);
     }
     static_assert(std::has_unique_object_representations_v<RirozoHeadway>);
-    const std::span headways(movement.rirozoCourseHeadways);
-    fold.digest.absorbBytes({reinterpret_cast<const std::uint8_t*>(headways.data()), headways.size_bytes()});
+    fold(std::as_bytes(std::span(movement.rirozoCourseHeadways)));
     for (const RirozoStillHeadway& still : movement.rirozoStillHeadways)
         fold(still.headway.startX.raw() ^ still.headway.turnSum,
              still.headway.startZ.raw() ^ still.windowTicks);
@@ -96,7 +182,8 @@ void foldNavigation(Fold& fold, const nav::Navigator& navigator, const Movement&
 
 std::uint64_t World::stateHash() const {
     requireRunnable();
-    Fold fold;
+    Hopper hopper;
+    Fold fold(hopper);
     fold(clock.tick, rules.mapDigest, rules.pathfindingMode, roster.playerLimit, clock.orderSerial);
     fold(combat.shotSerial, roster.nextUnitId);
     fold(clock.gameSeed);
@@ -130,7 +217,7 @@ std::uint64_t World::stateHash() const {
         if (!pads.empty()) fold(pads);
     if (!movement.convoys.empty()) fold(movement.convoys.checksum());
     if (navigator) foldNavigation(fold, *navigator, movement);
-    std::uint64_t hash = fold.digest.value();
+    std::uint64_t hash = fold.finish();
     foldScripts(*this, hash);
     return hash;
 }

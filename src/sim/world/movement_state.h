@@ -4,6 +4,7 @@
 #include "sim/core/shared_array.h"
 #include "sim/search/path_service.h"
 #include "sim/world/convoys.h"
+#include "sim/world/loose_bodies.h"
 #include "sim/world/unit.h"
 
 #include <array>
@@ -14,12 +15,6 @@
 #include <vector>
 
 namespace vh::sim {
-
-// A body that may stand on cells which it does not hold. Every unit that enters a cell looks through them.
-struct LooseBody {
-    std::int32_t id = 0;
-    CellRect cells;
-};
 
 // Flyers in the air, by the cells that they hold. Two may pass over the same place; the first one there has
 // it.
@@ -84,12 +79,13 @@ struct UnitGrid {
     std::int32_t columns = 0, rows = 0;
     std::vector<std::uint32_t> first;  // of each block in `units`, and one more for the end
     std::vector<std::int32_t> units;   // positions in the roster
+    std::vector<std::int32_t> ids;     // of the same units
 };
 
 // Whose body is where: on the cells that it blocks, and in buckets for searches by distance.
 struct Movement {
     PackedWhenKept<std::int32_t> groundCells;  // unit that holds each cell, structures included
-    std::vector<LooseBody> looseBodies;        // in order of their ids
+    LooseBodies looseBodies;
     std::uint32_t stampCounter = 0;
 
     UnitGrid unitGrid;

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "sim/core/id_set.h"
 #include "sim/core/shared_array.h"
 #include "sim/world/unit.h"
 
@@ -67,6 +68,9 @@ struct Sight {
     std::shared_ptr<const RetailSightTables> sightTables =
         retailDefaultSightTables();                       // shared with all copies
     std::vector<SonarSource> sonarSources, sonarJammers;  // rebuilt every tick
+
+    // Each player's `visibleEnemies` and `radarTargets` again, for the search for targets.
+    std::array<IdSet, playerSlots> enemiesInSight, enemiesOnRadar;
 };
 
 }  // namespace vh::sim

@@ -19,12 +19,6 @@ Unit* culprit(World& world, std::int32_t id, int player) {
     return unit->alive() || unit->death.deathBegun ? unit : nullptr;
 }
 
-Fixed heightOf(const Unit& unit) {
-    return unit.type && unit.type->canFly ? unit.flightHeight : unit.groundHeight;
-}
-
-Point3 placeOf(const Unit& unit) { return {unit.x, heightOf(unit), unit.z}; }
-
 Fixed terrainFactor(const Unit& unit) {
     if (unit.motion.terrainFlags & TerrainFlag::OnRoad) return unit.type->roadMultiplier;
     if (unit.motion.terrainFlags & TerrainFlag::BelowSea) return unit.type->waterMultiplier;
@@ -71,12 +65,6 @@ UnitScript& scriptOf(World& world, const Unit& unit) {
 
 const UnitScript& scriptOf(const World& world, const Unit& unit) {
     return scriptOf(const_cast<World&>(world), unit);
-}
-
-std::size_t currentIndex(const Unit& unit) {
-    const auto commanded = std::ranges::find(unit.orders, true, &Order::base);
-    const auto index = static_cast<std::size_t>(commanded - unit.orders.begin());
-    return std::min(index, unit.orders.size() - 1);
 }
 
 namespace {

@@ -1,9 +1,11 @@
 #pragma once
 
+#include "sim/types/unit_type.h"
 #include "sim/world/tick_output.h"
 #include "sim/world/unit.h"
 #include "sim/world/unit_script.h"
 
+#include <algorithm>
 #include <cstdint>
 
 // What several fields of a unit say together.
@@ -14,8 +16,10 @@ class World;
 bool isOn(const World& world, const Unit& unit);
 // Returns the unit that did something for a player, or null when it is gone or has a new owner.
 Unit* culprit(World& world, std::int32_t id, int player);
-Fixed heightOf(const Unit& unit);
-Point3 placeOf(const Unit& unit);
+inline Fixed heightOf(const Unit& unit) {
+    return unit.type && unit.type->canFly ? unit.flightHeight : unit.groundHeight;
+}
+inline Point3 placeOf(const Unit& unit) { return {unit.x, heightOf(unit), unit.z}; }
 // Returns the factor by which the road or the water under the unit changes its speed.
 Fixed terrainFactor(const Unit& unit);
 // Returns the unit's top speed on the ground it stands on, in 1/65536 map units a tick.
@@ -34,7 +38,11 @@ UnitScript& scriptOf(World& world, const Unit& unit);
 const UnitScript& scriptOf(const World& world, const Unit& unit);
 
 // Returns the position of the current order. The queue must not be empty.
-std::size_t currentIndex(const Unit& unit);
+inline std::size_t currentIndex(const Unit& unit) {
+    const auto commanded = std::ranges::find(unit.orders, true, &Order::base);
+    const auto index = static_cast<std::size_t>(commanded - unit.orders.begin());
+    return std::min(index, unit.orders.size() - 1);
+}
 
 inline Order& currentOf(Unit& unit) { return unit.orders[currentIndex(unit)]; }
 inline const Order& currentOf(const Unit& unit) { return unit.orders[currentIndex(unit)]; }

@@ -5,31 +5,6 @@
 
 namespace vh::sim {
 
-Unit* World::unit(std::int32_t id) { return const_cast<Unit*>(std::as_const(*this).unit(id)); }
-
-const Unit* World::unit(std::int32_t id) const {
-    if (id < 1 || static_cast<std::size_t>(id) >= roster.unitIndex.size()) return nullptr;
-    const std::int32_t position = roster.unitIndex[static_cast<std::size_t>(id)];
-    return position < 0 ? nullptr : &roster.units[static_cast<std::size_t>(position)];
-}
-
-int World::playerCount() const {
-    return roster.playerLimit >= 0 ? roster.playerLimit : static_cast<int>(roster.players.size());
-}
-
-bool World::isPlayer(int player) const {
-    if (player >= 0 && player < playerCount()) return true;
-    return player == specialPlayer && roster.playerLimit >= 0 && roster.players.size() > specialPlayer;
-}
-
-bool World::allied(int a, int b) const {
-    if (a == b) return true;
-    const int count = playerCount();
-    if (a < 0 || b < 0 || a >= count || b >= count) return false;
-    return roster.players[static_cast<std::size_t>(a)].team ==
-           roster.players[static_cast<std::size_t>(b)].team;
-}
-
 std::int32_t World::gameRand(std::int32_t n, std::source_location where) {
     const std::int32_t before = clock.gameSeed;
     const std::int32_t result = sim::gameRand(clock.gameSeed, n);

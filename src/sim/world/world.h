@@ -15,6 +15,7 @@
 #include <cstdint>
 #include <memory>
 #include <source_location>
+#include <utility>
 #include <vector>
 
 namespace vh::sim {
@@ -46,6 +47,7 @@ struct Runtime {
     RandomTrace randTrace;         // sees every draw; must not touch the World
     bool isKeyframe = false;       // such a World is only copied from
     bool tickOpen = false;         // last tick's output has been emptied
+    bool ticking = false;          // Inside tick(), when no other thread may look at the World.
     std::uint32_t scriptWork = 0;  // script instructions since the tick was opened
     std::array<Reclaimables, playerSlots> reclaimables;
     int wantedWorkers = -1;  // -1 = as many as this machine has to spare
@@ -115,5 +117,30 @@ class World {
     World& operator=(World&&);
     void requireRunnable() const;
 };
+
+inline Unit* World::unit(std::int32_t id) { return const_cast<Unit*>(std::as_const(*this).unit(id)); }
+
+inline const Unit* World::unit(std::int32_t id) const {
+    if (id < 1 || static_cast<std::size_t>(id) >= roster.unitIndex.size()) return nullptr;
+    const std::int32_t position = roster.unitIndex[static_cast<std::size_t>(id)];
+    return position < 0 ? nullptr : &roster.units[static_cast<std::size_t>(position)];
+}
+
+inline int World::playerCount() const {
+    return roster.playerLimit >= 0 ? roster.playerLimit : static_cast<int>(roster.players.size());
+}
+
+inline bool World::isPlayer(int player) const {
+    if (player >= 0 && player < playerCount()) return true;
+    return player == specialPlayer && roster.playerLimit >= 0 && roster.players.size() > specialPlayer;
+}
+
+inline bool World::allied(int a, int b) const {
+    if (a == b) return true;
+    const int count = playerCount();
+    if (a < 0 || b < 0 || a >= count || b >= count) return false;
+    return roster.players[static_cast<std::size_t>(a)].team ==
+           roster.players[static_cast<std::size_t>(b)].team;
+}
 
 }  // namespace vh::sim

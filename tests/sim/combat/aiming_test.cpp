@@ -66,6 +66,21 @@ TEST(Aiming, ShellsComeDownOnTheirTarget) {
         << "the low arc is below its barrel, the high one above an eighth of a turn";
 }
 
+TEST(Aiming, AGunReachesExactlyWhatItCanAimAt) {
+    const FlatWorld flat;
+    Weapon mortar = gun(10);
+    for (const float least : {-0.2f, 0.0f, 0.17f, 0.6f, 1.2f}) {
+        mortar.minBarrelAngle = least;
+        for (const std::int32_t rise : {-200, -3, 0, 40, 300})
+            for (std::int32_t away = 0; away < 1100; ++away) {
+                const Point3 from = at(0, 250, 0), to = at(away, 250 + rise, 0);
+                ASSERT_EQ(combat::vhArcReaches(flat.world, from, to, mortar),
+                          combat::vhBallisticPitch(flat.world, from, to, mortar).has_value())
+                    << "least " << least << ", rise " << rise << ", away " << away;
+            }
+    }
+}
+
 // Its muzzle is a piece ten units in front of it, its sweet spot one 20 units above.
 UnitType& gunner(FlatWorld& flat) {
     UnitType& type =

@@ -84,9 +84,11 @@ TEST(TargetSearch, FindsInACrowdWhatAPlainSearchFinds) {
         if (random() % 10 == 0) unit.carrierId = 1;
         if (random() % 10 == 0) unit.deathAge = 3;
         if (!unit.alive() || random() % 5 == 0) continue;  // the others are seen
-        for (Player& player : world.roster.players)
-            if (&player - world.roster.players.data() != owner)
-                player.visibleEnemies.push_back(static_cast<std::uint32_t>(unit.id));
+        for (std::size_t player = 0; player < world.roster.players.size(); ++player) {
+            if (static_cast<int>(player) == owner) continue;
+            world.roster.players[player].visibleEnemies.push_back(static_cast<std::uint32_t>(unit.id));
+            world.sight.enemiesInSight[player].insert(unit.id);
+        }
     }
     spatial::rebuildUnitGrid(world);
 

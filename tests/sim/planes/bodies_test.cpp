@@ -44,6 +44,20 @@ TEST(Bodies, HandTheirCellsToThoseWhoStandThere) {
     EXPECT_EQ(second.motion.stampFlags, 13);
 }
 
+TEST(Bodies, LooseOnesAreFoundOnceAndOnlyWhereTheyStand) {
+    using Ids = std::vector<std::int32_t>;
+    LooseBodies loose;
+    loose.list({7, {7, 7, 2, 2}}, true);    // on four blocks
+    loose.list({3, {263, 7, 2, 2}}, true);  // filed under the same four
+    loose.list({5, {-1, -1, 2, 2}}, true);
+    EXPECT_EQ(loose.on({8, 8, 1, 1}), Ids{7});
+    EXPECT_EQ(loose.on({0, 0, 600, 600}), (Ids{3, 5, 7}));
+    loose.list({7, {40, 40, 2, 2}}, true);
+    loose.list({5, {}}, false);
+    EXPECT_EQ(loose.on({0, 0, 16, 16}), Ids{});
+    EXPECT_EQ(loose.on({41, 41, 1, 1}), Ids{7});
+}
+
 // Of all who wait for the same cell, the western block comes first, then the northern, then the latest comer.
 TEST(Bodies, AreServedInAFixedOrder) {
     Ground ground;

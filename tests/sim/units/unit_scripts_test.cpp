@@ -125,6 +125,7 @@ TEST(UnitScripts, PiecesStandWhereTheyAreDrawn) {
                         {.offset = {0, units(3), 0}, .parent = 0, .script = 0},
                         {.offset = {0, 0, units(-10)}, .parent = 1, .script = 1}};
     Unit& unit = flat.add(tank, 100, 100);
+    flat.world.runtime.ticking = true;  // So places are remembered, and must be forgotten in time.
     const auto expectMuzzle = [&](std::int32_t x, std::int32_t z) {
         const Point3 muzzle = unitPiecePoint(flat.world, unit, 1);
         EXPECT_EQ(muzzle[0].raw(), units(x));

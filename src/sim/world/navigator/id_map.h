@@ -1,6 +1,6 @@
 #pragma once
 
-#include "sim/world/navigator/id_set.h"
+#include "sim/core/id_set.h"
 #include "sim/world/navigator/stable_list.h"
 
 #include <cassert>

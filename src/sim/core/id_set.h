@@ -6,7 +6,7 @@
 #include <cstdint>
 #include <vector>
 
-namespace vh::sim::nav {
+namespace vh::sim {
 
 // A set of small ids, a bit for each. Walks go by ascending id and survive any insertion and removal, also
 // that of the id they stand on.
@@ -20,6 +20,12 @@ class IdSet {
     bool contains(std::int32_t id) const {
         const auto index = static_cast<std::uint32_t>(id);
         return index / 64 < words.size() && (words[index / 64] & bitOf(index)) != 0;
+    }
+
+    void clear() {
+        words.clear();
+        filled.clear();
+        count = 0;
     }
 
     // Both return false when they change nothing.
@@ -84,4 +90,4 @@ class IdSet {
     std::size_t count = 0;
 };
 
-}  // namespace vh::sim::nav
+}  // namespace vh::sim
