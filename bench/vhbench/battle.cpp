@@ -1,7 +1,9 @@
 #include "bench/vhbench/battle.h"
 
 #include "bench/vhbench/march_data.h"
+#include "bench/vhbench/movers.h"
 #include "data/archives/sides.h"
+#include "sim/planes/bodies.h"
 #include "sim/planes/nav_classes.h"
 #include "sim/setup/match_setup.h"
 #include "sim/setup/registry_setup.h"
@@ -11,8 +13,10 @@
 
 #include <algorithm>
 #include <cinttypes>
+#include <cmath>
 #include <cstdio>
-#include <string>
+#include <numbers>
+#include <tuple>
 #include <vector>
 
 namespace vh::bench {
@@ -22,91 +26,133 @@ using namespace vh::sim;
 
 constexpr int seats = 10;
 
-MatchConfig matchOf(const Scene& battle, const hpi::Vfs& data, int engineers) {
+// An army is a square of strips that run towards the enemy. Each rank of a strip has five who drive and then
+// four guns, with a free cell beside everybody.
+constexpr int driversAbreast = 5, driverCells = 3, gunsAbreast = 4, gunCells = 4, rankCells = 4;
+constexpr int laneCells = driversAbreast * driverCells, stripCells = laneCells + gunsAbreast * gunCells;
+constexpr int cellsBetweenArmies = 16;  // About as far as a tank sees and fires.
+
+int stripsFor(int army) {
+    constexpr double cellsAUnit = 16.5;  // With its share of the ponds and trees.
+    return std::max(static_cast<int>(std::lround(std::sqrt(army * cellsAUnit) / stripCells)), 1);
+}
+
+MatchConfig matchOf(const Scene& battle, const hpi::Vfs& data) {
     MatchConfig config;
     config.dataSet = &data;
     config.mapName = marchMap;
     config.trueLineOfSight = true;
-    config.startingArmy = config.startingArmyAtOnce = true;
     config.startMetal = config.startEnergy = 100'000;
     config.seed = 1;
     if (battle.rirozo) config.pathfinding = PathfindingMode::Rirozo;
     for (int seat = 0; seat < seats; ++seat) config.slots.push_back({.active = true, .team = seat % 2});
-    // An army takes 95 of 100 places.
-    config.unitCap = ((battle.units / seats - engineers) * 100 + 94) / 95;
+    config.unitCap = battle.units / seats;
     return config;
 }
 
-// Behind each army, whose leader is one of them.
-void addEngineers(World& world, const UnitType& type, const std::vector<MapPoint>& homes, int each) {
-    const NavGrid& grid = navFor(world.terrain, &type);
-    constexpr int columns = 20, apart = 2;
-    for (int seat = 0; seat < seats; ++seat) {
-        const auto [x, z] = homes[static_cast<std::size_t>(seat)];
-        const Cell first{static_cast<std::int32_t>(x) / 16 - columns, static_cast<std::int32_t>(z) / 16 - 3};
-        int left = each - 1;
-        for (int place = 0; left > 0; ++place) {
-            const Cell cell{first.x + place % columns * apart, first.z - place / columns * apart};
-            if (!grid.fits(cell, type.footprintX)) continue;
-            units::spawn(world, &type, static_cast<float>(cell.x * 16), static_cast<float>(cell.z * 16), 0.0f,
-                         seat, true);
-            --left;
-        }
+// Puts the armies on the field, and keeps those who drive supplied with orders.
+class Armies {
+  public:
+    Armies(World& at, const TypeRegistry& types, const std::vector<MapPoint>& homes, int each)
+        : world(at),
+          tank(*types.find("tartnk")),
+          gun(*types.find("tarart")),
+          engineer(*types.find("tareng")) {
+        for (std::size_t seat = 0; seat < seats; ++seat)
+            deploy(static_cast<int>(seat), homes[seat], homes[(seat + seats / 2) % seats], each);
     }
-}
 
-// Tanks and engineers go to and fro between their own home and that of the army next to them.
-std::vector<net::Command> nextCommands(const World& world, const std::vector<MapPoint>& homes) {
-    std::vector<net::Command> commands;
-    for (const Unit& unit : world.roster.units) {
-        if (!unit.alive() || !unit.orders.empty() || unit.type->name == "tarart") continue;
-        const auto seat = static_cast<std::size_t>(unit.owner);
-        const MapPoint goal = homes[(seat + 5) % seats];
-        net::Command& command = commands.emplace_back();
-        command.type = unit.type->builder != 0 ? net::Cmd::Patrol : net::Cmd::AttackMove;
-        command.player = static_cast<std::uint8_t>(unit.owner);
-        command.unit = unit.id;
-        command.x = goal.first;
-        command.z = goal.second;
+    // Whoever has nothing to do is sent down his lane, to the middle of the army opposite.
+    std::vector<net::Command> nextCommands() const {
+        std::vector<net::Command> commands;
+        for (const net::Command& command : standingOrders)
+            if (const Unit* unit = world.unit(command.unit); unit && unit->alive() && unit->orders.empty())
+                commands.push_back(command);
+        return commands;
     }
-    return commands;
-}
+
+  private:
+    void deploy(int seat, const MapPoint& home, const MapPoint& opposite, int army) {
+        const int side = stripsFor(army) * stripCells;
+        const int ahead = opposite.second > home.second ? 1 : -1;
+        const int west = static_cast<int>(home.first) / 16 - side / 2;
+        const int front = static_cast<int>(home.second) / 16 + ahead * side / 2;
+        int left = army - 1;  // The leader is there.
+        for (int row = front; left > 0; row -= ahead * rankCells)
+            for (int lane = west; lane < west + side; lane += stripCells) {
+                const MapPoint goal{static_cast<float>((lane + laneCells / 2) * 16), opposite.second};
+                for (int file = 0; file < driversAbreast && left > 0; ++file)
+                    left -= addDriver({lane + file * driverCells, row}, seat, goal);
+                for (int file = 0; file < gunsAbreast && left > 0; ++file)
+                    left -= add(gun, {lane + laneCells + file * gunCells, row}, seat) != 0;
+            }
+    }
+
+    bool addDriver(Cell first, int seat, const MapPoint& goal) {
+        const bool mends = standingOrders.size() % 6 == 5;
+        const std::int32_t id = add(mends ? engineer : tank, first, seat);
+        if (id == 0) return false;
+        net::Command& command = standingOrders.emplace_back();
+        command.type = mends ? net::Cmd::Patrol : net::Cmd::AttackMove;
+        command.player = static_cast<std::uint8_t>(seat);
+        command.unit = id;
+        std::tie(command.x, command.z) = goal;
+        return true;
+    }
+
+    // Returns the new unit's id, or 0 where water, a tree or another unit is in the way.
+    std::int32_t add(const UnitType& type, Cell first, int seat) {
+        const std::int32_t size = type.footprintX;
+        if (!navFor(world.terrain, &type).fits({first.x + size / 2, first.z + size / 2}, size) ||
+            !nobodyOn(world, {first.x, first.z, size, size}))
+            return 0;
+        const float facingTheEnemy = seat < seats / 2 ? 0.0f : std::numbers::pi_v<float>;
+        return units::spawn(world, &type, centreOf(first.x, size).toFloat(),
+                            centreOf(first.z, size).toFloat(), facingTheEnemy, seat, true);
+    }
+
+    World& world;
+    const UnitType &tank, &gun, &engineer;
+    std::vector<net::Command> standingOrders;
+};
 
 }  // namespace
 
 void runBattle(const Scene& battle) {
-    const hpi::Vfs data = battleData();
+    const int army = battle.units / seats;
+    const hpi::Vfs data = battleData(stripsFor(army) * stripCells + cellsBetweenArmies);
     sides::load(data);
     TypeRegistry types;
     setupRegistry(types, data);
 
     World world;
     world.runtime.wantedWorkers = battle.workers;
-    const int engineers = std::max(battle.units / seats / 10, 1);
-    const std::vector<MapPoint> homes = setupMatch(world, types, matchOf(battle, data, engineers));
-    addEngineers(world, *types.find("tareng"), homes, engineers);
+    const Armies armies(world, types, setupMatch(world, types, matchOf(battle, data)), army);
 
     TickClock clock;
+    Movers movers(300, 2);
     std::size_t inTheAir = 0;
     std::uint32_t firedBefore = 0;
     const int warmUp = battle.ticks / 3;
     for (int tick = 0; tick < battle.ticks; ++tick) {
         if (tick == warmUp) {
             clock.beginAnew();
+            movers.beginAnew();
             inTheAir = 0;
             firedBefore = world.combat.shotSerial;
         }
-        clock.play(world, types, bundleOf(world, nextCommands(world, homes)));
+        clock.play(world, types, bundleOf(world, armies.nextCommands()));
+        movers.watch(world);
         inTheAir += world.combat.projectiles.size();
     }
     const auto alive = std::ranges::count_if(world.roster.units, &Unit::alive);
+    std::printf("mean %.2f ms, worst %.2f ms (processor time %.2f and %.2f ms)\n",
+                clock.wall.sum / clock.ticks, clock.wall.worst, clock.processor.sum / clock.ticks,
+                clock.processor.worst);
     std::printf(
-        "mean %.2f ms, worst %.2f ms, %d of %d units alive, %u shots fired, %d in the air (processor time "
-        "%.2f "
-        "and %.2f ms)\n",
-        clock.wall.sum / clock.ticks, clock.wall.worst, static_cast<int>(alive), battle.units,
-        world.combat.shotSerial - firedBefore, static_cast<int>(inTheAir) / clock.ticks,
-        clock.processor.sum / clock.ticks, clock.processor.worst);
+        "%d of %d units alive, %d get further than two cells in ten seconds, %u shots fired, %d in the air\n",
+        static_cast<int>(alive), battle.units, movers.average(), world.combat.shotSerial - firedBefore,
+        static_cast<int>(inTheAir) / clock.ticks);
     std::printf("digest %016" PRIx64 "\n", world.stateHash());
 }
 

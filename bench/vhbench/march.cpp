@@ -3,6 +3,7 @@
 #include "base/digest.h"
 #include "bench/vhbench/live_memory.h"
 #include "bench/vhbench/march_data.h"
+#include "bench/vhbench/movers.h"
 #include "data/archives/sides.h"
 #include "sim/core/trig.h"
 #include "sim/navigator/steering/step.h"
@@ -101,30 +102,6 @@ std::vector<net::Command> nextCommands(const World& world, const std::vector<Map
     return commands;
 }
 
-// Counts units that stand on another cell than two seconds before. Their speeds do not tell: whoever pushes
-// against a tree keeps some.
-class Movers {
-  public:
-    static constexpr int interval = 60;
-
-    void look(const World& world) {
-        const auto& units = world.roster.units;
-        cells.resize(units.size());
-        for (std::size_t i = 0; i < units.size(); ++i) {
-            const Cell cell{units[i].x.floorInt() >> 4, units[i].z.floorInt() >> 4};
-            moved += cells[i] != cell;
-            cells[i] = cell;
-        }
-        ++looks;
-    }
-    void beginAnew() { moved = looks = 0; }
-    std::int64_t average() const { return moved / std::max<std::int64_t>(looks, 1); }
-
-  private:
-    std::vector<Cell> cells;
-    std::int64_t moved = 0, looks = 0;
-};
-
 // Says what the members are doing, so that a march that is quick because it stands cannot pass for a good
 // one.
 void printMembers(const nav::Navigator& navigator) {
@@ -167,7 +144,7 @@ Result measure(const Scene& march, const hpi::Vfs& data, const TypeRegistry& typ
     world.movement.pathService.workPerTick = workPerTick;
 
     TickClock clock;
-    Movers movers;
+    Movers movers(60, 0);
     std::int64_t liveBefore = 0;
     double worstAtStart = 0;
     const int warmUp = march.ticks / 3;
@@ -179,14 +156,14 @@ Result measure(const Scene& march, const hpi::Vfs& data, const TypeRegistry& typ
             liveBefore = liveBytes();
         }
         clock.play(world, types, bundleOf(world, nextCommands(world, homes)));
-        if (tick % Movers::interval == 0) movers.look(world);
+        movers.watch(world);
     }
     const std::string title = march.rirozo ? "group navigator" : "search work " + std::to_string(workPerTick);
     std::printf(
         "%s: mean %.2f ms, worst %.2f ms, %d of %d units in motion (processor time %.2f and "
         "%.2f ms, live memory %+d KiB)\n",
-        title.c_str(), clock.wall.sum / clock.ticks, clock.wall.worst, static_cast<int>(movers.average()),
-        march.units, clock.processor.sum / clock.ticks, clock.processor.worst,
+        title.c_str(), clock.wall.sum / clock.ticks, clock.wall.worst, movers.average(), march.units,
+        clock.processor.sum / clock.ticks, clock.processor.worst,
         static_cast<int>((liveBytes() - liveBefore) / 1024));
     if (world.navigator) printMembers(*world.navigator);
     std::fflush(stdout);

@@ -84,13 +84,11 @@ Place onCircle(int seat) {
             middle + sim::cosTable(direction) * radius / 8192};
 }
 
-// Two rows, so close that most guns reach the next army.
-Place inBattle(int seat) {
-    constexpr int apart = 50 * 16;
+Place inTwoRows(int seat, int apart) {
     return {middle + (seat % 5 - 2) * apart, middle + (seat / 5 * 2 - 1) * apart / 2};
 }
 
-std::string scenario(Place (*placeOf)(int seat)) {
+std::string scenario(const auto& placeOf) {
     std::string places;
     for (int seat = 0; seat < 10; ++seat) {
         const Place place = placeOf(seat);
@@ -100,8 +98,7 @@ std::string scenario(Place (*placeOf)(int seat)) {
     return "[GlobalHeader]{numplayers=10;[Schema 0]{Type=Network 1;[specials]{" + places + "}}}";
 }
 
-void addLand(std::vector<test::DataFile>& files, std::string_view leader, Place (*placeOf)(int seat),
-             int tiles) {
+void addLand(std::vector<test::DataFile>& files, std::string_view leader, const auto& placeOf, int tiles) {
     files.emplace_back("gamedata/sidedata.tdf",
                        "[SIDE0]{name=TARN;prefix=tar;commander=" + std::string(leader) + ";}");
     files.emplace_back("features/march.tdf", "[marchtree]{footprintx=1;footprintz=1;height=30;blocking=1;}");
@@ -126,7 +123,7 @@ hpi::Vfs marchData(int tiles) {
     return test::dataSet(files);
 }
 
-hpi::Vfs battleData() {
+hpi::Vfs battleData(int cellsApart) {
     std::vector<test::DataFile> files;
     const demo::Files made = demo::makeFiles("text,units");
     for (const auto& [path, bytes] : made)
@@ -138,7 +135,8 @@ hpi::Vfs battleData() {
         else if (path == "weapons/arms.tdf")
             files.emplace_back(path, with(bytes, "reloadtime=5;", "reloadtime=1;"));
         else if (!path.starts_with("units/")) files.emplace_back(path, bytes);
-    addLand(files, "tareng", inBattle, 0);
+    const auto homeOf = [&](int seat) { return inTwoRows(seat, cellsApart * 16); };
+    addLand(files, "tareng", homeOf, 0);
     return test::dataSet(files);
 }
 

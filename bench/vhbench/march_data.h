@@ -13,8 +13,8 @@ constexpr int marchCells = 1024;  // on each side
 // Nobody looks at its picture, but reading a match's map takes the longer the more `tiles` that has.
 hpi::Vfs marchData(int tiles = 0);
 
-// The same land for ten armies of tanks and artillery, who start within reach of each other. Engineers lead
-// them.
-hpi::Vfs battleData();
+// The same land for ten armies of tanks and artillery, whose homes lie in two rows, so many cells apart.
+// Engineers lead them.
+hpi::Vfs battleData(int cellsApart);
 
 }  // namespace vh::bench

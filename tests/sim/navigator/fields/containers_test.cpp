@@ -1,7 +1,7 @@
+#include "sim/core/id_set.h"
 #include "sim/navigator/fields/descent.h"
 #include "sim/navigator/grid/round_robin.h"
 #include "sim/world/navigator/bucket_queue.h"
-#include "sim/world/navigator/id_set.h"
 #include "sim/world/navigator/tile.h"
 
 #include <algorithm>
