@@ -47,7 +47,7 @@ bool mayBeShoved(const Mover& mover, std::int32_t id) {
     const Navigator& nav = mover.nav;
     const Member* const member = nav.core.members.find(id);
     const Unit* const unit = member ? living(mover.world, id) : nullptr;
-    return unit && id != mover.unit.id && isUnderWay(*member) && standKind(*member) &&
+    return unit && id != mover.unit.id && isUnderWay(*member) && !policy(member->missionKind).standChecks &&
            mover.world.allied(unit->owner, mover.unit.owner) && !nav.core.isPending(id) &&
            !nav.steering.yields.contains(id) && shovesOf(nav, *member) < maxShoves;
 }
