@@ -20,7 +20,7 @@ constexpr WeaponRow table[] = {
     {6, "lance", 520, 42, 1.5, 16, 620, "rocket", "turret selfprop guidance tracks toairweapon smoketrail",
      "tolerance=4000;turnrate=45000;rendertype=1;model=lance;", ""},
     {7, "hovergun", 250, 48, 1.2, 16, 480, "thump", "turret ballistic", "rendertype=4;color=1;", ""},
-    {8, "hush", 170, 90, 4, 0, 800, "ray", "turret lineofsight paralyzer", "rendertype=7;energypershot=60;", ""},
+    {8, "hush", 170, 90, 4, 0, 800, "ray", "turret lineofsight paralyzer", "rendertype=7;color=13;energypershot=60;", ""},
     {9, "deckgun", 330, 33, 1, 24, 460, "thump", "turret ballistic",
      "burst=2;burstrate=0.15;rendertype=4;color=0;", ""},
     {10, "torpedo", 340, 150, 2.5, 24, 180, "splash", "turret waterweapon selfprop guidance tracks",
@@ -30,7 +30,7 @@ constexpr WeaponRow table[] = {
     // The range covers the way that bombs fly while they fall, and the delay of the burst.
     {12, "bombs", 350, 120, 8, 96, 0, "mortar", "dropped",
      "burst=4;burstrate=0.2;rendertype=6;model=egg;firestarter=40;", ""},
-    {13, "ray", 300, 30, 0.6, 0, 900, "ray", "turret lineofsight", "rendertype=7;energypershot=4;", ""},
+    {13, "ray", 300, 30, 0.6, 0, 900, "ray", "turret lineofsight", "rendertype=7;color=11;energypershot=4;", ""},
     // Starts slowly: by its range and speed alone it would burn out half way.
     {14, "skylance", 600, 54, 1.2, 24, 700, "rocket",
      "turret selfprop guidance tracks toairweapon noautorange smoketrail",
@@ -41,7 +41,7 @@ constexpr WeaponRow table[] = {
     {17, "sidearm", 220, 36, 0.6, 0, 900, "bolt", "turret lineofsight beamweapon",
      "duration=0.15;rendertype=0;color=14;color2=15;", ""},
     {18, "unmake", 230, 9000, 1.5, 40, 300, "ray", "turret lineofsight commandfire noexplode",
-     "rendertype=7;energypershot=400;", "CHIEF=1500;"},
+     "rendertype=7;color=14;energypershot=400;", "CHIEF=1500;"},
     // The timer is the climb, the flight time the steered way after it.
     {19, "comet", 16000, 4500, 90, 600, 500, "rocket",
      "vlaunch selfprop twophase cruise stockpile commandfire targetable noautorange smoketrail",
