@@ -34,16 +34,6 @@ bool rests(const UnitR& unit) {
            !(sim::isStructure(*unit.type) ? unit.active : unit.moving);
 }
 
-// How far up the screen the unit's origin is drawn, in world units.
-float liftOf(const BuildContext& context, const UnitR& unit, WorldPoint point) {
-    const Moment& m = context.m;
-    const float faded = unit.corpseShown ? unit.fadeSink * heightRise : 0;
-    if (unit.corpseShown && unit.hasSink) return uLiftY(m, context.visuals, unit) - faded;
-    if (unit.type->canFly)
-        return flyerDatum(m, context.visuals, unit) * heightRise + altLift(context.visuals, unit) - faded;
-    return m.ground.terrainLift(point) - m.ground.waterSink(unit.type, point) - faded;
-}
-
 BodyLook lookOf(const BuildContext& context, const UnitR& unit, const EmoteMotion& emote) {
     BodyLook look{context.visuals.birthProgress(unit.id), 0, emote.tint, emote.tintStrength};
     if (look.reveal < 1)
@@ -116,12 +106,15 @@ GeometryBuilder::Inputs GeometryBuilder::inputsOf(const BuildContext& context, c
     const Moment& m = context.m;
     const DrawnPose drawn = interpPose(m, context.visuals, unit);
     const WorldPoint point{drawn.x, drawn.z};
-    const ViewPoint anchor = m.camera.project(point, liftOf(context, unit, point));
+    const float aloft = altLift(m, context.visuals, unit);
+    const float sunk = unit.corpseShown ? unit.fadeSink * heightRise : 0;
+    const ViewPoint anchor = m.camera.project(point, uLiftY(m, context.visuals, unit) + aloft - sunk);
+    const bool flies = unit.type->canFly || aloft > 0;
     const EmoteMotion emote = emoteMotion(m, unit);
     const float zoom = m.camera.zoom;
 
     geom.anchor = {anchor.x, anchor.y};
-    geom.wallY = unit.type->canFly ? Ground::noWall : m.ground.wallOcclusionY(m.camera, unit.point());
+    geom.wallY = flies ? Ground::noWall : m.ground.wallOcclusionY(m.camera, unit.point());
     geom.behindWall = geom.wallY < anchor.y - 2;
     geom.nanoframe = unit.underConstruction;
     geom.special = geom.nanoframe || geom.behindWall || emote.any || unit.helpTarget != 0 ||
@@ -142,7 +135,7 @@ GeometryBuilder::Inputs GeometryBuilder::inputsOf(const BuildContext& context, c
                   .corpse = unit.corpseShown,
                   .castsShadow = m.prefs.unitShadows && !unit.underConstruction && !unit.type->noShadow};
     inputs.place = {{anchor.x, anchor.y - emote.hop * zoom}, zoom};
-    const float shadowY = unit.type->canFly ? m.projectGround(point).y : anchor.y;
+    const float shadowY = flies ? m.projectGround(point).y : anchor.y;
     inputs.shadowPlace = {{anchor.x + kShadowAside * zoom, shadowY}, zoom};
     inputs.look = lookOf(context, unit, emote);
     return inputs;

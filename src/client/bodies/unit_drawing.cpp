@@ -34,6 +34,12 @@ void drawWithin(const Gpu& gpu, SDL_Rect area, auto&& draw) {
     SDL_RenderSetClipRect(gpu.renderer(), clipped ? &before : nullptr);
 }
 
+// The heading, in radians, that the simulation gives a new site of the type, but for its random spread.
+float headingOfNew(const sim::UnitType& type) {
+    constexpr int kHalfTurn = 0x8000;
+    return static_cast<float>((type.spawnHeadingBase - kHalfTurn) * radiansPerBam);
+}
+
 SDL_Color ghostColour(SDL_Color own, GhostTint tint) {
     const auto share = [](Uint8 level, float part) { return static_cast<Uint8>(level * part); };
     if (tint == GhostTint::Allowed) return {share(own.r, 0.55F), share(own.g, 0.8F), own.b, 130};
@@ -98,7 +104,7 @@ void Bodies::drawGhostAt(const Moment& m, const sim::UnitType& type, WorldPoint 
 
     const auto colour =
         static_cast<std::size_t>(m.viewer.seats.colorIndex(player.value_or(m.viewer.localPlayer)));
-    SortedModel& ghost = art.painter.build(visual->mesh, {{}, {}, 0, colour, place});
+    SortedModel& ghost = art.painter.build(visual->mesh, {{}, {}, -headingOfNew(type), colour, place});
     for (SDL_Vertex& vertex : ghost.vertices) vertex.color = ghostColour(vertex.color, tint);
     SDL_SetRenderDrawBlendMode(gpu.renderer(), SDL_BLENDMODE_BLEND);
     art.painter.draw(ghost);

@@ -77,7 +77,7 @@ void RangeRings::addUnit(const Moment& m, const UnitR& unit) {
 void RangeRings::addWarnings(const Moment& m, const UnitR& unit, WorldPoint centre) {
     const sim::UnitType& type = *unit.type;
     const auto warn = [&](int radius, SDL_Color colour) {
-        add(m, {centre, float(radius), colour, false, uLiftY(m, visuals, unit) + altLift(visuals, unit)});
+        add(m, {centre, float(radius), colour, false, uLiftY(m, visuals, unit) + altLift(m, visuals, unit)});
     };
     if (unit.cloaked) warn(std::uint16_t(type.minCloakDistance), kWhite);
     if (!type.kamikaze || !type.deathWeapon || type.deathWeapon->defaultDamage <= 0) return;

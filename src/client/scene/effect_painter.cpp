@@ -128,14 +128,13 @@ void EffectPainter::drawOnPiece(const Moment& m, const Anim& anim, const PieceEf
                                 float framesASecond) {
     if (!effect.shows()) return;
     const UnitR& unit = *m.frame.unit(anim.id);
-    PiecePlace place{unit.x, unit.z, altLift(visuals, unit)};
+    PiecePlace place{unit.x, unit.z, altLift(m, visuals, unit)};
     if (std::size_t(effect.piece) < anim.pieceNames->size())
         place = pieceWorldFx(m, visuals, unit, (*anim.pieceNames)[effect.piece]).value_or(place);
     // The id puts the fires of neighbours out of step.
     const auto number = std::size_t(0.37F * float(unit.id) + framesASecond * effects.fxClock);
     drawSprite(gpu, effect.anim->frames[number % effect.anim->frames.size()],
-               m.camera.project({place.x, place.z}, m.ground.terrainLift(unit.point()) + place.lift),
-               m.camera.zoom);
+               m.camera.project({place.x, place.z}, uLiftY(m, visuals, unit) + place.lift), m.camera.zoom);
 }
 
 void EffectPainter::draw(const Moment& m, const NanoDot* dot) {

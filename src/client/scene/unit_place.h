@@ -11,7 +11,7 @@ inline Rect viewRect(const Moment& m) { return {0, 0, float(m.layout.view.w), fl
 // Where the origin of the unit's model is drawn.
 inline ViewPoint unitFoot(const Moment& m, const UnitVisuals& visuals, const UnitR& unit) {
     const DrawnPose pose = interpPose(m, visuals, unit);
-    return m.camera.project({pose.x, pose.z}, uLiftY(m, visuals, unit) + altLift(visuals, unit));
+    return m.camera.project({pose.x, pose.z}, uLiftY(m, visuals, unit) + altLift(m, visuals, unit));
 }
 
 // Whether the unit, and what clings to it, is painted above everything on the ground.

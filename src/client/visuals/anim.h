@@ -80,6 +80,7 @@ struct Anim {
     // A flyer's height in two parts: that of the ground it follows, and the rest above it.
     bool liftValid = false;
     float liftGround = 0, liftHeight = 0;
+    float climb = 0;  // By this much the sum of both has grown since the frame before.
     const CobCache* script;
     const std::vector<std::string>* pieceNames;  // lower case, in the order of vm.pieces()
     ToldState told;

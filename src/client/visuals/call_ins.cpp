@@ -48,6 +48,7 @@ void callDeath(const UnitR& unit, Anim& anim) {
 
 void followFlight(const Moment& m, const UnitR& unit, Anim& anim) {
     const float altitude = std::max(unit.altitude, 0.0F);
+    anim.climb = anim.liftValid ? altitude - anim.liftGround - anim.liftHeight : 0;
     anim.liftGround = std::min(altitude, m.ground.flyerGround(unit.point()));
     anim.liftHeight = altitude - anim.liftGround;
     anim.liftValid = true;

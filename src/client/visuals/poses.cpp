@@ -12,9 +12,13 @@ namespace vh::client {
 
 namespace {
 
+bool glides(const Moment& m, const UnitR& unit) { return m.prefs.smoothMotion && unit.interpolate; }
+
+bool isSunk(const UnitR& unit) { return unit.corpseShown && unit.hasSink; }
+
 DrawnPose ownPose(const Moment& m, const UnitR& unit) {
     const DrawnPose now{unit.x + unit.swapX, unit.z + unit.swapZ, unit.heading};
-    if (!m.prefs.smoothMotion || !unit.interpolate) return now;
+    if (!glides(m, unit)) return now;
     constexpr float kHalfTurn = std::numbers::pi_v<float>;
     float turn = unit.heading - unit.fromHeading;
     if (std::abs(turn) > kHalfTurn) turn = std::remainder(turn, 2 * kHalfTurn);
@@ -24,6 +28,18 @@ DrawnPose ownPose(const Moment& m, const UnitR& unit) {
 
 sim::Bam turnedFurther(std::int16_t angle, float radians) {
     return static_cast<sim::Bam>(angle + std::lround(radians / radiansPerBam));
+}
+
+// The ground line that a flyer follows, in units of height.
+float flyerDatum(const Moment& m, const UnitVisuals& visuals, const UnitR& unit) {
+    const Anim* const anim = visuals.anim(unit.id);
+    return anim && anim->liftValid ? anim->liftGround : m.ground.flyerGround(unit.point());
+}
+
+// The transport on whose hook or arm the unit hangs, or null.
+const UnitR* transportOf(const Moment& m, const UnitVisuals& visuals, const UnitR& unit) {
+    const UnitR* const carrier = padPiecePose(m, visuals, unit).carrier;
+    return carrier && carrier->type->canLoad ? carrier : nullptr;
 }
 
 bool moves(const Moment& m, const UnitR& unit, Emote emote) {
@@ -54,27 +70,35 @@ Attitude bodyAttitude(const Moment& m, const UnitVisuals& visuals, const UnitR& 
     return {turnedFurther(body.pitch, piece->angle[0]), turnedFurther(body.roll, piece->angle[2])};
 }
 
-float flyerDatum(const Moment& m, const UnitVisuals& visuals, const UnitR& unit) {
-    const Anim* const anim = visuals.anim(unit.id);
-    return anim && anim->liftValid ? anim->liftGround : m.ground.flyerGround(unit.point());
-}
-
-float altLift(const UnitVisuals& visuals, const UnitR& unit) {
-    if (!unit.type->canFly) return 0;
-    const Anim* const anim = visuals.anim(unit.id);
-    return (anim ? anim->liftHeight : static_cast<float>(unit.type->cruiseAlt)) * heightRise;
-}
-
 float uLiftY(const Moment& m, const UnitVisuals& visuals, const UnitR& unit) {
-    if (unit.corpseShown && unit.hasSink) return std::floor(unit.sinkDepth * heightRise);
+    if (isSunk(unit)) return std::floor(unit.sinkDepth * heightRise);
     if (unit.type->canFly) return flyerDatum(m, visuals, unit) * heightRise;
-    return m.ground.terrainLift(unit.point()) - m.ground.waterSink(unit.type, unit.point());
+    if (const UnitR* const transport = transportOf(m, visuals, unit)) {
+        const float above =
+            sim::Fixed::fromRaw(unit.fixY).toFloat() - sim::Fixed::fromRaw(transport->fixY).toFloat();
+        return uLiftY(m, visuals, *transport) + above * heightRise;
+    }
+    const DrawnPose pose = ownPose(m, unit);
+    return m.ground.terrainLift({pose.x, pose.z}) - m.ground.waterSink(unit.type, {pose.x, pose.z});
+}
+
+float altLift(const Moment& m, const UnitVisuals& visuals, const UnitR& unit) {
+    if (isSunk(unit)) return 0;
+    if (!unit.type->canFly) {
+        const UnitR* const transport = transportOf(m, visuals, unit);
+        return transport ? altLift(m, visuals, *transport) : 0;
+    }
+    const Anim* const anim = visuals.anim(unit.id);
+    if (!anim) return static_cast<float>(unit.type->cruiseAlt) * heightRise;
+    const float stillToClimb = glides(m, unit) ? anim->climb * (1 - m.alpha) : 0;
+    return (anim->liftHeight - stillToClimb) * heightRise;
 }
 
 ViewPoint unitScreen(const Moment& m, const UnitVisuals& visuals, const UnitR& unit) {
     constexpr float kBodyLift = 12;
     const DrawnPose pose = ownPose(m, unit);
-    return m.camera.project({pose.x, pose.z}, uLiftY(m, visuals, unit) + altLift(visuals, unit) + kBodyLift);
+    return m.camera.project({pose.x, pose.z},
+                            uLiftY(m, visuals, unit) + altLift(m, visuals, unit) + kBodyLift);
 }
 
 std::optional<PiecePlace> pieceWorldFx(const Moment& m, const UnitVisuals& visuals, const UnitR& unit,
@@ -87,7 +111,8 @@ std::optional<PiecePlace> pieceWorldFx(const Moment& m, const UnitVisuals& visua
     const std::optional<ModelPoint> origin =
         pieceModelOrigin(visuals.model(unit.id)->model.root, anim->pose(), body, pieceName);
     if (!origin) return std::nullopt;
-    return PiecePlace{pose.x + origin->x, pose.z, origin->z + (origin->y + anim->liftHeight) * heightRise};
+    return PiecePlace{pose.x + origin->x, pose.z,
+                      origin->z + origin->y * heightRise + altLift(m, visuals, unit)};
 }
 
 bool dancing(const Moment& m, const UnitR& unit) { return moves(m, unit, Emote::Disco); }

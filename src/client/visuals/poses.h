@@ -37,13 +37,11 @@ struct Attitude {
 // The tilt of the body: its own, or that of the piece on which it rides.
 Attitude bodyAttitude(const Moment& m, const UnitVisuals& visuals, const UnitR& unit);
 
-// The ground line that a flyer follows, in units of height.
-float flyerDatum(const Moment& m, const UnitVisuals& visuals, const UnitR& unit);
-// How far above that line a flyer is drawn, in map units of the screen; 0 for all other units.
-float altLift(const UnitVisuals& visuals, const UnitR& unit);
-// How far up the screen the ground, the water or a flyer's ground line moves the unit, in map units. Height
-// never moves anything sideways.
+// How far up the screen the ground, the water, a transport's arm or the ground line that a flyer follows
+// moves the unit, in map units. Height never moves anything sideways.
 float uLiftY(const Moment& m, const UnitVisuals& visuals, const UnitR& unit);
+// How much higher than that a flyer, or what hangs on it, is drawn. It is 0 for all other units.
+float altLift(const Moment& m, const UnitVisuals& visuals, const UnitR& unit);
 
 // The middle of the unit's body in the view.
 ViewPoint unitScreen(const Moment& m, const UnitVisuals& visuals, const UnitR& unit);

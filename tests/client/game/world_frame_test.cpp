@@ -1,5 +1,7 @@
 #include "client/scene/frame_camera.h"
 #include "client/scene/shot_painter.h"
+#include "client/visuals/poses.h"
+#include "sim/units/units.h"
 #include "tests/support/game/local_view.h"
 #include "tests/support/ui/surface.h"
 
@@ -56,6 +58,45 @@ TEST_F(WorldFrame, AnArmyIsOneRunUnlessATreeOrASpecialUnitStandsBetween) {
     EXPECT_GE(list.sources.size(), 36U);
     EXPECT_TRUE(std::ranges::adjacent_find(list.ops, bothRuns) == list.ops.end());
     EXPECT_EQ(ops(DrawOp::Unit), 1);
+}
+
+TEST_F(WorldFrame, AGhostIsTurnedAsTheBuildingWillBe) {
+    const sim::UnitType& tower = *view.data.registry.find("tarhvy");
+    const std::int32_t id = sim::units::spawn(local.world(), &tower, 504, 504, {}, 0, true);
+    show();
+    const Moment m = view.moment();
+    Bodies& bodies = local.stage().scene.bodies;
+    const hiddenunits::Box built = hiddenunits::boundsOf(bodies.geometryOf(id)->vertices);
+
+    constexpr SDL_Color magenta{255, 0, 255, 255};
+    surface.gpu.clear(magenta);
+    bodies.drawGhostAt(m, tower, m.frame.unit(id)->point(), GhostTint::Allowed);
+    // The barrels reach out on one side only.
+    for (const float y : {built.top, built.bottom - 3})
+        EXPECT_GT(surface.countOther(magenta, Rect(built.left, y, built.right - built.left, 3)), 0) << y;
+}
+
+TEST_F(WorldFrame, CargoRisesWithItsAirTransportAndBothDoSoBetweenTicksToo) {
+    const std::int32_t transport = local.add("tartrn", 480, 500), tank = local.add("tartnk", 520, 500);
+    view.outbox.pendingCommands.push_back({.type = net::Cmd::Load, .unit = tank, .param = transport});
+    const auto climbsWithIt = [&] {
+        const UnitR* const cargo = local.frame().unit(tank);
+        return cargo && cargo->carrierId == transport && local.frame().unit(transport)->altitude > 120;
+    };
+    for (int tick = 0; tick < 900 && !climbsWithIt(); ++tick) local.play(1);
+    ASSERT_TRUE(climbsWithIt());
+    cosmeticStep(view, 0);
+
+    const auto heightAt = [&](std::int32_t id, float alpha) {
+        Moment m = view.moment();
+        m.alpha = alpha;
+        const UnitR& unit = *m.frame.unit(id);
+        return uLiftY(m, local.stage().visuals, unit) + altLift(m, local.stage().visuals, unit);
+    };
+    for (const std::int32_t id : {transport, tank}) {
+        EXPECT_FLOAT_EQ(heightAt(id, 1), sim::Fixed::fromRaw(local.frame().unit(id)->fixY).toFloat() / 2);
+        EXPECT_LT(heightAt(id, 0.5F), heightAt(id, 1));
+    }
 }
 
 TEST_F(WorldFrame, AUnitBehindATowerGetsADotOrMakesItFade) {
