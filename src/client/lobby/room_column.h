@@ -17,8 +17,8 @@ class RoomColumn {
     void draw();
 
   private:
-    // Both return where the next part may begin.
     Rect previewBox() const;
+    // Both return where the next part may begin.
     float drawMap();
     float drawMods(float y);
     void flashWithMap(const Rect& area);

@@ -57,6 +57,7 @@ void LobbyState::roomStep() {
     rules.step();
     const bool lostSeats = news.step();
     seats.step(lostSeats);
+    news.tellRefusedMapChange(picker.isOpen());
     picker.step();
 }
 

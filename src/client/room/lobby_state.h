@@ -4,6 +4,7 @@
 #include "client/room/lan_join.h"
 #include "client/room/map_picker.h"
 #include "client/room/mod_choice.h"
+#include "client/room/room_news.h"
 #include "client/room/room_seats.h"
 #include "client/view/game_data.h"
 
@@ -47,7 +48,7 @@ class LobbyState {
     RoomRules rules{links, memory, scenario};
     RoomSeats seats{links, rules, scenario};
     MapRoller roller{links.data.vfs};
-    MapPicker picker{{links, maps, memory, opener, roomMap, rules, news, mods, roller}};
+    MapPicker picker{{links, maps, memory, opener, roomMap, rules, mods, roller}};
     bool modsScreenOpen = false;
     bool lanLeavePromptOpen = false;
 

@@ -24,7 +24,6 @@ MapPicker::MapPicker(const Parts& parts)
       opener(parts.opener),
       roomMap(parts.roomMap),
       rules(parts.rules),
-      news(parts.news),
       mods(parts.mods),
       roller(parts.roller) {}
 
@@ -181,7 +180,6 @@ void MapPicker::takeAnswer(const net::MapChangeResult& answer) {
         close();
     } else if (answer.status == net::MapChangeResult::Refused) {
         pickerNote = "CANNOT CHANGE THE MAP: " + answer.text;
-        if (!opened) news.showError(pickerNote);
     } else if (answer.status == net::MapChangeResult::TimedOut) {
         pickerNote = "THE SERVER DID NOT ANSWER: TRY AGAIN";
     }

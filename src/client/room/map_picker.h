@@ -3,7 +3,6 @@
 #include "client/room/map_roller.h"
 #include "client/room/map_seats.h"
 #include "client/room/recipe_editor.h"
-#include "client/room/room_news.h"
 #include "client/room/room_opener.h"
 #include "client/room/room_rules.h"
 
@@ -34,7 +33,6 @@ class MapPicker {
         const RoomOpener& opener;
         const RoomMap& roomMap;
         const RoomRules& rules;
-        RoomNews& news;
         const ModChoice& mods;
         const MapRoller& roller;
     };
@@ -65,7 +63,9 @@ class MapPicker {
 
     // The scenario of the chosen map, and whether a pick would ask for it. Another choice switches it off.
     const sim::ScenarioInfo& scenario() const { return pickInfo; }
-    bool usesScenario() const { return shownTab == Tab::Existing && pickScenario && canChooseScenario(pickInfo, mods); }
+    bool usesScenario() const {
+        return shownTab == Tab::Existing && pickScenario && canChooseScenario(pickInfo, mods);
+    }
     void switchScenario();
 
     // True when the humans of the room would all find a seat on that map.
@@ -88,7 +88,6 @@ class MapPicker {
     const RoomOpener& opener;
     const RoomMap& roomMap;
     const RoomRules& rules;
-    RoomNews& news;
     const ModChoice& mods;
     const MapRoller& roller;
     bool opened = false;

@@ -19,6 +19,7 @@ bool RoomNews::isNewRoom() const {
 void RoomNews::enterRoom(std::string entryNote) {
     previous = links.room();
     previousCount = links.session.lobby.roomStateCount;
+    lastMapAnswer = links.session.map.mapChangeResult.number;
     fields = {};
     seats = {};
     change = error = {};
@@ -42,6 +43,12 @@ bool RoomNews::step() {
     previous = room;
     previousCount = links.session.lobby.roomStateCount;
     return lostSeats;
+}
+
+void RoomNews::tellRefusedMapChange(bool shownElsewhere) {
+    const net::MapChangeResult& answer = links.session.map.mapChangeResult;
+    if (std::exchange(lastMapAnswer, answer.number) == answer.number || shownElsewhere) return;
+    if (answer.status == net::MapChangeResult::Refused) showError("CANNOT CHANGE THE MAP: " + answer.text);
 }
 
 void RoomNews::note(std::string text, std::uint64_t forMs) {

@@ -32,6 +32,8 @@ class RoomNews {
     void leaveRoom() { previous = {}; }
     // Returns whether the room has lost seats since the last step.
     bool step();
+    // Shows once why the server has refused another map or its scenario.
+    void tellRefusedMapChange(bool shownElsewhere);
 
   private:
     void highlight(const RoomChanges& changes);
@@ -43,6 +45,7 @@ class RoomNews {
     const MapList& maps;
     net::RoomView previous;
     std::uint64_t previousCount = 0;
+    std::uint32_t lastMapAnswer = 0;
     std::array<std::uint64_t, static_cast<std::size_t>(RoomField::GameMods) + 1> fields = {};
     std::array<std::uint64_t, net::seatCount> seats = {};
 };

@@ -47,8 +47,8 @@ class RoomSeats {
     LobbyLinks& links;
     const RoomRules& rules;
     const RoomScenario& scenario;
-    std::optional<std::uint64_t>
-        watchMark;  // How many states of the room had come when watching was asked for.
+    // How many states of the room had come when watching was asked for.
+    std::optional<std::uint64_t> watchMark;
     std::optional<std::uint64_t> readyMark;  // The same for the single player's ready mark.
     bool optionsDue = false;  // The room has the rules for watching, and needs the others back.
 };

@@ -4,6 +4,7 @@
 #include "base/strings.h"
 #include "data/archives/sides.h"
 #include "data/archives/vfs.h"
+#include "ui/classic/stand_in.h"
 #include "ui/gfx/shapes.h"
 #include "ui/settings/settings.h"
 #include "ui/widgets/menu_sounds.h"
@@ -16,9 +17,10 @@ constexpr SDL_Color kSelected{60, 60, 160, 160}, kNext{120, 100, 20, 110};
 constexpr float kTextLeft = 37, kTextRight = 342, kRowWidth = 312;
 constexpr int kWidestName = 264;
 
-vhgui::Screen screenOrNone(const hpi::Vfs& data) {
-    return vhgui::exists(data, "newgame") ? vhgui::load(data, "newgame")
-                                          : vhgui::Screen{"newgame", {vhgui::Gadget()}};
+vhgui::Screen screenOrStandIn(const hpi::Vfs& data) {
+    if (vhgui::exists(data, "newgame")) return vhgui::load(data, "newgame");
+    return vhgui::standIn(
+        "newgame", {{"Start", "Start", 460, 400, SDLK_RETURN}, {"PrevMenu", "Back", 460, 428, SDLK_ESCAPE}});
 }
 
 std::string shortened(const VhFont& font, std::string_view name) {
@@ -49,7 +51,7 @@ CampaignScreen::CampaignScreen(Gpu& device, const hpi::Vfs& data, const Settings
     : gpu(device),
       settings(current),
       campaigns(loadCampaigns(data)),
-      view(device, data, screenOrNone(data), GuiPalette::Interface),
+      view(device, data, screenOrStandIn(data), GuiPalette::Interface),
       onSound(std::move(playSound)) {
     std::ranges::stable_sort(campaigns, {}, &Campaign::name);
     view.setBackdrop("bitmaps/playanygame4.pcx");

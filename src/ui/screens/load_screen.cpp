@@ -128,6 +128,10 @@ std::string LoadScreen::statusLine() const {
            (ready == 1 ? " player ready" : " players ready");
 }
 
+int LoadScreen::textWidth(std::string_view text) const {
+    return litFont ? litFont->width(text) : smallFont.width(text);
+}
+
 void LoadScreen::drawText(const GuiLayout& layout, float x, float y, std::string_view text, SDL_Color colour,
                           int glow) {
     if (litFont) litFont->draw(gpu, layout, x, y, text, glow);
@@ -159,7 +163,9 @@ void LoadScreen::drawSlots(const GuiLayout& layout) {
         if (slots[slot].name.empty()) continue;
         fill(gpu, layout.toWindow(bar), slotColour);
         fill(gpu, layout.toWindow(Rect(bar.x, bar.y, shownPercent(slot) * width / 100, bar.h)), doneColour);
-        drawText(layout, bar.x, bar.y, slots[slot].name, textColour);
+        std::string_view name = slots[slot].name;
+        while (textWidth(name) > width) name.remove_suffix(1);
+        drawText(layout, bar.x, bar.y, name, textColour);
         bar.x += pitch;
     }
 }
@@ -172,7 +178,7 @@ void LoadScreen::draw() {
     if (partsShown) drawRows(layout);
     if (!title.empty()) {
         const std::string text = "Map: " + title;
-        const int width = litFont ? litFont->width(text) : smallFont.width(text);
+        const int width = textWidth(text);
         // The line height is that of the small font, which may be lower than the one that draws.
         const int height = std::max(lineHeight, litFont ? litFont->height() : 0);
         drawText(layout, (kGuiWidth - width) / 2, kGuiHeight - 1.5F * height, text, textColour);

@@ -78,6 +78,7 @@ class LoadScreen {
     void loadArt(const hpi::Vfs& data);
     int shownPercent(int slot) const;
     int namedSlots() const;
+    int textWidth(std::string_view text) const;
     void drawText(const GuiLayout& layout, float x, float y, std::string_view text, SDL_Color colour,
                   int glow = 0);
     void drawRows(const GuiLayout& layout);

@@ -65,6 +65,7 @@ class CampaignSelectPage final : public Page {
                      visit.sounds.play(key, "campaign picker", "NEWGAME");
                  }) {
         screen.setDifficulty(visit.campaign.difficulty);
+        if (!vhgui::exists(visit.data, "newgame")) visit.reportScreen("guis/newgame.gui: not found");
     }
 
     Next input(const SDL_Event& event, PixelSize window) override {

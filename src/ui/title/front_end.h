@@ -12,8 +12,7 @@ namespace vh {
 enum class FailureKind { Exit, Notice, ServerSelect, ReplayPicker, BenchmarkMenu, CampaignPicker };
 
 // The title screen, made of the screens of the game data. The shell makes one for each visit and calls `run`,
-// `briefing` or `endMission`, which loop until the player has chosen. They may change both records, and they
-// throw when the data lacks a screen.
+// `briefing` or `endMission`, which loop until the player has chosen. They may change both records.
 class VhFrontEnd {
   public:
     TitlePage startPage = TitlePage::MainMenu;  // of the next run only

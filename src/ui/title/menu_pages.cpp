@@ -1,6 +1,9 @@
 #include "base/ascii.h"
 #include "platform/wall_clock.h"
+#include "ui/classic/stand_in.h"
 #include "ui/title/page.h"
+
+#include <stdexcept>
 
 namespace vh::title {
 namespace {
@@ -27,10 +30,20 @@ vhgui::Screen withOurButtons(vhgui::Screen screen) {
     return screen;
 }
 
+// Every other page falls back on this one, so it has to open whatever the data lacks.
+vhgui::Screen mainMenuScreen(Visit& visit) try {
+    return vhgui::load(visit.data, "mainmenu");
+} catch (const std::runtime_error& fault) {
+    visit.reportScreen(fault.what());
+    return vhgui::standIn("mainmenu", {{"SINGLE", "SKIRMISH", 260, 374, 'S'},
+                                       {"MULTI", "MULTIPLAYER", 260, 400, 'M'},
+                                       {"EXIT", "EXIT", 500, 452, 'E'}});
+}
+
 class MainMenuPage final : public GuiPage {
   public:
     explicit MainMenuPage(Visit& shared)
-        : GuiPage(shared, withOurButtons(vhgui::load(shared.data, "mainmenu")), "frontendx"),
+        : GuiPage(shared, withOurButtons(mainMenuScreen(shared)), "frontendx"),
           lastFrameMs(shared.clock.ms()) {}
 
   private:

@@ -5,6 +5,8 @@
 #include "ui/settings/settings_store.h"
 #include "ui/text/text.h"
 
+#include <cstdio>
+
 namespace vh::title {
 
 Visit::Visit(const ScreenContext& lent, SkirmishSetup& skirmish, VhCampaign& played,
@@ -15,8 +17,18 @@ Visit::Visit(const ScreenContext& lent, SkirmishSetup& skirmish, VhCampaign& pla
       address(serverAddress),
       sounds(lent.data, lent.settings.value) {
     if (setup.slots.empty()) setup = defaultSkirmish(data);
-    if (const auto palette = loadPalette(data, "bitmaps/skirmsetup4x.pcx"))
-        tableFont.loadGaf(gpu, data, "hattfont12", *palette);
+    // Notices are written in this font, so it must not depend on one picture.
+    for (const char* colours : {"bitmaps/skirmsetup4x.pcx", "palettes/guipal.pal"})
+        if (const auto palette = loadPalette(data, colours);
+            palette && tableFont.loadGaf(gpu, data, "hattfont12", *palette))
+            break;
+}
+
+void Visit::reportScreen(std::string_view fault) {
+    const std::string text = std::string("A screen of the game data cannot be shown: ").append(fault);
+    std::fprintf(stderr, "front end: %s\n", text.c_str());
+    if (!notice.empty()) notice += '\n';
+    notice += text;
 }
 
 GuiPage::GuiPage(Visit& shared, vhgui::Screen screen, const std::string& backdrop)

@@ -16,12 +16,15 @@ namespace vh::title {
 struct Visit : ScreenContext {
     Visit(const ScreenContext& lent, SkirmishSetup& skirmish, VhCampaign& played, std::string& serverAddress);
 
+    // Tells the player and the log why a screen of the data cannot be shown. An earlier notice stays.
+    void reportScreen(std::string_view fault);
+
     SkirmishSetup& setup;
     VhCampaign& campaign;
     std::string& address;
     bool missionWon = false;
-    bool enteredForCampaign =
-        false;           // the run began between two missions, so there is no main menu behind it
+    // The run began between two missions, so there is no main menu behind it.
+    bool enteredForCampaign = false;
     std::string notice;  // shown until the next gadget is activated
     MenuSfx sounds;
     VhFont tableFont;
@@ -70,7 +73,7 @@ constexpr SDL_Color kNoticeColour{255, 220, 120, 255};
 // Draws the notice, if there is one, in a dark band whose lower edge is at `bottom`.
 void drawNotice(Visit& visit, const GuiLayout& layout, float bottom);
 
-// Each throws when the data lacks the page's screen.
+// All but the main menu throw when the page's screen is broken, and most when the data lacks it.
 std::unique_ptr<Page> mainMenuPage(Visit& visit);
 std::unique_ptr<Page> singlePlayerPage(Visit& visit);
 std::unique_ptr<Page> connectionPage(Visit& visit);

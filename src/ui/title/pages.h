@@ -4,7 +4,8 @@
 
 namespace vh::title {
 
-// The page that is open, and the turning of pages. It has no loop and asks SDL for nothing.
+// The page that is open, and the turning of pages. It has no loop and asks SDL for nothing. A page or dialog
+// whose screen is missing or broken leads to the main menu, with a notice.
 class Pages {
   public:
     Pages(Visit& shared, TitlePage first);

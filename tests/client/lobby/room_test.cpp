@@ -70,6 +70,17 @@ TEST_F(Room, AScenarioIsChosenWithItsMapAndDecidesWhatTheStartNeeds) {
     EXPECT_TRUE(rig.logged("plays its map scenario"));
 }
 
+TEST_F(Room, AMapChangeThatTheServerRefusesIsToldAlsoWithoutThePicker) {
+    Visitor& me = host();
+    join(me, "Second");
+    join(me, "Third");
+    ASSERT_TRUE(me.session.map.setRoomMap("alderbrook", 2, false, 0));
+    settle();
+    EXPECT_TRUE(me.state.news.error.text.starts_with("CANNOT CHANGE THE MAP: ")) << me.state.news.error.text;
+    pass(6s);
+    EXPECT_FALSE(me.state.news.error.shows(me.clock.ms()));
+}
+
 TEST_F(Room, WatchingFillsTheSeatsAndSittingDownBringsTheRulesBack) {
     Visitor& me = arrive("Me");
     me.viewer.singlePlayer = true;

@@ -192,6 +192,44 @@ TEST(TitleScreen, ARunRecordsTheOutcomeAndLeavesTextInputOff) {
     SDL_QuitSubSystem(SDL_INIT_EVENTS);
 }
 
+TEST(TitleScreen, ABrokenScreenLeadsToTheMainMenuAndIsNamedThere) {
+    struct Case {
+        const char* screen;
+        TitlePage first;
+        const char* button;  // It asks for that screen; null where the run opens with it.
+    };
+    for (const auto& [screen, first, button] : {Case{"mainmenu", TitlePage::MainMenu, nullptr},
+                                                {"endmsn", TitlePage::MissionEnd, nullptr},
+                                                {"msnbrief", TitlePage::CampaignSelect, "START"},
+                                                {"tcp", TitlePage::Connection, "SELECT"}}) {
+        const std::string path = std::string("guis/") + screen + ".gui";
+        SCOPED_TRACE(path);
+        Player player(TitlePage::MainMenu);
+        player.data.modOverlay = std::make_shared<hpi::FileMap>(hpi::FileMap{{path, {}}});
+        player.pages.emplace(player.visit, first);
+        if (button) player.click(button);
+        player.look(std::string("broken-") + screen);
+        EXPECT_NE(player.visit.notice.find(path), std::string::npos) << player.visit.notice;
+        EXPECT_EQ(player.click("SINGLE"), TitleResult::SinglePlay);
+        EXPECT_EQ(player.click("OPTIONS"), TitleResult::Options);
+    }
+}
+
+TEST(TitleScreen, TheCampaignPickerCanBeLeftWithoutItsScreen) {
+    Player player(TitlePage::MainMenu);
+    hpi::FileMap art;
+    for (const char* path : {"anims/commongui.gaf", "anims/hattfont12.gaf", "palettes/guipal.pal"})
+        art[path] = player.data.read(path);
+    player.data.layers.clear();
+    player.data.modOverlay = std::make_shared<hpi::FileMap>(std::move(art));
+    player.click("CAMPAIGN");
+    player.look("missing-newgame");
+    EXPECT_EQ(player.pages->shown(), TitlePage::CampaignSelect);
+    EXPECT_NE(player.visit.notice.find("guis/newgame.gui"), std::string::npos);
+    player.send(keyDown(SDLK_ESCAPE));
+    EXPECT_EQ(player.pages->shown(), TitlePage::MainMenu);
+}
+
 TEST(BriefingText, ColoursWordsAndBreaksLines) {
     const auto lines = layOutBriefing("&Rred a&1b\r\n\nmuchtoolongaword z\xFFrubbish", 10,
                                       [](std::string_view word) { return int(word.size()); });
