@@ -3,14 +3,25 @@
 if(VH_PCH)
   file(WRITE ${CMAKE_BINARY_DIR}/pch.cpp "")
   add_library(vh_pch OBJECT ${CMAKE_BINARY_DIR}/pch.cpp)
-  target_precompile_headers(vh_pch PRIVATE
+  set(headers
       <algorithm> <array> <cstdint> <cstring> <functional> <map> <memory> <optional> <span> <stdexcept>
       <string> <string_view> <unordered_map> <utility> <vector>)
+  if(WIN32)
+    # This build is usually made from nothing, so it gains from headers that would slow down daily work. The
+    # simulation gets its World as well, which saves a third of its time.
+    list(APPEND headers <chrono> <cmath> <filesystem> <mutex>)
+    add_library(vh_pch_world OBJECT ${CMAKE_BINARY_DIR}/pch.cpp)
+    target_include_directories(vh_pch_world PRIVATE ${CMAKE_SOURCE_DIR}/src)
+    target_precompile_headers(vh_pch_world PRIVATE ${headers} ${CMAKE_SOURCE_DIR}/src/sim/world/world.h)
+  endif()
+  target_precompile_headers(vh_pch PRIVATE ${headers})
 endif()
 
 function(vh_common target)
   target_include_directories(${target} PUBLIC ${CMAKE_SOURCE_DIR}/src ${CMAKE_SOURCE_DIR})
-  if(VH_PCH)
+  if(TARGET vh_pch_world AND target MATCHES "^vh_sim_" AND NOT target MATCHES "_(core|search)$")
+    target_precompile_headers(${target} REUSE_FROM vh_pch_world)
+  elseif(VH_PCH)
     target_precompile_headers(${target} REUSE_FROM vh_pch)
   endif()
 endfunction()

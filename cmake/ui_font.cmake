@@ -2,6 +2,7 @@
 find_file(VH_UI_FONT Roboto-Medium.ttf
     PATHS /usr/share/fonts/truetype/roboto/unhinted/RobotoTTF
     DOC "the TrueType file of the interface font"
+    NO_CMAKE_FIND_ROOT_PATH
     REQUIRED)
 set(font_source ${CMAKE_BINARY_DIR}/generated/ui_font.c)
 if(${VH_UI_FONT} IS_NEWER_THAN ${font_source} OR NOT VH_UI_FONT STREQUAL VH_UI_FONT_EMBEDDED)

@@ -5,7 +5,7 @@ set -euo pipefail
 top=$(cd "$(dirname "$0")/.." && pwd)
 "$top/scripts/packages.sh" g++-mingw-w64-x86-64-posix libz-mingw-w64-dev make nasm perl xz-utils bzip2
 
-prefix=$top/build/windows-libraries
+prefix=$(realpath -m "$top/build/windows-libraries")
 work=$prefix/work
 host=x86_64-w64-mingw32
 jobs=${JOBS:-$(nproc)}
@@ -31,7 +31,7 @@ fetch() {
 
 withCmake() {
   cmake -S . -B out -G Ninja --toolchain "$top/cmake/windows.cmake" -DCMAKE_BUILD_TYPE=Release \
-    -DCMAKE_INSTALL_PREFIX="$prefix" -DCMAKE_INSTALL_LIBDIR=lib -DBUILD_SHARED_LIBS=OFF -DBUILD_TESTING=OFF "$@"
+    -DCMAKE_INSTALL_PREFIX="$prefix" -DCMAKE_INSTALL_LIBDIR:PATH=lib -DBUILD_SHARED_LIBS=OFF -DBUILD_TESTING=OFF "$@"
   cmake --build out -j "$jobs" --target install
 }
 
@@ -41,15 +41,27 @@ withConfigure() {
   make install
 }
 
-make_libsdl2() { withCmake -DSDL_SHARED=OFF -DSDL_STATIC=ON -DSDL_TEST=OFF; }
+# Our programs bring their own main, and say themselves whether they have a console.
+make_libsdl2() {
+  withCmake -DSDL_SHARED=OFF -DSDL_STATIC=ON -DSDL_TEST=OFF
+  sed -i -E 's/ (-Dmain=SDL_main|-lSDL2main|-lmingw32|-mwindows)//g' "$prefix/lib/pkgconfig/sdl2.pc"
+}
 make_libjpeg-turbo() { withCmake -DENABLE_SHARED=OFF; }
 make_nlohmann-json3() { withCmake -DJSON_BuildTests=OFF; }
 make_libogg() { withCmake -DINSTALL_DOCS=OFF; }
 make_libvorbis() { withCmake; }
+
+# FLAC and Opus guard their buffers with functions of a library that they do not name.
+needsGuards() { sed -i 's/^Libs:.*/& -lssp/' "$prefix/lib/pkgconfig/$1.pc"; }
 make_flac() {
   withCmake -DBUILD_CXXLIBS=OFF -DBUILD_PROGRAMS=OFF -DBUILD_EXAMPLES=OFF -DBUILD_DOCS=OFF -DINSTALL_MANPAGES=OFF
+  sed -i 's/^Cflags:/& -DFLAC__NO_DLL/' "$prefix/lib/pkgconfig/flac.pc"
+  needsGuards flac
 }
-make_opus() { withConfigure --disable-shared --disable-doc --disable-extra-programs LIBS=-lssp; }
+make_opus() {
+  withConfigure --disable-shared --disable-doc --disable-extra-programs LIBS=-lssp
+  needsGuards opus
+}
 make_mpg123() { withConfigure --disable-shared --with-audio=dummy; }
 make_x264() { withConfigure --cross-prefix=$host- --disable-cli --disable-opencl --bit-depth=8 --chroma-format=420; }
 
@@ -68,7 +80,7 @@ make_ffmpeg() {
     --enable-w32threads --enable-schannel --enable-gpl --enable-libx264 \
     --enable-protocol=file,tcp,tls,rtmp,rtmps --enable-muxer=flv,mp4 --enable-encoder=libx264,aac \
     --enable-demuxer=smacker,bink,avi,mov,matroska --enable-parser=h264,aac \
-    --enable-decoder=smacker,smackaud,bink,binkaudio_dct,binkaudio_rdft,h264,mpeg4,aac,pcm_u8,pcm_s16le
+    --enable-decoder=smacker,smackaud,bink,binkaudio_dct,binkaudio_rdft,msrle,h264,mpeg4,aac,pcm_u8,pcm_s16le
   make -j "$jobs" install
 }
 

@@ -1,6 +1,8 @@
 #include "platform/cpus_system.h"
 
+#ifndef NOMINMAX
 #define NOMINMAX
+#endif
 #define WIN32_LEAN_AND_MEAN
 #include <algorithm>
 #include <windows.h>

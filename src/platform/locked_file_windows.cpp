@@ -5,7 +5,6 @@
 #endif
 #define WIN32_LEAN_AND_MEAN
 #include <algorithm>
-#include <cstring>
 #include <windows.h>
 
 namespace vh::platform {
@@ -14,11 +13,12 @@ namespace {
 
 HANDLE native(std::intptr_t handle) { return reinterpret_cast<HANDLE>(handle); }
 
-// Sharing nothing but reading is the lock.
+// Not to share writing is the lock. The right to delete is not asked for here: while anybody holds that, an
+// ordinary stream cannot open the file for reading.
 std::intptr_t openAlone(const std::filesystem::path& file, DWORD disposition) {
-    return reinterpret_cast<std::intptr_t>(CreateFileW(file.c_str(), GENERIC_READ | GENERIC_WRITE | DELETE,
-                                                       FILE_SHARE_READ, nullptr, disposition,
-                                                       FILE_ATTRIBUTE_NORMAL, nullptr));
+    return reinterpret_cast<std::intptr_t>(CreateFileW(file.c_str(), GENERIC_READ | GENERIC_WRITE,
+                                                       FILE_SHARE_READ | FILE_SHARE_DELETE, nullptr,
+                                                       disposition, FILE_ATTRIBUTE_NORMAL, nullptr));
 }
 
 // Repeats ReadFile or WriteFile until all of `bytes` is through.
@@ -79,17 +79,8 @@ bool LockedFile::truncate(std::uint64_t size) const {
 bool LockedFile::sync() const { return FlushFileBuffers(native(handle)); }
 
 Renamed LockedFile::rename(const std::filesystem::path& to, IfTaken ifTaken) {
-    std::error_code fault;
-    const std::wstring target = std::filesystem::absolute(to, fault).make_preferred().native();
-    if (fault) return Renamed::Failed;
-    const std::size_t nameBytes = target.size() * sizeof(wchar_t);
-    Bytes block(sizeof(FILE_RENAME_INFO) + nameBytes);
-    auto* const request = reinterpret_cast<FILE_RENAME_INFO*>(block.data());
-    request->ReplaceIfExists = ifTaken == IfTaken::Replace;
-    request->FileNameLength = static_cast<DWORD>(nameBytes);
-    std::memcpy(block.data() + offsetof(FILE_RENAME_INFO, FileName), target.data(), nameBytes);
-    if (!SetFileInformationByHandle(native(handle), FileRenameInfo, request,
-                                    static_cast<DWORD>(block.size()))) {
+    const DWORD replacing = ifTaken == IfTaken::Replace ? MOVEFILE_REPLACE_EXISTING : 0;
+    if (!MoveFileExW(name.c_str(), to.c_str(), replacing | MOVEFILE_WRITE_THROUGH)) {
         const DWORD reason = GetLastError();
         return reason == ERROR_ALREADY_EXISTS || reason == ERROR_FILE_EXISTS ? Renamed::NameTaken
                                                                              : Renamed::Failed;
@@ -99,9 +90,6 @@ Renamed LockedFile::rename(const std::filesystem::path& to, IfTaken ifTaken) {
     return Renamed::Done;
 }
 
-bool LockedFile::remove() {
-    FILE_DISPOSITION_INFO doomed{TRUE};
-    return SetFileInformationByHandle(native(handle), FileDispositionInfo, &doomed, sizeof doomed);
-}
+bool LockedFile::remove() { return DeleteFileW(name.c_str()); }
 
 }  // namespace vh::platform

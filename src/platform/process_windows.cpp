@@ -1,7 +1,9 @@
 #include "base/files.h"
 #include "platform/process.h"
 
+#ifndef NOMINMAX
 #define NOMINMAX
+#endif
 #define WIN32_LEAN_AND_MEAN
 #include <array>
 #include <stdexcept>

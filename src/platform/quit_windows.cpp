@@ -1,6 +1,8 @@
 #include "platform/quit.h"
 
+#ifndef NOMINMAX
 #define NOMINMAX
+#endif
 #define WIN32_LEAN_AND_MEAN
 #include <thread>
 #include <windows.h>

@@ -1,9 +1,12 @@
 #include "platform/this_process.h"
 
+#ifndef NOMINMAX
 #define NOMINMAX
+#endif
 #define WIN32_LEAN_AND_MEAN
 #include <windows.h>
-// This one needs the types of the header above.
+// These need the types of the header above.
+#include <mmsystem.h>
 #include <shellapi.h>
 
 namespace vh::platform {
@@ -44,6 +47,7 @@ std::optional<std::string> environmentValue(const std::string& name) {
 
 std::uint32_t thisProcessId() { return GetCurrentProcessId(); }
 
-void prepareToServe() {}
+// Without this every wait is rounded up to 16 ms, which is half a tick.
+void prepareToServe() { timeBeginPeriod(1); }
 
 }  // namespace vh::platform

@@ -1,5 +1,6 @@
 #include "platform/process.h"
 
+#include "platform/desktop.h"
 #include "platform/quit.h"
 
 #include <future>
@@ -10,16 +11,21 @@ namespace {
 
 using namespace std::chrono_literals;
 
+std::filesystem::path childProgram() {
+    return selfExecutable().parent_path() / programFileName("test_child");
+}
+
 TEST(Process, ArgumentsArriveAsTheyAreAndTheExitCodeComesBack) {
-    Process child("sh", {"-c", "printf '%s|' \"$@\"; exit 3", "sh", "it's $(touch x) #x", "", "a  b"},
+    Process child(childProgram(), {"echo", "it's $(touch x) #x %PATH% *", "", "a  \"b\\", "Grüße 日本"},
                   {.capture = Capture::Output});
     EXPECT_EQ(child.wait(60s), 3);
-    EXPECT_EQ(child.readOutput(), "it's $(touch x) #x||a  b|");
+    EXPECT_EQ(child.readOutput(), "it's $(touch x) #x %PATH% *||a  \"b\\|Grüße 日本|");
     EXPECT_EQ(child.stop(), 3);
 }
 
 TEST(Process, MissingProgramThrows) { EXPECT_THROW(Process("/no/such/program", {}), std::runtime_error); }
 
+#ifndef _WIN32
 TEST(Process, StopAsksFirstAndThenForces) {
     Process polite("sleep", {"600"});
     EXPECT_FALSE(polite.exitCode());
@@ -29,6 +35,7 @@ TEST(Process, StopAsksFirstAndThenForces) {
     while (deaf.readOutput().empty()) deaf.wait(1ms);
     EXPECT_EQ(deaf.stop(20ms), 128 + 9);
 }
+#endif
 
 TEST(Process, WindowsQuoting) {
     const std::pair<const char*, const char*> cases[] = {
@@ -41,7 +48,7 @@ TEST(Process, WindowsQuoting) {
 }
 
 TEST(ParentWatch, SpeaksOnlyOnceTheProcessHasEnded) {
-    Process parent("sleep", {"600"});
+    Process parent(childProgram(), {"sleep"});
     {
         const ParentWatch cancelled(parent.id(), [] { ADD_FAILURE() << "the process still runs"; });
     }

@@ -1,6 +1,7 @@
 // The half of ModelView that gets a model, its textures and its script.
 
 #include "base/ascii.h"
+#include "base/files.h"
 #include "client/art/model_view.h"
 #include "data/archives/vfs.h"
 #include "data/archives/virtual_path.h"
@@ -27,7 +28,7 @@ gaf::Palette paletteFor(const std::filesystem::path& textureFile, const std::fil
                         const gaf::Palette& standard) {
     try {
         return gaf::Palette::load(paletteFolder /
-                                  (lowered(textureFile.stem().string()).substr(0, 3) + "_textures.pcx"));
+                                  u8path(lowered(utf8(textureFile.stem())).substr(0, 3) + "_textures.pcx"));
     } catch (const std::exception&) {
         return standard;
     }

@@ -27,18 +27,20 @@ Image load(ByteView bytes) {
         // A warning comes with a picture, as of a file whose end is missing.
         return codec && (result == 0 || tjGetErrorCode(codec.get()) != TJERR_FATAL);
     };
+    // `long` has 32 bits on Windows. A longer file is read as one that was cut off.
+    const auto size = static_cast<unsigned long>(bytes.size());
     Image image;
     int subsampling = 0, colors = 0;
     // This call also fails for a valid file whose sampling it has no name for, but gives the size all the
     // same.
     if (codec)
-        tjDecompressHeader3(codec.get(), bytes.data(), bytes.size(), &image.width, &image.height,
-                            &subsampling, &colors);
+        tjDecompressHeader3(codec.get(), bytes.data(), size, &image.width, &image.height, &subsampling,
+                            &colors);
     if (image.width < 1 || image.width > maxSide || image.height < 1 || image.height > maxSide)
         throw std::runtime_error("JPEG decode failed");
     image.rgba.resize(std::size_t{4} * static_cast<std::size_t>(image.width) *
                       static_cast<std::size_t>(image.height));
-    if (!decoded(tjDecompress2(codec.get(), bytes.data(), bytes.size(), image.rgba.data(), image.width, 0,
+    if (!decoded(tjDecompress2(codec.get(), bytes.data(), size, image.rgba.data(), image.width, 0,
                                image.height, TJPF_RGBA, TJFLAG_ACCURATEDCT)) ||
         image.rgba.back() !=
             255)  // a fault that follows a warning is called a warning, but leaves rows blank

@@ -2,6 +2,7 @@
 
 #include "data/archives/pack.h"
 #include "data/archives/vfs.h"
+#include "data/archives/virtual_path.h"
 #include "data/art/palette.h"
 #include "data/generator/generate.h"
 #include "data/generator/map_id.h"
@@ -61,7 +62,8 @@ std::filesystem::path saveGenerated(const std::filesystem::path& root, const hpi
     const mapgen::Params recipe = mapgen::parseMapId(mapId);
     const std::string digest = crypto::toHex(crypto::sha256(viewOf(mapId))), mark(generatedMark);
     const std::filesystem::path file =
-        root / userMapFolder / (mark + (recipe.name.empty() ? "" : recipe.name + "-") + digest + ".kmp");
+        root / userMapFolder /
+        u8path(mark + (recipe.name.empty() ? "" : recipe.name + "-") + digest + ".kmp");
     if (std::filesystem::exists(file)) return file;
 
     const std::uint64_t used = quota == 0 ? 0 : cacheUsage(root);
