@@ -18,7 +18,7 @@ std::uint32_t thisProcessId();
 
 // Lets this process open as many files and sockets as the system allows it, and makes a closed pipe or a file
 // size limit an error of the write instead of the end of the program. On Windows it makes waits exact to the
-// millisecond.
+// millisecond and the error stream unbuffered.
 void prepareToServe();
 
 }  // namespace vh::platform

@@ -4,6 +4,7 @@
 #define NOMINMAX
 #endif
 #define WIN32_LEAN_AND_MEAN
+#include <cstdio>
 #include <windows.h>
 // These need the types of the header above.
 #include <mmsystem.h>
@@ -47,7 +48,11 @@ std::optional<std::string> environmentValue(const std::string& name) {
 
 std::uint32_t thisProcessId() { return GetCurrentProcessId(); }
 
-// Without this every wait is rounded up to 16 ms, which is half a tick.
-void prepareToServe() { timeBeginPeriod(1); }
+void prepareToServe() {
+    // Without this every wait is rounded up to 16 ms, which is half a tick.
+    timeBeginPeriod(1);
+    // Windows holds back a log that goes to a file, and loses it when the server is ended.
+    std::setvbuf(stderr, nullptr, _IONBF, 0);
+}
 
 }  // namespace vh::platform
