@@ -41,6 +41,9 @@ SessionEnd endOf(const client::GameView& view) {
     SessionEnd end{.quit = view.requests.quit || platform::quitRequested(),
                    .outcome = view.driver.matchOutcome()};
     if (!view.net) return end;
+
+    // A spectator has no side. The driver judges for the first seat, whose defeat is not his.
+    if (view.viewer.spectator) end.outcome = view.snapshots.frame().winningTeam >= 0;
     if (view.viewer.spectator ? view.net->watchEnded() : end.outcome != 0)
         end.stats = client::resultStats(view.moment());
     // A room that never opened has shown its failure on no screen of its own.

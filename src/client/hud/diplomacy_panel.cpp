@@ -35,8 +35,13 @@ void setVoiceVolumeAt(const DiplomacyPanel::Item& slider, int x, Diplomacy& dipl
 }  // namespace
 
 void DiplomacyPanel::open() {
-    links.control.diplomacyOpen = true;
-    links.control.pressPending = links.control.armedPress = false;
+    Control& control = links.control;
+    control.diplomacyOpen = true;
+
+    // The panel takes the release that would have ended a drag.
+    control.pressPending = control.armedPress = control.minimapDrag = control.lineDrag = false;
+    control.metalDrag = control.rightPress = std::nullopt;
+
     drawnItems.clear();
     volumeSlider.reset();
 }

@@ -114,7 +114,7 @@ bool cameraInput(Camera& camera, const Moment& m, const Pointer& pointer, const 
 
 void cameraFrame(Camera& camera, const Moment& m, const Pointer& pointer, const Control& control, float dt) {
     if (m.viewer.inLobby) return;
-    edgeScroll(camera, m, pointer, control.hudRects, dt);
+    if (!control.minimapDrag) edgeScroll(camera, m, pointer, control.hudRects, dt);
     if (camera.cameraFollow && !centerOnSelection(camera, m, control) && !m.viewer.replayFrozen)
         camera.cameraFollow = false;
 }

@@ -7,6 +7,7 @@
 #include "tests/support/game/local_view.h"
 #include "tests/support/ui/surface.h"
 
+#include <functional>
 #include <gtest/gtest.h>
 
 namespace vh::test {
@@ -23,8 +24,10 @@ inline sim::MatchConfig openMatch(int players = 2) {
 // it would through a server.
 struct Player {
     explicit Player(const sim::MatchConfig& config = openMatch(), const Settings& settings = {},
-                    PixelSize window = {1280, 720})
-        : surface(window.w, window.h), local(surface.gpu, surface.clock, "plainfield", config, settings) {
+                    PixelSize window = {1280, 720}, const std::string& map = "plainfield",
+                    std::optional<hpi::Vfs> data = {})
+        : surface(window.w, window.h),
+          local(surface.gpu, surface.clock, map, config, settings, std::move(data)) {
         local.lookAt({500, 480});
         view.prefs.edgeScroll = false;
     }
@@ -57,6 +60,12 @@ struct Player {
         local.play(ticks);
         hud.draw(view.moment());
         hud.drawTop(view.moment());
+    }
+    // Returns whether it came true within so many seconds of the match.
+    bool waitUntil(int seconds, const std::function<bool()>& isTrue) {
+        for (deliver(); seconds > 0 && !isTrue(); --seconds) local.play(client::ticksPerSecond);
+        wait();
+        return isTrue();
     }
     void select(const Ids& ids) {
         wait();

@@ -8,14 +8,14 @@
 namespace vh::test {
 
 LocalView::LocalView(Gpu& gpu, HandClock& handClock, const std::string& map, const sim::MatchConfig& config,
-                     const Settings& wanted)
+                     const Settings& wanted, std::optional<hpi::Vfs> data)
     : clock(handClock) {
     SDL_setenv("SDL_AUDIODRIVER", "dummy", 0);  // No test makes a noise on a developer's machine.
     settings.value = wanted;
     view = std::make_unique<client::GameView>(
         client::Lent{gpu, settings, clock},
-        client::ViewSource{hpi::mountRetailRoot(demoInstallation(), {}, {}), "maps/" + map + ".tnt",
-                           demoInstallation()});
+        client::ViewSource{data ? std::move(*data) : hpi::mountRetailRoot(demoInstallation(), {}, {}),
+                           "maps/" + map + ".tnt", demoInstallation()});
     client::startLocalMatch(*view, config);
     client::prepare(*view, gpu.outputSize());
 }

@@ -16,9 +16,12 @@ namespace vh::test {
 //     local.lookAt({400, 400});
 //     local.play(30);
 //     local.draw();
+//
+// `data` stands in for the files of the demo.
 struct LocalView {
     LocalView(Gpu& gpu, HandClock& handClock, const std::string& map = "plainfield",
-              const sim::MatchConfig& config = matchOf(2), const Settings& wanted = {});
+              const sim::MatchConfig& config = matchOf(2), const Settings& wanted = {},
+              std::optional<hpi::Vfs> data = {});
 
     sim::World& world() { return view->driver.idleWorld(); }
     client::Stage& stage() { return *view->stage; }
