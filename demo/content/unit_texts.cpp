@@ -100,15 +100,14 @@ std::vector<TdfSection> remains(std::size_t sideNumber, const Unit& unit) {
     const std::string name = unitName(sides[sideNumber], unit);
     const std::string shown(unit.names[sideNumber]);
     const bool wall = has(unit, "isfeature");
+    const std::string rubble = "heap" + std::to_string(unit.footX) + "x" + std::to_string(unit.footZ);
     TdfSection wreck{wreckName(sideNumber, unit)}, heap{name + "_heap"};
     for (TdfSection* feature : {&wreck, &heap}) {
         const bool whole = feature == &wreck;
         feature->add("description", shown + (!whole ? " debris" : wall ? "" : " wreck"));
         feature->add("category", whole ? "corpses" : "heaps");
         feature->add("filename", whole ? "corpses" : "heaps");
-        feature->add("seqname", whole
-                                    ? name + "_dead"
-                                    : "heap" + std::to_string(unit.footX) + "x" + std::to_string(unit.footZ));
+        feature->add("seqname", whole ? name + "_dead" : rubble);
         feature->add("footprintx", unit.footX);
         feature->add("footprintz", unit.footZ);
         feature->add("height", whole ? 20 : 4);
@@ -117,7 +116,9 @@ std::vector<TdfSection> remains(std::size_t sideNumber, const Unit& unit) {
         feature->add("metal", unit.metal / (whole ? 2 : 4));
         feature->add("damage", unit.hitPoints / (!whole ? 4 : wall ? 1 : 2));
     }
+    // A dead unit is drawn as the model of what it leaves. Without one it would lie there as good as new.
     wreck.add("object", name + "_dead");
+    heap.add("object", rubble);
     wreck.add("resurrectable", !wall);
     wreck.add("decomposetime", 0);
     wreck.add("featuredead", name + "_heap");

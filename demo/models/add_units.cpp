@@ -60,9 +60,11 @@ void addUnits(Files& files) {
                     toPalette(drawPortrait(machine.model, side == tarn ? colors::brass : colors::rust)));
             corpses.push_back(sprite(name + "_dead", wreck));
         }
-        if (feet.insert({unit.footX, unit.footZ}).second)
-            heaps.push_back(sprite("heap" + std::to_string(unit.footX) + "x" + std::to_string(unit.footZ),
-                                   makeHeap(unit.footX, unit.footZ)));
+        if (!feet.insert({unit.footX, unit.footZ}).second) continue;
+        const std::string rubble = "heap" + std::to_string(unit.footX) + "x" + std::to_string(unit.footZ);
+        const Piece heap = makeHeap(unit.footX, unit.footZ);
+        files["objects3d/" + rubble + ".3do"] = writeModel(heap);
+        heaps.push_back(sprite(rubble, heap));
     }
     files["anims/corpses.gaf"] = writeGaf(corpses);
     files["anims/heaps.gaf"] = writeGaf(heaps);

@@ -143,6 +143,8 @@ TEST(Demo, FeaturesReferToWhatExists) {
         gaps.needIn(set.features, where, "featuredead", feature["featuredead"]);
         gaps.needIn(set.features, where, "featureburnt", feature["featureburnt"]);
         if (!feature["object"].empty()) needModel(gaps, set, where, lowered(feature["object"]));
+        // What is left of a unit is drawn as a model only.
+        if (name.ends_with("_heap")) gaps.need(!feature["object"].empty(), where, "object", "(none)");
         const Names sequences = set.sequences(feature["filename"]);
         for (const auto& [key, value] : feature.values)
             if (key.starts_with("seqname") && !key.ends_with("flame"))
