@@ -1,5 +1,7 @@
 #pragma once
 
+#include "net/wire/room.h"
+
 #include <cstdint>
 #include <filesystem>
 #include <string>
@@ -16,8 +18,9 @@ struct ChildPlan {
     std::string account;
     std::filesystem::path home;
     std::uint16_t port = 0;  // A parent that leaves it 0 puts a relay in between.
-    std::string map;         // It is also the name of the room.
+    std::string map;         // The others know their room by it.
     std::uint32_t seed = 0;
+    net::GameOptions rules = {};
 };
 
 // Plays or watches one game, with random orders and a recording.

@@ -3,6 +3,7 @@
 #include "platform/quit.h"
 #include "platform/wall_clock.h"
 #include "tests/soak/children.h"
+#include "tests/soak/fixture.h"
 #include "tests/support/data_set.h"
 #include "tests/support/server/player.h"
 
@@ -24,9 +25,11 @@ struct Client {
 
     void findGame() {
         if (!session.lobby.createText.empty()) throw std::runtime_error(session.lobby.createText);
-        if (plan.role == "host") return session.createGame({.name = plan.map, .map = plan.map, .seats = 4});
+        if (plan.role == "host")
+            return session.createGame(
+                {.name = "soak", .map = plan.map, .options = plan.rules, .seats = seatsAtTable});
         for (const net::GameInfo& game : std::exchange(session.lobby.gameList, {})) {
-            if (game.name != plan.map) continue;
+            if (game.map != plan.map) continue;
             if (plan.role == "guest") session.lobby.joinGame(game.id, "");
             else if (game.running) session.lobby.spectate(game.id, "");
         }

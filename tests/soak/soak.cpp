@@ -77,6 +77,7 @@ class Soak {
   private:
     test::TempFolder folder;
     std::mt19937 random;
+    FixtureDeck deck;
     std::uint16_t port = test::freePort();
     std::optional<test::ServerProgram> server;
     std::optional<Footprint> fresh, afterFirstGames;
@@ -129,8 +130,10 @@ void Soak::pass(Clock::duration time) {
 
 void Soak::beginRound() {
     roundBegins = server->log().size();
-    for (int number = 0; number < tableCount; ++number)
-        tables.emplace_back(folder.path / "clients", number, port, random() % 1000000000);
+    for (int number = 0; number < tableCount; ++number) {
+        Fixture fixture = deck.deal(random);
+        tables.emplace_back(folder.path / "clients", number, port, std::move(fixture), random());
+    }
     for (Table& one : tables)
         for (Child& child : one.children)
             await("all are playing", [&] {

@@ -1,8 +1,8 @@
 #include "tests/soak/table.h"
 
 #include "base/files.h"
+#include "net/link/crypto.h"
 #include "net/packages/cache.h"
-#include "net/packages/map_package.h"
 #include "net/replays/recovery.h"
 #include "net/replays/replay_file.h"
 #include "platform/this_process.h"
@@ -18,12 +18,10 @@ namespace {
 
 namespace fs = std::filesystem;
 
-net::maps::PackagePtr mapNamed(const std::string& name) {
-    constexpr std::string_view stem = "maps/plainfield";
-    hpi::FileMap files;
-    for (const auto& [path, bytes] : *test::demoPackage("plainfield")->files)
-        files[path.starts_with(stem) ? "maps/" + name + path.substr(stem.size()) : path] = bytes;
-    return net::maps::decode(net::maps::encode("maps/" + name + ".tnt", files), "");
+std::string hexOf(const net::GameOptions& rules) {
+    net::Writer writer;
+    net::put(writer, rules);
+    return crypto::toHex(writer.payload);
 }
 
 Bytes recordOf(const net::ReplayFile& replay, std::uint32_t tick) {
@@ -41,15 +39,34 @@ bool loadFrom(const fs::path& folder, std::uint32_t game, net::ReplayFile& repla
     return found.size() == 1 && found[0].extension() == ".vhrep" && net::loadReplayFile(found[0], replay);
 }
 
+// A game that is not what it was meant to be would pass all other checks.
+void checkCharacter(const net::ReplayFile& replay, const sim::World& world, const Fixture& fixture,
+                    Report& report) {
+    constexpr std::size_t longEnoughForOrders = 600;
+    bool aiCommanded = false, hasSelection = false;
+    for (std::uint32_t tick = 0; tick < replay.bundles.size(); ++tick) {
+        const net::Bundle bundle = replay.bundles[tick];
+        for (const net::Command& command : bundle.commands) {
+            if (command.player == seatsAtTable - 1) aiCommanded = true;
+            else hasSelection |= command.type == net::Cmd::Selection;
+        }
+    }
+    const bool hasItsOrders = aiCommanded && hasSelection == (fixture.rules.pathfindingMode != 0);
+    report.check("played with an AI: " + fixture.title,
+                 sim::hasScenarioOutcomes(world) == (fixture.rules.mapScenario != 0) &&
+                     (hasItsOrders || replay.bundles.size() < longEnoughForOrders),
+                 fixture.map);
+}
+
 // The longest replay is played, and all the others must be its beginning.
-void playTogether(const std::list<net::ReplayFile>& replays, const net::maps::Package& map, Report& report) {
+void playTogether(const std::list<net::ReplayFile>& replays, const Fixture& fixture, Report& report) {
     const net::ReplayFile& longest =
         *std::ranges::max_element(replays, {}, [](const auto& one) { return one.bundles.size(); });
     const srv::DataSet& data = *test::demoData();
-    const hpi::Vfs files = srv::withMap(data, map.files);
+    const hpi::Vfs files = srv::withMap(data, fixture.package ? fixture.package->files : nullptr);
     sim::MatchConfig config = longest.config;
     config.dataSet = &files;
-    config.mapName = map.name;
+    config.mapName = fixture.package ? fixture.package->name : fixture.map;
     sim::World world;
     sim::setupMatch(world, data.types, config);
 
@@ -67,7 +84,9 @@ void playTogether(const std::list<net::ReplayFile>& replays, const net::maps::Pa
         }
     }
     report.check("always: clients and server have the same ticks", sameTicks);
-    report.check("always: every replay plays to its last check", sameChecks && compared);
+    report.check("always: every replay plays to its last check", sameChecks && compared,
+                 fixture.title + " " + fixture.map);
+    checkCharacter(longest, world, fixture, report);
 }
 
 }  // namespace
@@ -78,7 +97,7 @@ Child::Child(ChildPlan childPlan, std::uint16_t serverPort)
       process("/proc/" + std::to_string(platform::thisProcessId()) + "/exe",
               {"--child", plan.role, plan.account, utf8(plan.home),
                std::to_string(plan.port ? plan.port : relay.port()), plan.map, std::to_string(plan.seed),
-               std::to_string(platform::thisProcessId())},
+               hexOf(plan.rules), std::to_string(platform::thisProcessId())},
               {.capture = platform::Capture::OutputAndErrors}) {}
 
 void Child::pump() {
@@ -98,15 +117,15 @@ std::string accountOf(int table, int child) {
     return "table" + std::to_string(table) + "seat" + std::to_string(child);
 }
 
-Table::Table(const fs::path& folder, int number, std::uint16_t serverPort, std::uint32_t seed) {
-    const std::string stem = "soak" + std::to_string(seed);
-    map = mapNamed(stem);
-    const std::string name = stem + " [" + map->digest.substr(0, 16) + "]";  // as the cache lists it
-    net::maps::saveCache(folder / accountOf(number, 0) / "cache", *map, 0);
+Table::Table(const fs::path& folder, int number, std::uint16_t serverPort, Fixture dealt, std::uint32_t seed)
+    : fixture(std::move(dealt)) {
+    if (fixture.package) net::maps::saveCache(folder / accountOf(number, 0) / "cache", *fixture.package, 0);
     for (const char* const role : {"host", "guest", "guest", "watcher"}) {
         const auto index = static_cast<std::uint32_t>(children.size());
         const std::string account = accountOf(number, static_cast<int>(index));
-        children.emplace_back(ChildPlan{role, account, folder / account, 0, name, seed + index}, serverPort);
+        children.emplace_back(
+            ChildPlan{role, account, folder / account, 0, fixture.map, seed + index, fixture.rules},
+            serverPort);
     }
 }
 
@@ -124,7 +143,7 @@ void Table::checkReplays(const fs::path& serverReplays, Report& report) const {
     if (hasServerReplay)
         report.check("always: the server's replay loads",
                      loadFrom(serverReplays, game(), replays.emplace_back()));
-    playTogether(replays, *map, report);
+    playTogether(replays, fixture, report);
 }
 
 }  // namespace vh::soak

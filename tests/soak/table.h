@@ -1,8 +1,8 @@
 #pragma once
 
-#include "net/packages/package.h"
 #include "platform/process.h"
 #include "tests/soak/children.h"
+#include "tests/soak/fixture.h"
 #include "tests/soak/relay.h"
 #include "tests/soak/report.h"
 
@@ -29,11 +29,12 @@ struct Child {
     std::string unfinishedLine;
 };
 
-// One game: three players, an AI and a watcher, on a map that only its host has.
+// One game: three players, an AI and a watcher.
 struct Table {
-    Table(const std::filesystem::path& folder, int number, std::uint16_t serverPort, std::uint32_t seed);
+    Table(const std::filesystem::path& folder, int number, std::uint16_t serverPort, Fixture dealt,
+          std::uint32_t seed);
 
-    net::maps::PackagePtr map;
+    Fixture fixture;
     std::list<Child> children;  // the host, two guests and the watcher
     bool hasServerReplay = true;
 

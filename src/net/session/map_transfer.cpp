@@ -53,7 +53,7 @@ void MapTransfer::saveGeneratedMap() try {
     const RoomView& room = lobby.room;
     if (!room.mission.empty() || !mapgen::isGeneratedMapId(room.map)) return;
     if (const std::filesystem::path root = folders.cacheRoot(); !root.empty())
-        maps::saveGenerated(root, gameMods.roomDataVfs(), room.map, 0);
+        maps::saveGenerated(root, gameMods.roomDataVfs(), room.map, maps::defaultQuota);
 } catch (const std::exception& fault) {
     status = std::string("MAP SAVE FAILED: ") + fault.what();
     lobby.warn(status);

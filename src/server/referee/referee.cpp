@@ -117,6 +117,7 @@ void Referee::Match::setUpMission(const MatchPlan& plan) {
     const ai::ClassicProfileScript profile = defaultProfile(plan, files, setup->aiProfile);
     ais.emplace(world, data->types, profile, AiSeats::Match::Mission);
     for (const int seat : setup->aiSeats) ais->add(seat, levels[setup->difficulty], plan.seed + seat);
+    if (setup->aiSeats.empty()) return;
     logLine("vhserver: mission '%s' -- %zu strategic AI player(s)%s%s DEFAULT AI (%s)", plan.mission.c_str(),
             setup->aiSeats.size(), setup->aiProfile.empty() ? "" : " profile=", setup->aiProfile.c_str(),
             profile.name.empty() ? "no profile" : profile.name.c_str());

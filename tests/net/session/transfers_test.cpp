@@ -1,4 +1,6 @@
 #include "data/archives/vfs.h"
+#include "data/generator/map_id.h"
+#include "net/packages/cache.h"
 #include "net/packages/mod_package.h"
 #include "tests/net/packages/small_map.h"
 #include "tests/net/session/scripted_server.h"
@@ -119,6 +121,16 @@ TEST_F(Transfers, ARefusedRoomLeavesNoPackageBehind) {
     room.map = "~gen1~plain";
     play();
     EXPECT_EQ(clientReplayHeader(session, 0).mapKey, "");
+}
+
+TEST_F(Transfers, AHostsGeneratedMapsCannotFillAGuestsDisk) {
+    session.folders.dataFolder = test::demoInstallation();
+    cache.write("Maps/Generated-earlier.kmp", "");
+    std::filesystem::resize_file(cache.path / "Maps/Generated-earlier.kmp", maps::defaultQuota);  // sparse
+    room.map = mapgen::encodeMapId({});
+    play();
+    EXPECT_EQ(session.state(), SessionState::Playing);
+    EXPECT_EQ(session.map.status, "MAP SAVE FAILED: storage quota reached");
 }
 
 TEST_F(Transfers, AHostTriesABusyServerThreeMoreTimes) {

@@ -38,11 +38,12 @@ void Player::load() {
     files = session.mods.roomDataVfs();
     sim::setupRegistry(types, files);
     matchHash = hpi::gameplayHash(files);
-    files.packageOverlay = session.map.package->files;
+    const net::maps::PackagePtr& package = session.map.package;  // A generated map has none.
+    if (package) files.packageOverlay = package->files;
     sim::MatchConfig config =
         net::matchConfigFor(session.room().options, session.game.seatsAtStart, session.game.seed, false);
     config.dataSet = &files;
-    config.mapName = session.map.package->name;
+    config.mapName = package ? package->name : session.room().map;
     world.emplace().runtime.wantedWorkers = 0;
     sim::setupMatch(*world, types, config);
     session.game.reportLoaded(matchHash, world->rules.mapDigest);
