@@ -37,6 +37,8 @@ struct Client {
     }
 
     void hostRoom() {
+        // Requests pile up unread while the match is being built, and nine starts at once are a flood.
+        if (session.lobby.startSent) return;
         const auto& seats = session.room().slots;
         if (seats[3].kind != net::SeatKind::Ai)
             session.lobby.setSlot(3, {net::SeatKind::Ai, 1, 3, 3, 1, net::AiLevel::Normal, ""});
