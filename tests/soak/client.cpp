@@ -22,6 +22,7 @@ struct Client {
     net::MpClient& session = player.session;
     net::ReplayWriter recorder = {};
     std::mt19937 random{plan.seed};
+    std::uint32_t orderedAt = 0;  // a tick
 
     void findGame() {
         if (!session.lobby.createText.empty()) throw std::runtime_error(session.lobby.createText);
@@ -51,7 +52,9 @@ struct Client {
                           session.room().gameId, 1);
         recorder.append(session.game.recording);
         recorder.flush();
-        if (plan.role != "watcher") player.giveOrder(random);
+        // A game that stands still takes no orders, and the server queues only so many.
+        const bool hasMoved = std::exchange(orderedAt, player.tick) != player.tick;
+        if (plan.role != "watcher" && hasMoved) player.giveOrder(random);
         std::printf("game %u tick %u\n", session.room().gameId, player.tick);
         if (session.game.desynced) std::puts("desynced");
         if (!session.game.droppedInputs.empty()) std::puts("input dropped");

@@ -22,6 +22,17 @@ bool answersRequest(Msg type) {
            type == Msg::ResumeGrant || type == Msg::MapOffer || type == Msg::ModOffer;
 }
 
+// True when the new state shows that a guest has left, has changed colour, or is not ready.
+bool guestMaySpoilStart(const RoomView& before, const RoomState& after) {
+    for (std::size_t seat = 0; seat < seatCount; ++seat) {
+        const SlotInfo &was = before.slots[seat], &is = after.slots[seat];
+        if (static_cast<int>(seat) == before.mySeat || was == is) continue;
+        if (is.kind == SeatKind::Human ? !is.ready || is.colour != was.colour : was.kind == SeatKind::Human)
+            return true;
+    }
+    return false;
+}
+
 }  // namespace
 
 bool MpClient::takes(Msg type) const {
@@ -181,6 +192,10 @@ void MpClient::onRoomState(Reader& reader) {
     if (!reader.ok || (room().gameId != 0 && room().gameId != next.gameId)) return;
     ++lobby.roomStateCount;
     lobby.joinPending = false;
+
+    // The server refuses a start aloud when the map is missing, but drops it without a word when the seats
+    // are not ready. A guest who has crossed our request must not leave us waiting for ever.
+    if (next.mapReady && guestMaySpoilStart(room(), next)) lobby.startSent = false;
 
     const bool togglesMods = room().gameId != 0 && room().options.gameMods != next.options.gameMods;
     map.onRoomState(next);

@@ -111,6 +111,19 @@ TEST_F(Transfers, AHostUploadsAndStartsWhenAllAreReady) {
     EXPECT_TRUE(session.lobby.startRefusal == "not everyone is ready" && session.lobby.roomEditable());
 }
 
+TEST_F(Transfers, AGuestWhoTakesBackHisReadyAtTheLastMomentDoesNotLockTheRoom) {
+    room.mapReady = true;
+    room.slots[2] = {.kind = SeatKind::Human, .ready = 1, .name = "Bob"};
+    host();
+    session.lobby.startGame();
+    settle();
+    publishRoom();
+    EXPECT_TRUE(take(Msg::StartGame) && !session.lobby.roomEditable());
+    room.slots[2].ready = 0;
+    publishRoom();
+    EXPECT_TRUE(session.lobby.roomEditable());
+}
+
 TEST_F(Transfers, ARefusedRoomLeavesNoPackageBehind) {
     session.folders.dataFolder = test::demoInstallation();
     connect();
