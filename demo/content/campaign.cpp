@@ -33,7 +33,8 @@ TdfSection schema(const Mission& mission, int difficulty, std::size_t number) {
         placed.add("player", unit.player);
         placed.add("xpos", unit.x * 16);
         placed.add("zpos", unit.z * 16);
-        placed.add("angle", unit.player == 1 ? 0 : 180);
+        const bool facesNorth = unit.player == 1 && unitNamed(unit.unit).unit.speed > 0;
+        placed.add("angle", facesNorth ? 0 : 180);
         placed.add("healthpercentage", 100);
         if (!unit.orders.empty()) placed.add("initialmission", unit.orders);
         units.sections.push_back(std::move(placed));

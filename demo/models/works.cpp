@@ -18,7 +18,8 @@ struct Works {
 };
 
 // Two leaves over the lane, hinged on the walls: cloths or slabs with a strap between each two.
-void addDoors(Works& w, double height, const Skin& skin, const Skin& strap, double back, double front) {
+void addDoors(Works& w, double height, const Skin& skin, const Skin& strap, double back = -31,
+              double front = 45) {
     for (const double side : {-1.0, 1.0}) {
         Piece& door = side > 0 ? w.doorLeft : w.doorRight;
         door.offset = {side * 32, height, 0};
@@ -30,14 +31,6 @@ void addDoors(Works& w, double height, const Skin& skin, const Skin& strap, doub
         sections.push_back({front});
         addSolid(door, Ahead, shifted(box(31, 2), -side * 15.5, 1), sections, closed(skin));
     }
-}
-
-// A building stands as its model is written, front to the north, but the lane of a yard leads south. This turns
-// the walls and the floor round, and lays the doors over the lane.
-void openToTheSouth(Works& w, double doorHeight, const Skin& skin, const Skin& strap) {
-    turnShape(w.walls, 0, 180, 0);
-    turnShape(w.pad, 0, 180, 0);
-    addDoors(w, doorHeight, skin, strap, -45, 31);
 }
 
 // Long faces are cut up, so that the ground of the lane never comes to lie over its doors.
@@ -56,7 +49,7 @@ void slipworks(Works& w, const Style& s) {
     }
     addSolid(w.walls, Up, cutBox(80, 15, 4), {{0}, {16}, {18, 2}}, s.hull, {0, 0, 39});
     addSolid(w.walls, Up, box(16, 13), {{18}, {21, 0.5}}, s.mark, {0, 0, 39});
-    openToTheSouth(w, 12, s.cloth, s.trim);
+    addDoors(w, 12, s.cloth, s.trim);
     for (const double side : {-1.0, 1.0}) {
         Piece& crane = side > 0 ? w.craneLeft : w.craneRight;
         crane.offset = {side * 39, 14, -6};
@@ -83,7 +76,7 @@ void smithy(Works& w, const Style& s) {
     }
     addSolid(w.walls, Up, box(64, 15), {{0}, {22}, {24, 2}}, s.hull, {0, 0, 39});
     addSolid(w.walls, Up, box(18, 13), {{24}, {27, 0.5}}, s.mark, {0, 0, 39});
-    openToTheSouth(w, 13, s.pane, s.trim);
+    addDoors(w, 13, s.pane, s.trim);
     for (const double side : {-1.0, 1.0}) {
         Piece& crane = side > 0 ? w.craneLeft : w.craneRight;
         crane.offset = {side * 39, 16, 4};

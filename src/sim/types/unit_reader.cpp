@@ -46,6 +46,9 @@ void readBody(const Keys& keys, TypeBody& type) {
     type.digger = keys.bit("digger");
     type.zBuffer = keys.bit("zbuffer");
     type.waterline = keys.integer("waterline");
+    // Spawning takes half a turn off this. What is built then faces south: as its ghost did, and towards the
+    // lane of its yard.
+    type.spawnHeadingBase = 0x8000;
     type.spawnHeadingSpread = static_cast<std::uint16_t>(keys.integer(guessed::headingSpread));
 }
 
