@@ -37,6 +37,9 @@ void drawCharacter(World& world, Unit& unit, std::optional<float> heading) {
         const std::int32_t draw = world.gameRand(spread);
         unit.heading = static_cast<Bam>(type.spawnHeadingBase - spread / 2 + draw - 0x8000);
     }
+    // A course is counted from the opposite direction. Without this an aircraft would swing round as it
+    // lifts.
+    if (type.canFly) unit.flight.flightSteer.heading = static_cast<Bam>(unit.heading + 0x8000);
     unit.motion.randomPhase = static_cast<std::uint16_t>(world.gameRand(65536));
     if (type.maxVelocity > Fixed()) {
         const std::int32_t permille = 900 + world.gameRand(201);
