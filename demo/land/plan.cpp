@@ -99,13 +99,11 @@ MapFile buildMap(Plan plan) {
 }
 
 TdfSection scenarioOf(const Plan& plan) {
-    std::string players;
-    for (int count : plan.seats) players += (players.empty() ? "" : ", ") + std::to_string(count);
     TdfSection header{"GlobalHeader", {}, {}};
     header.add("missionname", plan.title);
     header.add("missiondescription", plan.description);
     header.add("planet", plan.filedUnder.empty() ? plan.planet : plan.filedUnder);
-    header.add("numplayers", players);
+    header.add("numplayers", plan.seats.empty() ? "" : std::to_string(std::ranges::max(plan.seats)));
     header.add("size",
                std::to_string(plan.relief.width() / 32) + " x " + std::to_string(plan.relief.height() / 32));
     header.add("tidalstrength", plan.tides);
