@@ -144,10 +144,9 @@ bool giveUnit(World& world, std::int32_t id, int fromPlayer, int toPlayer) {
 
 bool changeOwner(World& world, Unit& unit, int newOwner) {
     if (!unit.type || !unit.alive() || unit.health <= Fixed() || newOwner == unit.owner ||
-        !world.isPlayer(newOwner))
+        !world.isPlayer(newOwner) || !units::mayOwnAnother(world, newOwner))
         return false;
-    unitCaptured(world, unit);  // Also at the unit limit, which must not keep a mission from being won.
-    if (!units::mayOwnAnother(world, newOwner)) return false;
+    unitCaptured(world, unit);
     combat::killProductionOutput(world, unit, true);
     for (Unit& other : world.roster.units)
         if (other.id != unit.id) forget(world, other, unit.id);

@@ -49,10 +49,11 @@ void seedGenerators(Clock& clock, std::uint32_t seed) {
 }
 
 // A generated map has no scenario file. Its world decides the same things.
-MapRules rulesOfGeneratedMap(World& world, const TypeRegistry& registry, const MatchConfig& config) {
-    const std::uint8_t kind = mapgen::parseMapId(config.mapName).world;
+MapRules rulesOfGeneratedMap(World& world, const TypeRegistry& registry, const hpi::Vfs& data,
+                             const std::string& mapId) {
+    const std::uint8_t kind = mapgen::parseMapId(mapId).world;
     const mapgen::Climate climate = mapgen::climate(kind);
-    weather::setMeteorStorm(world, meteorStormOf(registry, *config.dataSet, nullptr));
+    weather::setMeteorStorm(world, meteorStormOf(registry, data, nullptr));
     if (climate.tidal >= 0) world.rules.tidalStrength = static_cast<float>(climate.tidal);
     world.rules.killMultiplier = 50;
     world.rules.timeMultiplier = 0;
@@ -62,13 +63,14 @@ MapRules rulesOfGeneratedMap(World& world, const TypeRegistry& registry, const M
     rules.maxWind = climate.maxWind;
     rules.lavaWorld = mapgen::lavaWorld(kind);
     rules.waterDamage = climate.waterDamage;
-    rules.generatedStarts = parseStartPositions(*config.dataSet, config.mapName, -1, -1);
+    rules.generatedStarts = parseStartPositions(data, mapId, -1, -1);
     return rules;
 }
 
-MapRules readMapRules(World& world, const TypeRegistry& registry, const MatchConfig& config) {
-    if (mapgen::isGeneratedMapId(config.mapName)) return rulesOfGeneratedMap(world, registry, config);
-    const hpi::Vfs& data = *config.dataSet;
+MapRules readMapRules(World& world, const TypeRegistry& registry, const hpi::Vfs& data,
+                      const MatchConfig& config) {
+    if (mapgen::isGeneratedMapId(config.mapName))
+        return rulesOfGeneratedMap(world, registry, data, config.mapName);
     const std::string path = vpath::replaceExtension(config.mapName, ".ota");
     MapRules found;
     std::optional<Bytes> text = data.tryRead(path);
@@ -177,12 +179,14 @@ std::vector<MapPoint> setupMatch(World& world, const TypeRegistry& registry, con
     };
     if (config.pathfinding != PathfindingMode::Retail && config.pathfinding != PathfindingMode::Rirozo)
         throw std::invalid_argument("invalid pathfinding mode");
-    const hpi::Vfs& data = *config.dataSet;
+    // A generated map comes in no package that would hide the features of each player's own maps.
+    const hpi::Vfs shared = hpi::withoutMaps(*config.dataSet);
+    const hpi::Vfs& data = mapgen::isGeneratedMapId(config.mapName) ? shared : *config.dataSet;
 
     begin("rules");
     seedGenerators(world.clock, config.seed);
     world.sight.sightTables = loadSightTables(data);
-    const MapRules rules = readMapRules(world, registry, config);
+    const MapRules rules = readMapRules(world, registry, data, config);
     applyMapRules(world, rules);
 
     begin("map");

@@ -48,6 +48,7 @@ TEST(MissionConditions, EachDecidesAtTheNextSecondAndTakesEffectFiveLater) {
         {"KillUnitType=screng, 0;", {4}, {}, 0},
         {"CaptureUnitType=scrsol;", {5}, {}, 0},
         {"CaptureUnitType=scrsol;", {}, {5}, 1},
+        {"CaptureUnitType=scrsol;maxunits=2;", {}, {5}, 0},
         {"BuildUnitType=tareng;", {}, {}, 1},
         {"MoveUnitToRadius=AnyType, 0xA0, 0144, 20;", {}, {}, 1},
         {"MoveUnitToRadius=anytype, 160, 100, 19;", {}, {}, 0},

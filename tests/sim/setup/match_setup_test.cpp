@@ -15,6 +15,7 @@
 #include "tests/support/data_set.h"
 #include "tests/support/fault.h"
 #include "tests/support/flat_world.h"
+#include "tests/support/temp_folder.h"
 
 #include <gtest/gtest.h>
 #include <map>
@@ -183,6 +184,20 @@ TEST(MatchSetup, AGeneratedMapBringsTheRulesOfItsWorldAndItsStarts) {
     setupMatch(sea, demo.registry, demo.config);
     EXPECT_EQ(sea.rules.tidalStrength, 26);
     EXPECT_EQ(sea.weather.wind.maxSpeed, 4000);
+}
+
+TEST(MatchSetup, AGeneratedMapIgnoresTheFeaturesOfAPlayersOwnMaps) {
+    Demo demo;
+    demo.config.mapName = mapgen::encodeMapId({});
+    World others, his;
+    setupMatch(others, demo.registry, demo.config);
+
+    const FeatType& shared = others.terrain.featTypes.at(0);
+    const test::TempFolder maps;
+    maps.write("features/zzz.tdf", "[" + shared.name + "] { damage=12345; }");
+    demo.data.addLayer(hpi::MountSet(maps.path, {.includeLoose = true}), "", true);
+    setupMatch(his, demo.registry, demo.config);
+    EXPECT_EQ(his.terrain.featTypes.at(0).damage, shared.damage);
 }
 
 TEST(MatchSetup, TakesTheLargestGeneratedMap) {
