@@ -2,6 +2,7 @@
 
 #include <csignal>
 #include <cstdlib>
+#include <malloc.h>
 #include <sys/resource.h>
 #include <unistd.h>
 
@@ -26,6 +27,11 @@ void prepareToServe() {
     }
     std::signal(SIGPIPE, SIG_IGN);
     std::signal(SIGXFSZ, SIG_IGN);
+    // Left alone, these follow the largest block ever freed: after one large upload, the heap of every thread
+    // would keep up to 64 MiB for good.
+    constexpr int largeBlock = 1 << 20;
+    mallopt(M_MMAP_THRESHOLD, largeBlock);
+    mallopt(M_TRIM_THRESHOLD, largeBlock);
 }
 
 }  // namespace vh::platform
