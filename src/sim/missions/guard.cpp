@@ -6,6 +6,7 @@
 #include "sim/combat/own_attacks.h"
 #include "sim/combat/targets.h"
 #include "sim/core/cells.h"
+#include "sim/orders/current_order.h"
 #include "sim/orders/entry.h"
 #include "sim/orders/paths.h"
 #include "sim/orders/queue.h"
@@ -69,7 +70,7 @@ void tickGuardHelp(World& world, Unit& unit) {
         return;
     const Order& order = currentOf(unit);
     const Unit* const ward = order.guard ? world.unit(order.targetId) : nullptr;
-    if (!ward || !ward->alive() || !ward->type) return;
+    if (!ward || !ward->alive() || !ward->type || keepsStill(unit.orders.front())) return;
     if (unit.type->canFly) return tickFlyingGuard(world, unit);
 
     const std::uint32_t now = world.clock.tick;

@@ -40,7 +40,7 @@ class Suppression {
 
     bool isOn() {
         return unit.alive() && !unit.underConstruction && unit.carrierId == 0 && !unit.orders.empty() &&
-               current().suppress;
+               current().suppress && !keepsStill(unit.orders.front());
     }
 
   private:

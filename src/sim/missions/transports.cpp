@@ -55,8 +55,9 @@ bool hasRoomFor(const World& world, const Unit& transport, const UnitType& cargo
            (type.transportTotalSize == 0 || size <= type.transportTotalSize);
 }
 
+// An order that stands behind a mission's wait is the current one already, but its turn has not come.
 bool isWorkingOn(const Unit& transport, bool Order::*kind) {
-    return !transport.orders.empty() && currentOf(transport).*kind;
+    return !transport.orders.empty() && currentOf(transport).*kind && !keepsStill(transport.orders.front());
 }
 
 void sleep(const World& world, RetailMissionState& mission, std::int32_t ticks) {
@@ -401,8 +402,7 @@ void unloadAt(World& world, std::int32_t transportId, float x, float z, bool app
 bool hasCargoOrder(const Unit& transport) {
     if (transport.orders.empty()) return false;
     const Order& front = transport.orders.front();
-    const Order& current = currentOf(transport);
-    return front.load || front.unload || (current.unload && current.groundDrop);
+    return front.load || front.unload || isWorkingOn(transport, &Order::groundDrop);
 }
 
 bool tickTransport(World& world, Unit& transport) {

@@ -67,8 +67,13 @@ bool isHeld(World& world, Unit& unit) {
                                            : missions::tickCombat(world, unit);
 }
 
+// An idle unit has something to look after when it can fight, or has a place in a formation.
+bool standsBy(const World& world, const Unit& unit) {
+    return !unit.type->weapons.empty() || (world.navigator && rirozoFormationGroup(world, unit) != 0);
+}
+
 void driveOn(World& world, Unit& unit, Fixed pace) {
-    if (!unit.type->weapons.empty()) missions::tickStandby(world, unit);
+    if (standsBy(world, unit)) missions::tickStandby(world, unit);
     if (rests(world, unit)) return fireOn(world, unit);
     if (unit.paralysisTicks > 0 || world.clock.tick < unit.transport.weaponsOnlyUntil) {
         unit.speed = Fixed();

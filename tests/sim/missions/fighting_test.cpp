@@ -1,4 +1,5 @@
 #include "sim/combat/own_attacks.h"
+#include "sim/missions/scripted.h"
 #include "sim/missions/suppress.h"
 #include "sim/orders/entry.h"
 #include "tests/sim/combat/arms.h"
@@ -88,6 +89,20 @@ TEST(Suppress, TakesPointsInTurn) {
     ASSERT_GE(points.size(), 5U);
     for (std::size_t i = 1; i < points.size(); ++i) EXPECT_EQ(points[i - 1] + points[i], 500) << i;
     EXPECT_EQ(battery.unit().orders.size(), 2U);
+}
+
+TEST(Suppress, TakesItsTurnAmongTheOrdersOfAMission) {
+    Battery battery;
+    const std::int32_t id = battery.unit().id;
+    battery.unit().selectable = false;
+    missions::orderWait(battery.world, id, 5, true, 0);
+    missions::suppress(battery.world, id, 200, 100, true, 0);
+    missions::orderMakeSelectable(battery.world, id);
+    int ticks = 0;
+    for (; ticks < 300 && battery.unit().weapons.firedMask == 0; ++ticks) battery.run(1);
+    EXPECT_GE(ticks, 150);
+    battery.run(10);
+    EXPECT_TRUE(battery.unit().selectable) << "after the first shot";
 }
 
 TEST(Suppress, GoesNearerWhenItMustAndCan) {

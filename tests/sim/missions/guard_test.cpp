@@ -1,5 +1,6 @@
 #include "sim/missions/guard.h"
 
+#include "sim/missions/scripted.h"
 #include "sim/orders/entry.h"
 #include "sim/orders/wards.h"
 #include "sim/planes/nav_classes.h"
@@ -45,6 +46,18 @@ TEST(Guard, RepairsItsWard) {
     camp.run(1200);
     EXPECT_EQ(camp.unit(ward).health, Fixed::fromInt(500));
     ASSERT_TRUE(!camp.unit(guard).orders.empty() && camp.unit(guard).orders.back().guard);
+}
+
+TEST(Guard, WaitsFirstWhenAMissionSaysSo) {
+    Camp camp;
+    const std::int32_t ward = camp.put("tank", 300, 300), guard = camp.put("wright", 400, 300);
+    camp.unit(ward).health = Fixed::fromInt(100);
+    missions::orderWait(camp.world, guard, 20, true, 0);
+    orders::guard(camp.world, guard, ward, true);
+    camp.run(590);
+    EXPECT_EQ(camp.unit(ward).health, Fixed::fromInt(100));
+    camp.run(600);
+    EXPECT_GT(camp.unit(ward).health, Fixed::fromInt(100));
 }
 
 TEST(Guard, FollowsItsWard) {

@@ -1,6 +1,7 @@
 #include "sim/missions/transports.h"
 
 #include "demo/writers/script.h"
+#include "sim/missions/scripted.h"
 #include "sim/orders/entry.h"
 #include "sim/planes/nav_classes.h"
 #include "sim/units/cargo.h"
@@ -43,7 +44,8 @@ std::shared_ptr<const cob::File> boomScript() {
 }
 
 struct Yard : test::FlatWorld {
-    Yard() : FlatWorld(2, 96) {
+    explicit Yard(PathfindingMode mode = PathfindingMode::Retail) : FlatWorld(2, 96) {
+        world.rules.pathfindingMode = mode;
         UnitType& truck = type("truck");
         truck.footprintX = truck.footprintZ = 2;
         truck.canLoad = true;
@@ -112,23 +114,46 @@ TEST(Transports, TakeWhatTheyHaveRoomFor) {
 }
 
 TEST(Transports, FetchACartAndSetItDownElsewhere) {
-    Yard yard;
-    const std::int32_t truck = yard.put("truck", 200, 200), cart = yard.put("cart", 700, 200);
-    transports::loadInto(yard.world, cart, truck, false);
-    transports::unloadAt(yard.world, truck, 700, 1000, true);
-    orders::order(yard.world, cart, 1200, 200, false);
-    for (int tick = 0; tick < 1500 && yard.unit(cart).carrierId == 0; ++tick) yard.run(1);
-    ASSERT_EQ(yard.unit(cart).carrierId, truck);
-    EXPECT_TRUE(yard.unit(cart).orders.empty()) << "it does not go where it was sent before";
-    orders::order(yard.world, cart, 1200, 1000, false);
+    for (const PathfindingMode mode : {PathfindingMode::Retail, PathfindingMode::Rirozo}) {
+        SCOPED_TRACE(static_cast<int>(mode));
+        Yard yard(mode);
+        const std::int32_t truck = yard.put("truck", 200, 200), cart = yard.put("cart", 700, 200);
+        transports::loadInto(yard.world, cart, truck, false);
+        transports::unloadAt(yard.world, truck, 700, 1000, true);
+        orders::order(yard.world, cart, 1200, 200, false);
+        for (int tick = 0; tick < 1500 && yard.unit(cart).carrierId == 0; ++tick) yard.run(1);
+        ASSERT_EQ(yard.unit(cart).carrierId, truck);
+        EXPECT_TRUE(yard.unit(cart).orders.empty()) << "it does not go where it was sent before";
+        orders::order(yard.world, cart, 1200, 1000, false);
 
-    yard.finish(truck);
-    const Unit& landed = yard.unit(cart);
-    EXPECT_EQ(landed.carrierId, 0);
-    EXPECT_NEAR(landed.x.toFloat(), 700, 80);
-    EXPECT_NEAR(landed.z.toFloat(), 1000, 80);
-    yard.finish(cart);  // what it was told on board
-    EXPECT_NEAR(yard.unit(cart).x.toFloat(), 1200, 16);
+        yard.finish(truck);
+        const Unit& landed = yard.unit(cart);
+        EXPECT_EQ(landed.carrierId, 0);
+        EXPECT_NEAR(landed.x.toFloat(), 700, 80);
+        EXPECT_NEAR(landed.z.toFloat(), 1000, 80);
+        yard.finish(cart);  // what it was told on board
+        EXPECT_NEAR(yard.unit(cart).x.toFloat(), 1200, 16);
+    }
+}
+
+TEST(Transports, WaitBeforeEachDropWhenAMissionSaysSo) {
+    Yard yard;
+    const std::int32_t truck = yard.put("truck", 200, 200);
+    const std::int32_t carts[] = {yard.put("cart", 700, 200), yard.put("cart", 800, 200)};
+    for (const std::int32_t cart : carts) {
+        embarkInto(yard.world, cart, truck);
+        yard.unit(cart).carrierPiece = 0;  // on the hook
+    }
+    for (const float z : {300.0f, 400.0f}) {
+        missions::orderWait(yard.world, truck, 20, true, 0);
+        transports::unloadAt(yard.world, truck, 200, z, true);
+    }
+    for (const std::int32_t cart : carts) {
+        yard.run(550);
+        ASSERT_EQ(yard.unit(cart).carrierId, truck);
+        for (int tick = 0; tick < 600 && yard.unit(cart).carrierId != 0; ++tick) yard.run(1);
+        EXPECT_EQ(yard.unit(cart).carrierId, 0);
+    }
 }
 
 TEST(Transports, FlyAndWaitForAFreePlace) {

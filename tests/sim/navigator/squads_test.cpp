@@ -44,21 +44,24 @@ TEST(Formation, KeepsThePaceOfItsSlowestUnitAndAPlainSquadDoesNot) {
 }
 
 TEST(Formation, AUnitThatWasCalledAwayAloneGoesBackToItsPlace) {
-    NavScene scene;
-    scene.tank().weapons = {test::beam(100)};
-    const Army army = scene.addArmy(scene.tank(), 4, 2, {40, 120});
-    makeFormation(scene, army);
-    scene.send(army, {70, 122});
-    scene.runUntil(scene.runUntilIdle(2000) + 30);
-    const Cell place = scene.cellOf(army[0]);
+    for (const bool armed : {true, false}) {
+        SCOPED_TRACE(armed ? "armed" : "unarmed");
+        NavScene scene;
+        if (armed) scene.tank().weapons = {test::beam(100)};
+        const Army army = scene.addArmy(scene.tank(), 4, 2, {40, 120});
+        makeFormation(scene, army);
+        scene.send(army, {70, 122});
+        scene.runUntil(scene.runUntilIdle(2000) + 30);
+        const Cell place = scene.cellOf(army[0]);
 
-    scene.send({army[0]}, {70, 160});
-    scene.runUntilIdle(4000);
-    EXPECT_GT(nav::cellsBetween(scene.cellOf(army[0]), place), 30);
-    scene.runUntil(scene.now() + 900);
-    EXPECT_LE(nav::cellsBetween(scene.cellOf(army[0]), place), 2) << "within its own length";
-    scene.expectRest();
-    EXPECT_EQ(scene.faults(), std::vector<std::string>());
+        scene.send({army[0]}, {70, 160});
+        scene.runUntilIdle(4000);
+        EXPECT_GT(nav::cellsBetween(scene.cellOf(army[0]), place), 30);
+        scene.runUntil(scene.now() + 900);
+        EXPECT_LE(nav::cellsBetween(scene.cellOf(army[0]), place), 2) << "within its own length";
+        scene.expectRest();
+        EXPECT_EQ(scene.faults(), std::vector<std::string>());
+    }
 }
 
 TEST(Escorts, StayOverTheColumnAndEndUpBeforeIt) {
