@@ -3,6 +3,7 @@
 #include "base/files.h"
 #include "data/archives/virtual_path.h"
 #include "net/packages/storage.h"
+#include "platform/spare_memory.h"
 #include "server/limits/log.h"
 
 namespace vh::srv {
@@ -56,8 +57,11 @@ Replays::Replays(const Options& serverOptions, Runner& runner)
 
 void Replays::keep(EndedGame ended) {
     latest.emplace(*worker, [owned = std::move(ended), folder = u8path(options.replayDir),
-                             quota = options.limits.replayStorage] {
-        return !folder.empty() && owned.game->tick() > 0 && writeReplay(owned, folder, quota);
+                             quota = options.limits.replayStorage]() mutable {
+        const bool written = !folder.empty() && owned.game->tick() > 0 && writeReplay(owned, folder, quota);
+        owned.game.reset();
+        platform::releaseSpareMemory();
+        return written;
     });
 }
 
