@@ -196,7 +196,7 @@ TEST(Campaign, UnderminedIsWonWithTanksThatSpareTheBell) {
                       [](const Unit* unit) { return unit->type->weapons.empty() || unit->type->canFly; });
         std::ranges::sort(armed, {}, [](const Unit* unit) { return unit->x + unit->z; });
         me.attack("tnk", 10, armed);
-        if (!developed || !me.units(1, "cmd").empty()) return;
+        if (!developed || !me.units(1, "cmd").empty() || !me.units(1, "lit").empty()) return;
         for (const Unit* const unit : me.units(0)) me.holdFire(unit);
         for (const Unit* const gaffer : me.units(0, "cmd"))
             for (const Unit* const bell : me.units(1, "geo")) me.order(gaffer, Cmd::Capture).param = bell->id;
