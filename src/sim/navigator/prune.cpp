@@ -68,11 +68,14 @@ void pruneMember(World& world, Member& member) {
     }
 }
 
+// A seed that is built over would go on drawing members to the wall before it, away from the seeds that are
+// left. Only a ring sorts out such places by itself.
 void checkSeeds(World& world, Group& group) {
     Navigator& nav = *world.navigator;
     group.seedEpoch = nav.ground.staticEpoch;
     const Plane& ground = plane(world, group.plane);
-    if (std::ranges::any_of(group.seeds, [&](CellIndex seed) { return ground.fitsAt(seed); })) return;
+    const auto open = std::ranges::count_if(group.seeds, [&](CellIndex seed) { return ground.fitsAt(seed); });
+    if (open > 0 && (open == std::ssize(group.seeds) || group.ring.exists())) return;
     closeGroup(nav, group);
     // The group goes with its last member.
     for (const std::int32_t id : std::vector(group.members)) requestRegister(world, *world.unit(id));

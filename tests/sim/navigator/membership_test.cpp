@@ -1,3 +1,4 @@
+#include "sim/build/build_orders.h"
 #include "sim/build/ownership.h"
 #include "sim/combat/stop.h"
 #include "sim/missions/transports.h"
@@ -130,6 +131,20 @@ TEST(Registration, ABuilderOnPatrolStaysTheSameMemberWhileItLooksForWork) {
     EXPECT_LT(scene.runUntil(3000, isAt(99)), 700);
     EXPECT_LT(scene.runUntil(3000, isAt(60)), 1500);
     EXPECT_LE(scene.world.navigator->stats.registrations, 3U);
+}
+
+TEST(Registration, ABuilderGoesRoundToTheFarSidesOfItsSiteWhenTheNearOnesAreBuiltOver) {
+    NavScene scene;
+    UnitType &hut = scene.structure(4, 4), &builder = scene.mover("builder", 2, 1.5f);
+    builder.builder = true;
+    builder.workerTime = 100;
+    builder.buildDistance = 10;
+    builder.buildOptions = {hut.name};
+    build::queueBuild(scene.world, scene.place(builder, {100, 108}), &hut, 120 * 16, 128 * 16, false, {});
+    scene.runUntil(60);
+    scene.close({116, 122, 130, 125});
+    scene.close({116, 122, 117, 135});
+    EXPECT_LT(scene.runUntil(2000, [&] { return scene.world.roster.units.size() == 2; }), 800);
 }
 
 TEST(Following, GuardsKeepUpWithTheirWardAndRestWhenItDoes) {
