@@ -1,5 +1,6 @@
 // The demo's missions and its scenario, played by commands alone against the server's computer player.
 
+#include "data/archives/installation.h"
 #include "server/referee/referee.h"
 #include "sim/commands/commands.h"
 #include "sim/core/cells.h"
@@ -8,7 +9,9 @@
 #include "sim/setup/mission_setup.h"
 #include "sim/setup/room_match.h"
 #include "sim/world/world.h"
+#include "tests/support/data_set.h"
 #include "tests/support/server/rig.h"
+#include "tests/support/temp_folder.h"
 
 #include <deque>
 #include <gtest/gtest.h>
@@ -149,6 +152,27 @@ MatchPlan tollGate() {
     plan.seats[1] = {
         .kind = net::SeatKind::Ai, .side = 1, .team = 1, .aiLevel = net::AiLevel::Easy, .name = {}};
     return plan;
+}
+
+TEST(Campaign, TheServersOwnMapFolderDoesNotChangeAMission) {
+    MatchPlan plan = mission("tarn01");
+    plan.installation = test::demoData();
+    const auto firstHash = [&plan] {
+        Referee referee(plan);
+        TickInput input;
+        input.wantHash = true;
+        return referee.play(std::move(input)).stateHash.value();
+    };
+    const std::uint64_t asThePlayersSeeIt = firstHash();
+
+    const test::TempFolder own;
+    for (const std::string& path : plan.installation->files.list("features"))
+        own.write("Maps/" + path, "[nothing]{}");
+    const std::filesystem::path before = hpi::userMapRoot();
+    hpi::setUserMapRoot(own.path);
+    plan.installation = loadInstallation(test::demoInstallation());
+    hpi::setUserMapRoot(before);
+    EXPECT_EQ(firstHash(), asThePlayersSeeIt);
 }
 
 TEST(Campaign, DrySeasonIsWonWithALanternAndAWalk) {

@@ -65,6 +65,9 @@ void playFrom(const net::maps::Package& map, MatchData& match) {
     match.mapPath = map.name;
 }
 
+// They hold what only this player has, features among it. Even an empty overlay hides them.
+void hideMapFolders(MatchData& match) { match.vfs.packageOverlay = std::make_shared<hpi::FileMap>(); }
+
 }  // namespace
 
 MatchData mountForMatch(const net::MpClient& session, const GameData& data, const Settings& settings) {
@@ -82,8 +85,7 @@ MatchData mountForMatch(const net::MpClient& session, const GameData& data, cons
         playFrom(*session.map.package, match);
         return match;
     }
-    // Even an empty overlay hides the maps that only this player has.
-    match.vfs.packageOverlay = std::make_shared<hpi::FileMap>();
+    hideMapFolders(match);
     match.mapPath =
         room.mission.empty() ? hpi::findMap(match.vfs, room.map) : sim::missionMapPath(room.mission);
     if (match.mapPath.empty()) throw std::runtime_error("selected map is missing: " + room.map);
@@ -100,12 +102,14 @@ MatchData mountForReplay(const net::ReplayHeader& replay, const std::filesystem:
         std::fprintf(stderr, "replay: cosmetic mod left out: %s\n", entry.c_str());
 
     if (!replay.mission.empty()) {
+        hideMapFolders(match);
         match.mapPath = sim::missionMapPath(replay.mission);
         if (!match.vfs.has(match.mapPath))
             throw std::runtime_error("mission '" + replay.mission + "' is not in this game data");
     } else if (!replay.mapKey.empty()) {
         playFrom(*recordedMap(replay, match.vfs), match);
     } else {
+        hideMapFolders(match);
         match.mapPath = hpi::findMap(match.vfs, replay.map);
         if (match.mapPath.empty())
             throw std::runtime_error("map '" + replay.map + "' is not in this game data");

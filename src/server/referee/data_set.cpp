@@ -41,7 +41,8 @@ std::string whatIsMissing(const DataSet& data) {
 hpi::Vfs withMap(const DataSet& data, std::shared_ptr<const hpi::FileMap> map) {
     hpi::Vfs files;
     files.base = &data.files;
-    files.packageOverlay = std::move(map);
+    // Even an empty overlay hides the map folders. Their features would be in our match and in nobody else's.
+    files.packageOverlay = map ? std::move(map) : std::make_shared<const hpi::FileMap>();
     return files;
 }
 
