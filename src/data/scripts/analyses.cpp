@@ -54,7 +54,8 @@ bool canReturn(const File& file, CodeRange body) {
     while (!open.empty()) {
         const std::uint32_t at = open.back();
         open.pop_back();
-        if (at < body.begin || at >= body.end || seen[at - body.begin]++) continue;
+        if (at < body.begin || at >= body.end || seen[at - body.begin]) continue;
+        seen[at - body.begin] = 1;
         Instruction one{};
         if (!decode(file, at, body.end, one)) continue;
         if (one.code == Opcode::Return) return true;
@@ -130,7 +131,11 @@ CodeRange createHold(const File& file) {
 // Most scripts that are asked for a piece write one number into their first argument and do nothing else.
 // Battles ask them thousands of times a tick.
 std::optional<std::int32_t> fixedAnswer(const File& file, const Script& script) {
-    const std::vector<Instruction> code = instructionsOf(file, bodyAt(file, script.code));
+    // Only the beginning is read: thousands of scripts may share one long body, in a file from a stranger.
+    constexpr std::uint32_t mostWords = 64;
+    CodeRange head = bodyAt(file, script.code);
+    head.end = head.begin + std::min(head.end - head.begin, mostWords);
+    const std::vector<Instruction> code = instructionsOf(file, head);
     std::int32_t answer = 0;
     std::size_t at = 0;
     while (at < code.size() && code[at].code == Opcode::CreateLocal) ++at;
