@@ -7,6 +7,7 @@
 #include "data/generator/map_id.h"
 #include "data/generator/pieces/piece_world.h"
 #include "data/generator/terrain/section_world.h"
+#include "platform/float_state.h"
 
 #include <algorithm>
 #include <optional>
@@ -62,6 +63,7 @@ std::string whyUnavailable(std::uint8_t world) {
 }  // namespace
 
 Result generate(const Params& asked, const hpi::Vfs& data, const StopToken& stop) {
+    const platform::FloatState floats;
     const Params recipe = sanitize(asked);
     const GameFiles files(data);
     if (!isAvailable(recipe.world, files)) throw std::runtime_error(whyUnavailable(recipe.world));

@@ -1,6 +1,7 @@
 #include "sim/setup/registry_setup.h"
 
 #include "data/archives/vfs.h"
+#include "platform/float_state.h"
 #include "sim/types/type_registry.h"
 
 #include <cstdio>
@@ -23,6 +24,7 @@ void printOnce(const std::vector<std::string>& problems) {
 }  // namespace
 
 void setupRegistry(TypeRegistry& registry, const hpi::Vfs& data) {
+    const platform::FloatState floats;
     registry.clear();
     // Maps bring files of their own. What every player simulates must not depend on them.
     const hpi::Vfs view = hpi::withoutMaps(data);
