@@ -4,7 +4,7 @@
 #include "base/report.h"
 #include "client/art/sprite_files.h"
 #include "data/archives/vfs.h"
-#include "data/archives/virtual_path.h"
+#include "data/maps/feature_files.h"
 
 #include <algorithm>
 
@@ -40,16 +40,9 @@ const FeatArt* ifPresent(const FeatArt& art) { return art.tex ? &art : nullptr; 
 
 FeatureDefs loadFeatureDefs(const hpi::Vfs& vfs) {
     FeatureDefs definitions;
-    for (const std::string& path : vfs.list("features")) {
-        if (vpath::extension(path) != ".tdf") continue;
-        try {
-            const tdf::Node file = tdf::parseText(vfs.read(path), path);
-            for (const auto& [name, section] : file.orderedChildren())
-                definitions[std::string(name)] = *section;
-        } catch (const std::exception&) {
-            // The match set-up reads the same files and says what is wrong with them.
-        }
-    }
+    tnt::forEachFeatureFile(vfs, [&](const tdf::Node& file) {
+        for (const auto& [name, section] : file.orderedChildren()) definitions[std::string(name)] = *section;
+    });
     return definitions;
 }
 

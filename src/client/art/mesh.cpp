@@ -2,6 +2,7 @@
 
 #include "base/ascii.h"
 #include "client/art/model_textures.h"
+#include "data/models/auxiliary_piece.h"
 
 #include <algorithm>
 #include <numeric>
@@ -43,7 +44,7 @@ void addPiece(Mesh& mesh, const tdo::Object& source, std::int32_t parent, const 
     PieceMeta piece{lowered(source.name), parent, source.offset};
     piece.firstVertex = static_cast<std::uint32_t>(mesh.vertices.size());
     piece.firstFace = static_cast<std::uint32_t>(mesh.faces.size());
-    if (!isAuxiliaryPiece(piece.name)) {
+    if (!tdo::isAuxiliaryPiece(piece.name)) {
         for (std::size_t i = 0; i + 2 < source.vertices.size(); i += 3, ++piece.vertexCount)
             mesh.vertices.push_back({source.vertices[i], source.vertices[i + 1], source.vertices[i + 2]});
         for (const std::uint32_t face : drawOrder(source))
@@ -57,13 +58,6 @@ void addPiece(Mesh& mesh, const tdo::Object& source, std::int32_t parent, const 
 }
 
 }  // namespace
-
-bool isAuxiliaryPiece(std::string_view name) {
-    const std::string lower = lowered(name);
-    const auto contains = [&](std::string_view part) { return lower.find(part) != std::string::npos; };
-    return lower.ends_with("gp") || lower.ends_with("null") || lower.ends_with("off") || contains("ground") ||
-           contains("gpoly") || contains("gpoint");
-}
 
 std::vector<std::uint32_t> drawOrder(const tdo::Object& piece) {
     std::vector<std::uint32_t> order(piece.primitives.size());

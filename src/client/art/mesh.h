@@ -54,9 +54,6 @@ struct Visual {
     SelectionRingBox ringBox;
 };
 
-// True for ground plates and markers, whose own faces are never drawn. They are known by their names.
-bool isAuxiliaryPiece(std::string_view name);
-
 // The indices of a piece's faces from the lowest to the highest, without its selection face. The first face
 // of a piece without one stays first.
 std::vector<std::uint32_t> drawOrder(const tdo::Object& piece);

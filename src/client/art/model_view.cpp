@@ -2,6 +2,7 @@
 
 #include "base/ascii.h"
 #include "client/gl/geometry_submit.h"
+#include "data/models/auxiliary_piece.h"
 
 #include <algorithm>
 #include <cmath>
@@ -80,7 +81,7 @@ void ModelView::walk(const tdo::Object& piece, const Xform& parent) {
     const cob::PieceState* state = vm ? pieceFor({pieceNames, vm->pieces()}, piece.name) : nullptr;
     const Xform own = scriptTransform(parent, piece.offset, state);
     const bool tidy = palette.has_value();
-    if ((!state || state->visible) && !(tidy && isAuxiliaryPiece(piece.name)))
+    if ((!state || state->visible) && !(tidy && tdo::isAuxiliaryPiece(piece.name)))
         for (std::int32_t i = 0; i < std::ssize(piece.primitives); ++i)
             if (!tidy || i != piece.selectionPrimitive)
                 addFace(piece, piece.primitives[static_cast<std::size_t>(i)], own);

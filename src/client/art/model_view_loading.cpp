@@ -5,6 +5,7 @@
 #include "client/art/model_view.h"
 #include "data/archives/vfs.h"
 #include "data/archives/virtual_path.h"
+#include "data/models/auxiliary_piece.h"
 
 #include <cstdio>
 #include <set>
@@ -15,7 +16,7 @@ namespace {
 constexpr int kClearIndex = 5;
 
 void collectTextureNames(const tdo::Object& piece, std::set<std::string>& names) {
-    for (std::int32_t i = 0; i < std::ssize(piece.primitives) && !isAuxiliaryPiece(piece.name); ++i) {
+    for (std::int32_t i = 0; i < std::ssize(piece.primitives) && !tdo::isAuxiliaryPiece(piece.name); ++i) {
         const tdo::Primitive& face = piece.primitives[static_cast<std::size_t>(i)];
         if (i != piece.selectionPrimitive && face.indices.size() >= 3 && !face.texture.empty())
             names.insert(lowered(face.texture));

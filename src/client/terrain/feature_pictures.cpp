@@ -5,6 +5,7 @@
 #include "data/archives/vfs.h"
 #include "data/archives/virtual_path.h"
 #include "data/art/gaf.h"
+#include "data/maps/feature_files.h"
 #include "data/models/tdo.h"
 #include "data/text/tdf.h"
 
@@ -15,17 +16,6 @@ namespace {
 
 constexpr int kCellSide = 16;
 constexpr int kTextureHoleIndex = 5;
-
-// Calls `use(bytes, path)` for the files of a folder that have the extension, and passes over the broken
-// ones.
-void forEachFile(const hpi::Vfs& data, std::string_view folder, std::string_view extension, const auto& use) {
-    for (const std::string& path : data.list(folder)) {
-        if (vpath::extension(path) != extension) continue;
-        try {
-            use(data.read(path), path);
-        } catch (const std::exception&) {}
-    }
-}
 
 Def readDef(const tdf::Node& section) {
     return {lowered(section.valueOr("filename", "")), lowered(section.valueOr("seqname", "")),
@@ -49,11 +39,17 @@ std::optional<gaf::Color> meanColour(const gaf::Frame& frame) {
 
 TextureColours loadTextureColours(const hpi::Vfs& data, const gaf::Palette& palette) {
     TextureColours colours;
-    forEachFile(data, "textures", ".gaf", [&](ByteView bytes, const std::string& path) {
-        for (const gaf::Sequence& texture : gaf::load(bytes, palette, kTextureHoleIndex, path))
-            if (const auto mean = texture.frames.empty() ? std::nullopt : meanColour(texture.frames.front()))
-                colours.emplace(lowered(texture.name), *mean);
-    });
+    for (const std::string& path : data.list("textures")) {
+        if (vpath::extension(path) != ".gaf") continue;
+        try {
+            for (const gaf::Sequence& texture : gaf::load(data.read(path), palette, kTextureHoleIndex, path))
+                if (const auto mean =
+                        texture.frames.empty() ? std::nullopt : meanColour(texture.frames.front()))
+                    colours.emplace(lowered(texture.name), *mean);
+        } catch (const std::exception&) {
+            // A broken file costs only its own textures.
+        }
+    }
     return colours;
 }
 
@@ -73,9 +69,8 @@ Picture footprint(const Def& def) {
 
 std::unordered_map<std::string, Def> loadDefs(const hpi::Vfs& data) {
     std::unordered_map<std::string, Def> defs;
-    forEachFile(data, "features", ".tdf", [&](ByteView text, const std::string& path) {
-        const tdf::Node root = tdf::parseText(text, path);
-        for (const auto& [name, section] : root.orderedChildren())
+    tnt::forEachFeatureFile(data, [&](const tdf::Node& file) {
+        for (const auto& [name, section] : file.orderedChildren())
             defs.insert_or_assign(std::string(name), readDef(*section));
     });
     return defs;

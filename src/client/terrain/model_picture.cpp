@@ -1,6 +1,7 @@
 #include "client/terrain/model_picture.h"
 
 #include "base/ascii.h"
+#include "data/models/auxiliary_piece.h"
 #include "data/models/tdo.h"
 
 #include <algorithm>
@@ -23,21 +24,13 @@ struct Triangle {
     gaf::Color colour;
 };
 
-// Model makers mark ground plates and helper points by the names of their pieces.
-bool isHelperPiece(const std::string& name) {
-    const std::string low = lowered(name);
-    const auto has = [&](std::string_view part) { return low.find(part) != std::string::npos; };
-    return low.ends_with("gp") || low.ends_with("null") || low.ends_with("off") || has("ground") ||
-           has("gpoly") || has("gpoint");
-}
-
 class Projector {
   public:
     Projector(const gaf::Palette& colours, const TextureColours& means) : palette(colours), textures(means) {}
 
     void addPiece(const tdo::Object& piece, Vector origin) {
         for (std::size_t axis = 0; axis < 3; ++axis) origin[axis] += piece.offset[axis];
-        if (!isHelperPiece(piece.name))
+        if (!tdo::isAuxiliaryPiece(piece.name))
             for (std::size_t i = 0; i < piece.primitives.size(); ++i)
                 if (std::cmp_not_equal(i, piece.selectionPrimitive))
                     addPolygon(piece, piece.primitives[i], origin);

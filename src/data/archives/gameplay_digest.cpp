@@ -4,6 +4,7 @@
 #include "data/archives/mods.h"
 #include "data/art/gaf.h"
 #include "data/generator/generate.h"
+#include "data/maps/feature_files.h"
 #include "data/text/tdf.h"
 
 #include <algorithm>
@@ -83,22 +84,10 @@ Fnv digestFiles(const Vfs& data) {
 
 std::uint64_t digestFeatures(const Vfs& data, Fnv digest) {
     const Vfs view = withoutMaps(data);
-    std::map<std::string, std::string> files;
-    for (std::string& path : view.list("features")) {
-        std::string key = MountSet::key(path);
-        if (key.ends_with(".tdf")) files.emplace(std::move(key), std::move(path));
-    }
-
     gaf::FeatureBurnTiming timing(view);
-    for (const auto& [key, path] : files) {
-        tdf::Node root;
-        try {
-            root = tdf::parseText(view.read(path), path);
-        } catch (const std::exception&) {
-            continue;  // match setup passes it over, too
-        }
+    tnt::forEachFeatureFile(view, [&](const tdf::Node& file) {
         // Of sections of one name the last counts in a match, so all of them are here, in their order.
-        auto sections = root.orderedChildren();
+        auto sections = file.orderedChildren();
         std::ranges::stable_sort(sections, {}, &decltype(sections)::value_type::first);
         for (const auto& [name, feature] : sections) {
             addField(digest, name);
@@ -108,7 +97,7 @@ std::uint64_t digestFeatures(const Vfs& data, Fnv digest) {
             addField(digest, std::to_string(timing.burn(*feature)));
             addField(digest, std::to_string(timing.body(*feature, "seqnamedie")));
         }
-    }
+    });
     return digest.value();
 }
 

@@ -1,14 +1,12 @@
 #include "sim/setup/feature_defs.h"
 
 #include "base/ascii.h"
-#include "data/archives/vfs.h"
-#include "data/archives/virtual_path.h"
 #include "data/art/gaf.h"
+#include "data/maps/feature_files.h"
 #include "data/text/tdf.h"
 #include "sim/types/type_registry.h"
 
 #include <algorithm>
-#include <exception>
 #include <set>
 
 namespace vh::sim {
@@ -84,22 +82,12 @@ void markClearable(FeatDefs& defs) {
 FeatDefs loadFeatureDefs(const hpi::Vfs& data) {
     FeatDefs defs;
     gaf::FeatureBurnTiming timing(data);
-    // Two machines may spell a path differently, and the order decides which definition counts.
-    std::vector<std::string> files = data.list("features");
-    std::ranges::sort(files, {}, [](const std::string& path) { return hpi::MountSet::key(path); });
-    for (const std::string& path : files) {
-        if (vpath::extension(path) != ".tdf") continue;
-        try {
-            const Bytes text = data.read(path);
-            const tdf::Node root = tdf::parseText(text, path);
-            for (const auto& [name, section] : root.orderedChildren())
-                // What leaves nothing behind names nothing, and must not find a section without a name.
-                if (!name.empty())
-                    defs.insert_or_assign(std::string(name), readDef(*section, std::string(name), timing));
-        } catch (const std::exception&) {
-            // The map then lacks these features, on every machine alike.
-        }
-    }
+    tnt::forEachFeatureFile(data, [&](const tdf::Node& file) {
+        for (const auto& [name, section] : file.orderedChildren())
+            // What leaves nothing behind names nothing, and must not find a section without a name.
+            if (!name.empty())
+                defs.insert_or_assign(std::string(name), readDef(*section, std::string(name), timing));
+    });
     markClearable(defs);
     return defs;
 }
