@@ -1,9 +1,9 @@
 #include "data/archives/virtual_path.h"
 
 #include "base/ascii.h"
+#include "base/utf8.h"
 
 #include <algorithm>
-#include <cstdint>
 #include <system_error>
 
 namespace vh::vpath {
@@ -64,25 +64,10 @@ namespace {
 
 // Well-formed as Unicode defines it: no overlong forms, no surrogates, nothing above U+10FFFF.
 bool isUtf8(std::string_view text) {
-    for (std::size_t i = 0; i < text.size();) {
-        const auto byteAt = [&](std::size_t at) {
-            return at < text.size() ? static_cast<std::uint8_t>(text[at]) : std::uint8_t{0};
-        };
-        const std::uint8_t lead = byteAt(i);
-        const int length = lead < 0x80                   ? 1
-                           : lead >= 0xC2 && lead < 0xE0 ? 2
-                           : lead >= 0xE0 && lead < 0xF0 ? 3
-                           : lead >= 0xF0 && lead < 0xF5 ? 4
-                                                         : 0;
-        if (length == 0) return false;
-        // The second byte alone tells these from their forbidden neighbours.
-        const std::uint8_t second = byteAt(i + 1);
-        if ((lead == 0xE0 && second < 0xA0) || (lead == 0xED && second >= 0xA0) ||
-            (lead == 0xF0 && second < 0x90) || (lead == 0xF4 && second >= 0x90))
-            return false;
-        for (int k = 1; k < length; ++k)
-            if ((byteAt(i + static_cast<std::size_t>(k)) & 0xC0) != 0x80) return false;
-        i += static_cast<std::size_t>(length);
+    while (!text.empty()) {
+        // A replacement character that really stands in the text takes three bytes, a stray byte only itself.
+        const std::size_t before = text.size();
+        if (takeCharacter(text) == kReplacementCharacter && before - text.size() == 1) return false;
     }
     return true;
 }

@@ -1,5 +1,7 @@
 #include "data/art/png.h"
 
+#include "base/files.h"
+
 #include <fstream>
 #include <stdexcept>
 #include <zlib.h>
@@ -13,11 +15,6 @@ constexpr std::size_t batchBytes = 1 << 20;  // the largest chunk of a streamed 
 
 enum class ColorType : std::uint8_t { Rgb = 2, Rgba = 6 };
 
-std::string shown(const std::filesystem::path& file) {
-    const std::u8string text = file.u8string();
-    return {text.begin(), text.end()};
-}
-
 void be32(Bytes& bytes, std::uint32_t value) {
     for (int shift = 24; shift >= 0; shift -= 8) bytes.push_back(static_cast<std::uint8_t>(value >> shift));
 }
@@ -27,7 +24,7 @@ class File {
   public:
     File(const std::filesystem::path& file, std::int32_t width, std::int32_t height, ColorType type)
         : path(file), out(file, std::ios::binary | std::ios::trunc) {
-        if (!out) throw std::runtime_error("cannot open " + shown(path));
+        if (!out) throw std::runtime_error("cannot open " + utf8(path));
         put(signature);
         Bytes header;
         be32(header, static_cast<std::uint32_t>(width));
@@ -57,7 +54,7 @@ class File {
     void close() {
         chunk("IEND", {});
         out.close();
-        if (!out) throw std::runtime_error("write failed: " + shown(path));
+        if (!out) throw std::runtime_error("write failed: " + utf8(path));
         closed = true;
     }
 

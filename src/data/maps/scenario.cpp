@@ -1,13 +1,13 @@
 #include "data/maps/scenario.h"
 
 #include "base/ascii.h"
+#include "base/leading_integer.h"
 #include "data/text/tdf.h"
 
 #include <algorithm>
 #include <array>
 #include <charconv>
 #include <cmath>
-#include <limits>
 #include <optional>
 
 namespace vh::tnt {
@@ -120,28 +120,15 @@ std::map<std::string, std::string> othersThan(const std::string_view (&known)[N]
     return others;
 }
 
-// Takes a decimal number and the blanks before it from the front of the text.
-std::optional<std::int32_t> takeNumber(std::string_view& text) {
-    text.remove_prefix(std::min(text.find_first_not_of(" \t\r\n\v\f"), text.size()));
-    std::int32_t number = 0;
-    const auto [end, fault] = std::from_chars(text.data(), text.data() + text.size(), number);
-    if (fault == std::errc::invalid_argument) return {};
-    if (fault == std::errc::result_out_of_range)
-        number = text.front() == '-' ? std::numeric_limits<std::int32_t>::min()
-                                     : std::numeric_limits<std::int32_t>::max();
-    text.remove_prefix(static_cast<std::size_t>(end - text.data()));
-    return number;
-}
-
 // "16 x 12": whatever does not read leaves the fields after it alone.
 void readSize(Scenario& scenario, std::string_view text) {
-    const auto width = takeNumber(text);
+    const auto width = takeInteger(text);
     if (!width) return;
     scenario.width = *width;
-    text.remove_prefix(std::min(text.find_first_not_of(" \t"), text.size()));
+    skipWhiteSpace(text);
     if (!text.starts_with('x')) return;
     text.remove_prefix(1);
-    scenario.height = takeNumber(text).value_or(scenario.height);
+    scenario.height = takeInteger(text).value_or(scenario.height);
 }
 
 constexpr std::string_view startPosWord = "StartPos";
@@ -161,8 +148,7 @@ void readTypeAndStarts(Scenario& scenario, const tdf::Node& schema) {
         if (!isStartPos(special)) continue;
         std::string_view number = *special.value("specialwhat");
         number.remove_prefix(startPosWord.size());
-        scenario.startPositions.push_back({takeNumber(number).value_or(0),
-                                           special.intOr("xpos", 0) / cellSize,
+        scenario.startPositions.push_back({leadingInteger(number), special.intOr("xpos", 0) / cellSize,
                                            special.intOr("zpos", 0) / cellSize});
     }
 }

@@ -1,5 +1,7 @@
 #include "net/link/server_address.h"
 
+#include "base/strings.h"
+
 #include <charconv>
 
 namespace vh::net {
@@ -20,10 +22,7 @@ std::optional<std::uint16_t> portOf(std::string_view afterHost) {
 }  // namespace
 
 std::optional<ServerAddress> parseServerAddress(std::string_view text) {
-    constexpr std::string_view blanks = " \t\r\n";
-    if (text.find_first_not_of(blanks) == none) return std::nullopt;
-    text = text.substr(0, text.find_last_not_of(blanks) + 1).substr(text.find_first_not_of(blanks));
-
+    text = withoutBlanks(text);
     ServerAddress address;
     if (text.starts_with("tls://") || text.starts_with("tcp://")) {
         address.tls = text.starts_with("tls");

@@ -5,9 +5,9 @@
 #include "data/archives/virtual_path.h"
 #include "data/text/tdf.h"
 #include "sim/types/build_menus.h"
+#include "sim/types/type_file.h"
 #include "sim/types/unit_reader.h"
 
-#include <new>
 #include <optional>
 
 namespace vh::sim {
@@ -23,21 +23,12 @@ std::vector<std::string> filesOf(const hpi::Vfs& data, std::string_view folder, 
     return files;
 }
 
-// Calls `use` with the parsed file. One bad file never stops the rest: its fault becomes a line that ends
-// with the `loss`.
+// Calls `use` with the parsed file. A fault becomes a line that ends with the `loss`.
 template <class Use>
 void readText(const hpi::Vfs& data, const std::string& file, std::string_view loss,
               std::vector<std::string>& faults, Use use) {
-    std::string fault = "missing";
-    try {
-        if (const std::optional<Bytes> text = data.tryRead(file)) return use(tdf::parseText(*text, file));
-    } catch (const std::bad_alloc&) {
-        throw;
-    } catch (const std::exception& error) {
-        fault = error.what();
-    }
-    if (!fault.starts_with(file)) fault = file + ": " + fault;
-    faults.push_back(fault.append("; ").append(loss));
+    auto fault = readTypeFile(data, file, [&](const Bytes& text) { use(tdf::parseText(text, file)); });
+    if (fault) faults.push_back(fault->append("; ").append(loss));
 }
 
 // What a weapon does to each type: by the type's name, else by the first of its categories that is listed.

@@ -4,8 +4,7 @@
 #include "data/archives/virtual_path.h"
 #include "data/models/tdo.h"
 #include "sim/types/keys.h"
-
-#include <new>
+#include "sim/types/type_file.h"
 
 namespace vh::sim {
 namespace {
@@ -216,18 +215,10 @@ class UnitFile {
         type.kamikazeDistance = keys.clamped<std::uint16_t>("kamikazedistance");
     }
 
-    // What `use` makes of a file, or a line that says why there is nothing.
+    // Calls `use` with the bytes of a file, or reports why it cannot.
     template <class Use>
     void load(const std::string& file, Use use) const {
-        std::string fault = "missing";
-        try {
-            if (const std::optional<Bytes> bytes = sources.data.tryRead(file)) return use(*bytes);
-        } catch (const std::bad_alloc&) {
-            throw;
-        } catch (const std::exception& error) {
-            fault = error.what();
-        }
-        sources.problems.push_back(fault.starts_with(file) ? fault : file + ": " + fault);
+        if (const auto fault = readTypeFile(sources.data, file, use)) sources.problems.push_back(*fault);
     }
 
     void loadScript(UnitType& type) const {
