@@ -61,6 +61,8 @@ void Playlist::decodeFrom(std::size_t index) {
         });
         return;
     }
+    // The track that plays may have been faded out for this one, and would be mute until its end.
+    if (interrupts) bank.mixer()->musicFade = kFullLevel;
 }
 
 void Playlist::dropDecode() {

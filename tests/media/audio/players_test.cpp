@@ -83,6 +83,16 @@ TEST_F(Players, APlaylistGoesRoundAndTriesABrokenTrackOnce) {
     EXPECT_EQ(log.find("will not play"), log.rfind("will not play"));
 }
 
+TEST_F(Players, AFadedTrackComesBackWhenItsSuccessorWillNotPlay) {
+    Playlist playlist(bank);
+    for (const char* when : {"as the track fails", "when it is known to fail"}) {
+        bank.mixer()->musicFade = 0;
+        playlist.play(data, {2}, Playlist::AtEnd::Hold);
+        EXPECT_TRUE(eventually([&] { return playlist.update(), bank.mixer()->musicFade == kFullLevel; }))
+            << when;
+    }
+}
+
 // Without the bank: this driver has room for one player.
 TEST(MenuMusic, LoopsAtItsLevelsUntilAFileIsMissing) {
     SDL_setenv("SDL_AUDIODRIVER", "dummy", 1);
