@@ -75,7 +75,7 @@ void restore(Snap snap, Quilt& quilt) {
 
 void smoothSeams(Quilt& quilt) {
     Draft& draft = quilt.draft;
-    const bool sparesIslands = draft.has(versions::seamRepair);
+    const bool areRecut = draft.has(versions::seamRepair);
     const Area<Tile> all = draft.tiles.area();
     for (const Side side : {Right, Bottom})
         for (const Tile tile : all) {
@@ -84,8 +84,9 @@ void smoothSeams(Quilt& quilt) {
             if (quilt.provenance[tile].exists() &&
                 quilt.provenance[tile] + towards(side) == quilt.provenance[next])
                 continue;
-            if (sparesIslands && (quilt.holdsIsland(blockOf(tile)) || quilt.holdsIsland(blockOf(next))))
-                continue;
+            // Before the seams are cut anew, they run along the borders of blocks alone.
+            if (!areRecut && blockOf(tile) == blockOf(next)) continue;
+            if (areRecut && (quilt.holdsIsland(blockOf(tile)) || quilt.holdsIsland(blockOf(next)))) continue;
             const int tilesToBorder =
                 side == Right ? std::min(next.x, all.width - next.x) : std::min(next.y, all.height - next.y);
             for (const Cell cell : cellsOf(tile).edge(side))
