@@ -68,10 +68,9 @@ TEST_F(AiMatches, OfDefendersBringShipyardsAndNoStrike) {
     EXPECT_GT(match.countOf(1, "yrd"), 0);
 }
 
-TEST_F(AiMatches, ComeOutTheSameFromTheCommandsAlone) {
-    const test::Lineup lineup{"sevenweirs", {Absurd, Defensive, RetailHard, Hard}};
+void expectSameFromCommands(const test::GameFiles& files, const test::Lineup& lineup, std::uint32_t length) {
     AiMatch played(files, lineup), replayed(files, lineup);
-    while (played.world.clock.tick < minutes(9)) {
+    while (played.world.clock.tick < length) {
         played.step();
         net::Writer writer;
         putBundle(writer, played.world.clock.tick, played.commands, {});
@@ -85,6 +84,16 @@ TEST_F(AiMatches, ComeOutTheSameFromTheCommandsAlone) {
         replayed.world.tick();
         if (tick % 30 != 0) continue;
         ASSERT_EQ(played.world.stateHash(), replayed.world.stateHash()) << tick;
+    }
+}
+
+// Brains make the referee's World build grids and labels that a client's World builds later, or never.
+TEST_F(AiMatches, ComeOutTheSameFromTheCommandsAlone) {
+    test::Lineup lineup{"sevenweirs", {Absurd, Defensive, RetailHard, Hard}};
+    for (const auto mode : {sim::PathfindingMode::Retail, sim::PathfindingMode::Rirozo}) {
+        lineup.options.pathfindingMode = static_cast<std::uint8_t>(mode);
+        SCOPED_TRACE(static_cast<int>(mode));
+        expectSameFromCommands(files, lineup, minutes(mode == sim::PathfindingMode::Retail ? 9 : 6));
     }
 }
 
