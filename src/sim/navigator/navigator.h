@@ -13,6 +13,8 @@
 // without one every call does nothing, and every query answers as for an unknown unit.
 namespace vh::sim::nav {
 
+struct SlotShape;
+
 // Gives the World a navigator. The World's first tick does so unless a test has done it before.
 void create(World& world, const Tuning& tuning = {});
 // Does the work that no single unit owns. It comes before the turns of the units.
@@ -41,6 +43,11 @@ Bam course(const World& world, const Unit& unit);
 std::int32_t courseTurnCorrection(const World& world, std::int32_t id);
 // Returns when the unit last swapped places with another, or `never`.
 Tick swapTick(const World& world, std::int32_t id);
+
+// Return how the member's crowd was laid out at its goal, and the same for the crowd that was laid out last.
+// The result is not `valid` when there is none.
+SlotShape slotShape(const World& world, std::int32_t id);
+SlotShape lastSlotShape(const World& world);
 
 void noteFlyerEvent(World& world, FlyerEvent event);
 

@@ -87,6 +87,15 @@ Tick swapTick(const World& world, std::int32_t id) {
     return found == swaps.end() ? never : found->second;
 }
 
+SlotShape slotShape(const World& world, std::int32_t id) {
+    const Member* const member = memberOf(world, id);
+    return member ? world.navigator->core.points[member->point].shape : SlotShape{};
+}
+
+SlotShape lastSlotShape(const World& world) {
+    return world.navigator ? world.navigator->arrival.lastShape : SlotShape{};
+}
+
 void noteFlyerEvent(World& world, FlyerEvent event) {
     if (world.navigator) ++world.navigator->stats.flyerEvents[static_cast<std::size_t>(event)];
 }

@@ -1,13 +1,14 @@
 #include "sim/navigator/arrival/admission.h"
 
 #include "sim/membership/leaving.h"
+#include "sim/navigator/arrival/life.h"
 #include "sim/navigator/arrival/places.h"
 #include "sim/navigator/ground/openings.h"
 
 #include <algorithm>
 #include <cstddef>
 #include <cstdint>
-#include <tuple>
+#include <optional>
 #include <utility>
 #include <vector>
 
@@ -115,14 +116,10 @@ bool letsIn(const World& world, Opening& passage, std::size_t side, std::int32_t
 // Those who wait for a passage stay alive for as long as those in it do.
 void noteSignsOfLife(Opening& passage, std::size_t side, const Member& member, Tick now) {
     passage.sidePresent[side] = true;
-    std::pair signs{now, now};
-    if (policy(member.missionKind).completes) {
-        if (member.state == MemberState::Done || member.state == MemberState::Trapped) return;
-        if (isUnderWay(member))
-            signs = {std::max<Tick>(std::min(member.liveTick, now), 1), std::min(member.standTick + 1, now)};
-    }
-    if (signs > std::pair(passage.sideLive[side], passage.sideStand[side]))
-        std::tie(passage.sideLive[side], passage.sideStand[side]) = signs;
+    const std::optional<Life> life = lifeOf(member, now);
+    if (!life || *life <= Life{passage.sideLive[side], passage.sideStand[side]}) return;
+    passage.sideLive[side] = life->live;
+    passage.sideStand[side] = life->stand;
 }
 
 void countAdmitted(Opening& passage, const Unit& unit, const Member& member, Tick now) {

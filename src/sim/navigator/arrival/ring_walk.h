@@ -29,8 +29,6 @@ class RingWalk {
     // from the ring.
     bool run(Cell start, Firing firing, CellIndex avoid = noCell, std::span<const Goal> goals = {});
 
-    // True when the cell is near enough to the ring to be walked on.
-    bool covers(Cell cell) const { return box.contains(cell); }
     // Returns the number of steps to the cell in the last walk, or -1 when that did not get there.
     std::int32_t stepsTo(CellIndex cell) const;
     // Returns the cells of the way to a reached cell, without the start.

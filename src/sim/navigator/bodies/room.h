@@ -7,8 +7,8 @@
 #include <cstddef>
 #include <cstdint>
 
-// Whether a unit has room among the other bodies, and who is in its way. Landed flyers and the sites of
-// planned buildings count as bodies.
+// Whether a unit has room among the other bodies, and who is in its way. Landed flyers and unfinished
+// units count as bodies.
 namespace vh::sim {
 class World;
 struct Unit;

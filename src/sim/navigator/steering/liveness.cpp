@@ -1,5 +1,6 @@
 #include "sim/navigator/steering/liveness.h"
 
+#include "sim/navigator/arrival/life.h"
 #include "sim/navigator/steering/ending.h"
 #include "sim/navigator/steering/patience.h"
 #include "sim/world/unit_facts.h"
@@ -7,35 +8,25 @@
 namespace vh::sim::nav {
 namespace {
 
-struct Life {
-    Tick live = 0, stand = 0;
-};
-
-std::optional<Life> lifeOfMember(const Member& member, Tick now) {
-    // A follower never gives up, so one that is itself stuck would keep all round it alive for ever.
-    if (!policy(member.missionKind).completes && member.state != MemberState::Held) return Life{now, now};
-    if (isUnderWay(member)) return Life{std::max(1U, member.liveTick), member.standTick + 1};
-    if (member.state == MemberState::Done || member.state == MemberState::Trapped) return std::nullopt;
-    return Life{now, now};
-}
-
 // A unit that the navigator does not move is as alive as its last attempt to drive.
 std::optional<Life> lifeOfOutsider(const Navigator& nav, const Unit& unit, Tick now) {
-    if (unit.orders.empty() || hasArrived(currentOf(unit)))
-        return heldPart(nav, unit) ? std::optional(Life{now, now}) : std::nullopt;
-    if (policy(kindOf(unit)).follows) return Life{now, now};
+    if (nav.steering.yields.contains(unit.id)) return Life{now, now};
+    const MissionKind kind = kindOf(unit);
+    // A guard that has never had to register was at its post from the start.
+    if (unit.orders.empty() || hasArrived(currentOf(unit)) || kind == MissionKind::Guard) return std::nullopt;
+    if (kind == MissionKind::Attack) return Life{now, now};
     const Tick stepped = std::max(1U, unit.motion.lastStepTick);
     return Life{stepped, stepped + 1};
 }
 
 // An enemy in the way keeps an order alive on purpose: it will move or die, and the player can see it.
-std::optional<Life> lifeOf(const Mover& mover, std::int32_t id) {
+std::optional<Life> lifeOfBlocker(const Mover& mover, std::int32_t id) {
     const Unit* const other = living(mover.world, id);
     if (!other) return std::nullopt;
     if (!mover.world.allied(other->owner, mover.unit.owner) || mover.nav.core.isPending(id))
         return Life{mover.now, mover.now};
     const Member* const member = mover.nav.core.members.find(id);
-    return member ? lifeOfMember(*member, mover.now) : lifeOfOutsider(mover.nav, *other, mover.now);
+    return member ? lifeOf(*member, mover.now) : lifeOfOutsider(mover.nav, *other, mover.now);
 }
 
 }  // namespace
@@ -55,7 +46,7 @@ bool liveStep(Mover& mover, Cell to) {
     const Bodies blockers = stepBodies(mover.world, mover.unit, mover.cell, to);
     bool allStale = !blockers.empty();
     for (const std::int32_t id : blockers) {
-        const std::optional<Life> life = lifeOf(mover, id);
+        const std::optional<Life> life = lifeOfBlocker(mover, id);
         if (!life) continue;
         allStale = false;
         inheritLife(mover.member, std::min(life->live, mover.now), life->stand, mover.now);

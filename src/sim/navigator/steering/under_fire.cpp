@@ -96,6 +96,8 @@ void noteEngaged(World& world, const Unit& unit) {
     member->state = MemberState::Engaged;
     if (isPressing(*member)) pressEnd(*member);
     dropReservation(nav, *member);
+    // It is no traffic any more, and must not keep the other side out of a passage that has room beside it.
+    if (member->openingRef != noVia) dropAdmission(nav, *member);
 }
 
 }  // namespace vh::sim::nav

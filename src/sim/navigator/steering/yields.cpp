@@ -50,7 +50,8 @@ bool advance(World& world, std::int32_t id, Yield& yield) {
     Navigator& nav = *world.navigator;
     Unit* const unit = world.unit(id);
     if (!unit || !unit->alive() || unit->carrierId != 0) return false;
-    if (!unit->orders.empty() && !heldPart(nav, *unit)) return false;
+    // An order without a route has the key of an idle unit, and ends the yield like any other new one.
+    if (!unit->orders.empty() && (orderKeyOf(*unit) == 0 || !heldPart(nav, *unit))) return false;
 
     const Position spot = exactly(bodyOf(*unit->type).centreAt(cellOf(yield.cell, world.terrain.mapWidth)));
     const bool inTime = static_cast<Tick>(++yield.ticks) <= longestYield;

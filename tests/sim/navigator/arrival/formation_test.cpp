@@ -3,6 +3,7 @@
 #include "sim/navigator/arrival/places.h"
 #include "sim/navigator/arrival/shared_areas.h"
 #include "sim/navigator/ground/planes.h"
+#include "sim/navigator/navigator.h"
 #include "sim/orders/entry.h"
 #include "tests/support/navigator/scene.h"
 
@@ -52,6 +53,9 @@ TEST(Formation, IsHandedOutInTurnsUntilAllHoldCellsOfTheirOwn) {
     parade.runUntilLaid(large);
     EXPECT_EQ(parade.pointOf(large).spread, 491);
     EXPECT_EQ(parade.placed(large), 32);
+    const SlotShape shape = slotShape(parade.world, large.front());
+    EXPECT_EQ(shape.placed, 32);
+    EXPECT_GT(shape.rmsAcross, shape.rmsAlong) << "25 rows of 20 that go east";
 
     parade.runUntil(parade.now() + 60,
                     [&] { return parade.pointOf(little).laid && parade.pointOf(little).pendingIds.empty(); });

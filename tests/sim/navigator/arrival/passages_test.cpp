@@ -82,6 +82,21 @@ TEST(Admission, HoldsTheFirstFromTheOtherSideOnlyForFriendsAtANarrowGap) {
     }
 }
 
+TEST(Admission, AGuardThatStopsInAWideGapDoesNotCloseIt) {
+    NavScene scene;
+    scene.wall(116, 139, {{136, 149}});
+    const std::int32_t ward = scene.place(scene.tank(), {144, 136});
+    const Army guards = scene.addArmy(scene.tank(), 1, 1, {80, 136});
+    const Army west = scene.addArmy(scene.tank(), 12, 3, {88, 140});
+    const Army east = scene.addArmy(scene.tank(), 12, 3, {190, 140});
+    scene.command(guards, {.type = net::Cmd::Guard, .param = ward, .order = nullptr}, net::OrderShape::Exact);
+    scene.send(west, {220, 160});
+    scene.send(east, {50, 160});
+    scene.runUntil(4000, [&] { return scene.arrived(east) == 12; });
+    scene.expectArrived(east);
+    EXPECT_THAT(scene.faults(), IsEmpty()) << scene.reasonsNow();
+}
+
 // On a large map a lone unit follows a chain of sectors, which names the passages on its way.
 TEST(Admission, HoldsALoneUnitOnALongRoute) {
     test::FlatWorld flat(2, 512);

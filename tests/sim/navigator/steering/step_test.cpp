@@ -1,6 +1,7 @@
 #include "sim/navigator/rings/geometry.h"
 #include "sim/navigator/steering/course.h"
 #include "sim/navigator/steering/pressing.h"
+#include "sim/navigator/steering/yields.h"
 #include "tests/sim/combat/arms.h"
 #include "tests/support/navigator/gait.h"
 #include "tests/support/navigator/scenes.h"
@@ -72,6 +73,26 @@ TEST(Step, AnOrderEndsBehindIdleFriendsButNotBehindAnEnemy) {
         EXPECT_LE(end, 800);
         scene.runUntilIdle(2000);
         EXPECT_EQ(scene.arrived(tank), 1) << "the next order starts";
+    }
+}
+
+TEST(Step, AnOrderEndsBehindAFriendThatOnceMadeWayOrStandsGuard) {
+    for (const bool guards : {false, true}) {
+        NavScene scene;
+        scene.wall(60, 139, {{50, 51}});
+        const std::int32_t ward = scene.place(scene.tank(), {130, 50});
+        const std::int32_t blocker = scene.place(scene.tank(), {guards ? 105 : 126, 50});
+        scene.step();
+        if (!guards) {
+            part(scene.world, scene.unit(blocker), 0, {127, 50});
+        } else {
+            scene.command({blocker}, {.type = net::Cmd::Guard, .param = ward, .order = nullptr},
+                          net::OrderShape::Exact);
+        }
+        scene.runUntil(400);
+        const Army tank{scene.place(scene.tank(), {110, 50})};
+        scene.send(tank, {170, 51});
+        EXPECT_LT(scene.runUntil(2000, [&] { return scene.unit(tank[0]).orders.empty(); }), 1500) << guards;
     }
 }
 
