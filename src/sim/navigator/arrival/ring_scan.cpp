@@ -53,6 +53,27 @@ void retryRing(World& world, Group& group) {
     if (buildRing(world, group)) askForNewField(world, group);
 }
 
+// A ring that has followed its target behind a wall, or has had one built across it, offers firing places
+// from which nobody can fire. It is made anew once all its members have come to nothing.
+void renewSilentRing(World& world, Group& group) {
+    constexpr Tick pause = 300;  // Between two attempts, each of which ends with a new field.
+    const Ring& ring = group.ring;
+    const Tick now = world.clock.tick;
+    if (!ring.assigned || ring.clearLineDropped || now - group.fieldTick < pause ||
+        !hasSettledField(world, group) || !standingTarget(world, group))
+        return;
+    bool allWait = true, misled = false;
+    forMembers(world, group.ringMembers, [&](const Unit& unit, const Member& member) {
+        allWait &= member.state == MemberState::Held && heldFor(member, now) >= stuckTicks;
+        misled |= holdsRingPlace(ring, member) && ring.bands[at(member.slot)] == band::firing &&
+                  indexOf(cellOf(unit), world.terrain.mapWidth) == member.goalCell;
+    });
+    if (!allWait || !misled) return;
+    forMembers(world, group.ringMembers, [&](const Unit&, Member& member) { releaseSlot(world, member); });
+    buildRing(world, group);
+    askForNewField(world, group);
+}
+
 void listZone(World& world, const Group& group) {
     const Unit* const target = group.ring.assigned ? standingTarget(world, group) : nullptr;
     if (!target) return;
@@ -260,8 +281,11 @@ void ringScan(World& world) {
         return (now + offset) % scanPeriod == lastPhase;
     };
 
-    for (Group* const group : attacking)
-        if (isDue(*group)) retryRing(world, *group);
+    for (Group* const group : attacking) {
+        if (!isDue(*group)) continue;
+        retryRing(world, *group);
+        renewSilentRing(world, *group);
+    }
     if (now % scanPeriod == lastPhase) {
         pruneShotMemos(world);
         nav.arrival.ringZones.clear();

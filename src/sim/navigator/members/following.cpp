@@ -13,6 +13,17 @@
 namespace vh::sim::nav {
 namespace {
 
+// Returns the whole cells by which the ring lies behind its target. The goal cell does not tell: beside a
+// structure or a cliff it jumps to another side whenever the ground there changes.
+Cell lagOf(const Ring& ring, const Unit& target) {
+    if (!ring.exists()) return {};
+    const Vec lag = positionOf(target) - Vec{ring.centreX, ring.centreZ};
+    const auto rounded = [](std::int64_t way) {
+        return static_cast<std::int32_t>((way + (way < 0 ? -1 : 1) * (cellSize / 2 - 1)) / cellSize);
+    };
+    return {rounded(lag.x), rounded(lag.z)};
+}
+
 // Moves the ring and returns its firing places.
 std::vector<CellIndex> shiftRing(Ring& ring, const Plane& ground, std::int32_t dx, std::int32_t dz) {
     std::vector<CellIndex> firing;
@@ -69,9 +80,10 @@ bool reseed(World& world, Unit& unit, Member& member, const Order& order) {
 
     // From far away a small move of the target is not worth a new field.
     const Cell to = ground.cellOf(goal.cell), from = ground.cellOf(group.goalCell);
-    const std::int32_t shift = cellsBetween(from, to);
+    const Cell lag = lagOf(group.ring, *target);
+    const std::int32_t shift = std::max(cellsBetween(from, to), cellsBetween({}, lag));
     if (shift >= std::max(2, cellsBetween(cellOf(unit), to) / 8) || (shift > 0 && target->speed <= Fixed()))
-        reseedGroup(world, group, goal.cell, to.x - from.x, to.z - from.z);
+        reseedGroup(world, group, goal.cell, lag.x, lag.z);
 
     if (member.missionKind == MissionKind::Guard) {
         const CellIndex post = finder.snap({order.x, order.z}).cell;
@@ -87,7 +99,9 @@ bool reseed(World& world, Unit& unit, Member& member, const Order& order) {
 void reseedGroup(World& world, Group& group, CellIndex goal, std::int32_t dx, std::int32_t dz) {
     const Plane& ground = plane(world, group.plane);
     group.goalCell = goal;
-    group.seeds = group.ring.exists() ? shiftRing(group.ring, ground, dx, dz) : std::vector{goal};
+    group.seeds = group.ring.exists() ? shiftRing(group.ring, ground, dx, dz) : std::vector<CellIndex>();
+    std::erase_if(group.seeds, [&](CellIndex seed) { return ground.labelAt(seed) != ground.labelAt(goal); });
+    if (group.seeds.empty()) group.seeds = {goal};
     group.seedRect = {};
     for (const CellIndex seed : group.seeds) group.seedRect.include(ground.cellOf(seed));
 

@@ -154,6 +154,26 @@ TEST(Ring, FormsWithoutLinesOfFireRoundATargetThatIsScreenedOnAllSides) {
     EXPECT_THAT(siege.faults(), IsEmpty());
 }
 
+// The cell beside the fort that the group heads for jumps when wrecks fall there. The ring must not.
+TEST(Ring, StaysRoundItsTargetWhenTheGroundBesideThatCloses) {
+    Siege siege;
+    siege.begin(12);
+    const CellIndex goal = siege.group().goalCell;
+    const std::vector<CellIndex> places = siege.group().ring.cells;
+    siege.close(boxAround(nav::cellOf(goal, Siege::side), 2));
+    siege.runUntil(60);
+    ASSERT_NE(siege.group().goalCell, goal);
+    EXPECT_EQ(siege.group().ring.cells, places);
+}
+
+TEST(Ring, IsMadeAnewWhenAWallHasScreenedThePlacesOfAllItsMembers) {
+    Siege siege;
+    siege.begin(3);
+    siege.close({122, 120, 123, 135});
+    siege.runUntil(1800);
+    EXPECT_EQ(siege.fired.size(), siege.army.size());
+}
+
 TEST(Ring, FillsAgainWhenTheWallFallsAndDoesSoInACopyToo) {
     Siege siege;
     const Box wall{120, 112, 121, 144};
