@@ -1,6 +1,7 @@
 #include "sim/navigator/fields/step_costs.h"
 
 #include "sim/membership/stamps.h"
+#include "sim/navigator/ground/soft.h"
 #include "sim/world/world.h"
 
 #include <algorithm>
@@ -46,8 +47,8 @@ std::uint32_t bandLevelAt(const AvoidZone& zone, std::int64_t x, std::int64_t z)
 }  // namespace
 
 CrowdingView::CrowdingView(World& w, const Plane& p, const Field& field)
-    : world(w), plane(p), soft(w.navigator->soft), key(field.softKey) {
-    if (soft.softCells == 0 || key == softOff) return;
+    : world(w), plane(p), key(field.softKey) {
+    if (w.navigator->soft.softCells == 0 || key == softOff) return;
     words = softCountsFor(w.navigator->soft, plane.footprintX, plane.footprintZ).counts.data();
     if (field.keyListed) mayBeFriends |= 0xFF * soft_count::keyedAround;
     if (field.alliedList) mayBeFriends |= 0xFF * soft_count::liftableAround;
@@ -59,28 +60,12 @@ Crowding CrowdingView::byOwners(Cell corner) const {
     Crowding crowding = Crowding::Free;
     for (Cell cell{0, around.minZ}; cell.z <= around.maxZ; ++cell.z) {
         for (cell.x = around.minX; cell.x <= around.maxX; ++cell.x) {
-            if (!isObstacle(plane.indexOf(cell))) continue;
+            if (!isInTheWay(world, plane.indexOf(cell), key)) continue;
             if (body.contains(cell)) return Crowding::Under;
             crowding = Crowding::Beside;
         }
     }
     return crowding;
-}
-
-bool CrowdingView::isObstacle(CellIndex cell) const {
-    switch (soft.softKind[nav::at(cell)]) {
-        case SoftKind::Free:
-            return false;
-        case SoftKind::Keyed:
-            return soft.shownAt(cell).key != key;
-        case SoftKind::Liftable: {
-            const Unit* const flyer = world.unit(soft.softOwner[nav::at(cell)]);
-            return !flyer || !world.allied(flyer->owner, playerOfSoftKey(key));
-        }
-        case SoftKind::Solid:
-            break;
-    }
-    return true;
 }
 
 std::uint32_t avoidLevel(std::span<const AvoidZone> zones, const Plane& plane, Cell cell) {

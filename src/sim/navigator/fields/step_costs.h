@@ -31,11 +31,9 @@ class CrowdingView {
 
   private:
     Crowding byOwners(Cell corner) const;
-    bool isObstacle(CellIndex cell) const;
 
     const World& world;
     const Plane& plane;
-    const Soft& soft;
     std::uint64_t key;
     const std::uint32_t* words = nullptr;
     std::uint32_t mayBeFriends = 0;  // The counts of a word that may stand for units which are no obstacle.

@@ -11,6 +11,23 @@ namespace vh::sim::nav {
 // Returns the key with which a group asks for the soft occupancy.
 inline std::uint64_t softKeyOf(const Group& group) { return group.hasSoftKey ? group.softKey : softOff; }
 
+// True when a unit stands still on this cell of the map and will not make way for the command with this key.
+inline bool isInTheWay(const World& world, CellIndex cell, std::uint64_t key) {
+    const Soft& soft = world.navigator->soft;
+    switch (soft.softKind[at(cell)]) {
+        case SoftKind::Free:
+            return false;
+        case SoftKind::Keyed:
+            return soft.shownAt(cell).key != key;
+        case SoftKind::Liftable: {
+            const Unit* const flyer = world.unit(soft.softOwner[at(cell)]);
+            return !flyer || !world.allied(flyer->owner, playerOfSoftKey(key));
+        }
+        default:
+            return true;
+    }
+}
+
 // The soft occupancy as bodies of one size and one command see it. Make one for a step or a walk and keep it
 // no longer than the tick.
 class SoftView {
