@@ -58,7 +58,6 @@ SDL_Window* openWindow(const Settings& settings) {
 SDL_Renderer* rendererFor(SDL_Window* window, const Settings& settings) {
     SDL_Renderer* const renderer = renderdriver::chooseRenderer(window, settings);
     if (!renderer) throw StartFailure("renderer: nothing can draw into the window -- exiting");
-    SDL_RenderSetVSync(renderer, settings.vsync);
     return renderer;
 }
 

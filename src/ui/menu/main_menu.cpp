@@ -51,19 +51,19 @@ void MainMenu::openReplays(std::string failure) {
 
 MainMenu::Choice MainMenu::run() {
     applyRuntimeSettings(visit.gpu, visit.settings.value);
-    std::optional<ScreenLoop> loop(std::in_place, visit, ScreenLoop::OnAir::ByTheScreen);
+    ScreenLoop loop(visit, ScreenLoop::OnAir::ByTheScreen);
     FramePacer pacer(visit.clock);
     visit.pointer = readPointer(visit.gpu);
     while (isOpen()) {
         if (platform::quitRequested()) return {.kind = Choice::Kind::Quit};
-        draw(loop->beginFrame());
-        loop->endFrame(std::chrono::milliseconds(1));
+        draw(loop.beginFrame());
+        loop.endFrame(std::chrono::milliseconds(1));
         pacer.wait(visit.gpu.window(), visit.settings.value);
 
-        const bool smoothArt = visit.gpu.art.smoothArt;
-        for (SDL_Event event; isOpen() && loop->poll(event);) input(event);
-        if (visit.gpu.art.smoothArt != smoothArt)
-            loop.emplace(visit, ScreenLoop::OnAir::ByTheScreen);  // It loads the cursors anew.
+        const ArtOptions before = visit.gpu.art;
+        for (SDL_Event event; isOpen() && loop.poll(event);) input(event);
+        if (visit.gpu.art.smoothArt != before.smoothArt || visit.gpu.art.cursorFactor != before.cursorFactor)
+            loop.loadCursors();
         tendVoice();
     }
     return std::move(visit.choice);

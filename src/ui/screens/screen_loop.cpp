@@ -15,10 +15,12 @@ bool headlessVideo() {
 }
 
 ScreenLoop::ScreenLoop(const ScreenContext& lent, OnAir streamed) : context(lent), onAir(streamed) {
-    cursors.load(context.gpu, context.data);
+    loadCursors();
     SDL_PumpEvents();
     SDL_FlushEvents(SDL_MOUSEBUTTONDOWN, SDL_MOUSEBUTTONUP);
 }
+
+void ScreenLoop::loadCursors() { cursors.load(context.gpu, context.data); }
 
 bool ScreenLoop::poll(SDL_Event& event) {
     Settings& settings = context.settings.value;

@@ -18,6 +18,8 @@ class ScreenLoop {
     // Loads the cursors and forgets waiting clicks, so that the one which led here is not seen again.
     explicit ScreenLoop(const ScreenContext& lent, OnAir streamed = OnAir::WholeFrames);
 
+    // A screen on which the art options can be changed calls this again when they have.
+    void loadCursors();
     bool hasCursors() const { return cursors.loaded(); }
     // Takes the next event that is the screen's business.
     bool poll(SDL_Event& event);

@@ -32,9 +32,12 @@ Streaming::~Streaming() {
     if (open) close();
 }
 
+// A running stream keeps the size that it was started with, whatever becomes of the window.
 StreamChoices Streaming::choices() const {
     using enum StreamChoices::Limit;
-    return {settings.value, gpu.outputSize(), live.service().limitsBitrate() ? Recommended : None};
+    const video::StreamStatus status = live.status();
+    const PixelSize window = status.active ? PixelSize{status.width, status.height} : gpu.outputSize();
+    return {settings.value, window, live.service().limitsBitrate() ? Recommended : None};
 }
 
 // ---- Events
@@ -223,22 +226,21 @@ void Streaming::drawPanel(const video::StreamStatus& status) {
     if (!status.active && capBitrate()) settings.save();
     const StreamChoices chosen = choices();
     const Settings& now = settings.value;
-    stream_panel::drawPanel(gpu,
-                            {.status = status,
-                             .upload = upload,
-                             .keyMemory = keyMemory,
-                             .keyLength = key.size(),
-                             .keyFocus = keyFocus,
-                             .sizePrefix = chosen.sizePrefix(),
-                             .size = status.active ? PixelSize{status.width, status.height} : chosen.size(),
-                             .fps = now.streamFps,
-                             .kbps = now.streamBitrate,
-                             .limited = chosen.limited(),
-                             .atLimit = now.streamBitrate == chosen.capKbps(),
-                             .cpuEncoder = now.streamCpuEncoder,
-                             .localCopy = now.streamLocalCopy,
-                             .error = errorText,
-                             .notice = notice});
+    stream_panel::drawPanel(gpu, {.status = status,
+                                  .upload = upload,
+                                  .keyMemory = keyMemory,
+                                  .keyLength = key.size(),
+                                  .keyFocus = keyFocus,
+                                  .sizePrefix = chosen.sizePrefix(),
+                                  .size = chosen.size(),
+                                  .fps = now.streamFps,
+                                  .kbps = now.streamBitrate,
+                                  .limited = chosen.limited(),
+                                  .atLimit = now.streamBitrate == chosen.capKbps(),
+                                  .cpuEncoder = now.streamCpuEncoder,
+                                  .localCopy = now.streamLocalCopy,
+                                  .error = errorText,
+                                  .notice = notice});
 }
 
 std::string Streaming::banner(const video::StreamStatus& status) const {
