@@ -93,6 +93,15 @@ struct Lockstep : testing::Test {
         runUntil([&] { return view->snapshots.frame().tick >= tick; });
     }
 
+    void dropLine(const char* error) {
+        const Lifeline& lifeline = view->net->lifeline;
+        session.line.conn.error = error;
+        runUntil([&] { return lifeline.resuming(); });
+        // The call is made on a thread, for which made-up time waits.
+        for (; lifeline.resuming() && session.state() == net::SessionState::Closed; std::this_thread::yield())
+            frame(0);
+    }
+
     net::ReplayFile recording() const {
         net::ReplayFile replay;
         for (const auto& file : std::filesystem::directory_iterator(settings.replayDir()))
@@ -101,12 +110,21 @@ struct Lockstep : testing::Test {
     }
 };
 
+TEST_F(Lockstep, AGuestOnTheLanBelievesThatTheHostHasGoneOnlyWhenNobodyAnswers) {
+    view->net->lifeline.lanGuest = true;
+    playTo(60);
+    dropLine("recv failed: connection reset by peer");
+    playTo(180);
+    EXPECT_EQ(view->messages.failureText, "");
+
+    rig.house->listener.socket = {};
+    dropLine("peer closed");
+    EXPECT_EQ(view->messages.failureText, "the host closed the game");
+}
+
 TEST_F(Lockstep, AViewPlaysThroughADroppedLineAndItsRecordingPlaysTheSame) {
     playTo(300);
-    session.line.conn.error = "cut";
-    runUntil([&] { return view->net->lifeline.resuming(); });
-    // The call is made on a thread, for which made-up time waits.
-    for (; session.state() == net::SessionState::Closed; std::this_thread::yield()) frame(0);
+    dropLine("cut");
     playTo(500);
     const std::int32_t walker = commander();
     view->outbox.pendingCommands.push_back({.player = 1, .unit = walker, .x = 500, .z = 500});

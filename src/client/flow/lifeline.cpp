@@ -14,7 +14,8 @@ constexpr std::uint64_t attemptEveryMs = 2000;
 
 }  // namespace
 
-bool Lifeline::lanHostGone() const {
+// This is what a guest sees of a host that has quit, but also of a line that something else has reset.
+bool Lifeline::lanLineClosed() const {
     const std::string& error = session.error();
     return lanGuest && (error.empty() || error == "peer closed" || error.starts_with("recv failed"));
 }
@@ -30,8 +31,14 @@ bool Lifeline::othersPlayOn() const {
 }
 
 std::string Lifeline::failure() const {
-    if (lanHostGone()) return "the host closed the game";
+    if (doubtsHost || lanLineClosed()) return "the host closed the game";
     return session.error().empty() ? "disconnected" : session.error();
+}
+
+Lifeline::State Lifeline::giveUp() {
+    deadlineMs = 0;
+    givenUp = true;
+    return State::Lost;
 }
 
 Lifeline::State Lifeline::resumeStep(std::uint64_t nowMs) {
@@ -43,14 +50,11 @@ Lifeline::State Lifeline::resumeStep(std::uint64_t nowMs) {
         return State::Resumed;
     }
     if (session.state() != net::SessionState::Closed) return State::Resuming;
-    if (!session.canReconnect() || nowMs >= deadlineMs) {
-        deadlineMs = 0;
-        givenUp = true;
-        return State::Lost;
-    }
+    if (!session.canReconnect() || nowMs >= deadlineMs) return giveUp();
     if (call.valid()) {
-        if (call.wait_for(std::chrono::seconds(0)) == std::future_status::ready)
-            session.reconnect(call.get(), nowMs);
+        if (call.wait_for(std::chrono::seconds(0)) != std::future_status::ready) return State::Resuming;
+        if (session.reconnect(call.get(), nowMs)) doubtsHost = false;
+        if (doubtsHost) return giveUp();
     } else if (nowMs >= nextAttemptMs) {
         nextAttemptMs = nowMs + attemptEveryMs;
         call = session.redial();
@@ -61,10 +65,10 @@ Lifeline::State Lifeline::resumeStep(std::uint64_t nowMs) {
 Lifeline::State Lifeline::poll(Stake stake, std::uint64_t nowMs) {
     if (resuming()) return resumeStep(nowMs);
     if (session.poll(nowMs)) return State::Up;
-    if (givenUp || stake == Stake::Nothing || !session.canReconnect() || lanHostGone() || !othersPlayOn())
-        return State::Lost;
+    if (givenUp || stake == Stake::Nothing || !session.canReconnect() || !othersPlayOn()) return State::Lost;
 
     std::fprintf(stderr, "connection lost (%s) -- reconnecting\n", session.error().c_str());
+    doubtsHost = lanLineClosed();
     nextAttemptMs = nowMs;
     deadlineMs = nowMs + std::max(session.reconnectWindowMs(nowMs), attemptEveryMs);
     return State::Resuming;

@@ -36,13 +36,15 @@ class Lifeline {
     bool lanGuest = false;
 
   private:
-    bool lanHostGone() const;
+    bool lanLineClosed() const;
     bool othersPlayOn() const;
+    State giveUp();
     State resumeStep(std::uint64_t nowMs);
 
     net::MpClient& session;
     std::future<net::Conn> call;  // While an attempt is under way.
     std::uint64_t deadlineMs = 0, nextAttemptMs = 0;
+    bool doubtsHost = false;  // One call that nobody answers shows that the LAN game is over.
     bool givenUp = false;
 };
 
