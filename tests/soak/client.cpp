@@ -63,7 +63,10 @@ struct Client {
     // A sign-in may be refused while many arrive at once, so it is simply tried again.
     void connect(std::uint64_t now) {
         if (!session.error().empty()) std::printf("closed: %s\n", session.error().c_str());
-        if (player.world) return void(session.reconnect(session.redial().get(), now));
+        if (player.world) {
+            if (session.canReconnect()) session.reconnect(session.redial().get(), now);
+            return;
+        }
         session.signIn.setLogin(plan.account, Secret(password));
         session.connect("tls://127.0.0.1", plan.port, plan.account, now);
     }

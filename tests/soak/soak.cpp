@@ -174,7 +174,10 @@ void Soak::endRound() {
 
 void Soak::awaitPlay(const std::string& what, Child& child) {
     const auto start = Clock::now();
-    await("a player plays again", [&, tick = child.tick] { return child.tick > tick + 10; });
+    await("a player plays again", [&, tick = child.tick] {
+        child.wasSentAway = child.hasSaid("invalid or expired resume token");
+        return child.tick > tick + 10 || child.wasSentAway;
+    });
     report.measure("seconds to play again after " + what + " (target 3)", secondsSince(start));
 }
 

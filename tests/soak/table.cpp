@@ -59,7 +59,8 @@ void checkCharacter(const net::ReplayFile& replay, const sim::World& world, cons
 }
 
 // The longest replay is played, and all the others must be its beginning.
-void playTogether(const std::list<net::ReplayFile>& replays, const Fixture& fixture, Report& report) {
+void playTogether(const std::list<net::ReplayFile>& replays, const Table& table, Report& report) {
+    const Fixture& fixture = table.fixture;
     const net::ReplayFile& longest =
         *std::ranges::max_element(replays, {}, [](const auto& one) { return one.bundles.size(); });
     const srv::DataSet& data = *test::demoData();
@@ -72,8 +73,12 @@ void playTogether(const std::list<net::ReplayFile>& replays, const Fixture& fixt
 
     bool sameTicks = true, sameChecks = true;
     bool compared = false;  // The longest may be a watcher's, which has no checks of its own.
+    std::ptrdiff_t losersGone = 0;
     for (std::uint32_t tick = 0; tick < longest.bundles.size(); ++tick) {
-        test::playTick(world, data.types, longest.bundles[tick]);
+        const net::Bundle bundle = longest.bundles[tick];
+        for (const net::Event& event : bundle.events)
+            losersGone += event.kind == net::EventKind::Left && world.roster.players[event.player].defeated;
+        test::playTick(world, data.types, bundle);
         for (const net::ReplayFile& replay : replays) {
             sameTicks &= tick >= replay.bundles.size() || recordOf(replay, tick) == recordOf(longest, tick);
             const auto check = std::ranges::find(replay.checks, tick, &net::ReplayCheck::tick);
@@ -86,6 +91,8 @@ void playTogether(const std::list<net::ReplayFile>& replays, const Fixture& fixt
     report.check("always: clients and server have the same ticks", sameTicks);
     report.check("always: every replay plays to its last check", sameChecks && compared,
                  fixture.title + " " + fixture.map);
+    if (const auto sentAway = std::ranges::count(table.children, true, &Child::wasSentAway))
+        report.check("line cut: only a player who has lost is not let in again", sentAway <= losersGone);
     checkCharacter(longest, world, fixture, report);
 }
 
@@ -143,7 +150,7 @@ void Table::checkReplays(const fs::path& serverReplays, Report& report) const {
     if (hasServerReplay)
         report.check("always: the server's replay loads",
                      loadFrom(serverReplays, game(), replays.emplace_back()));
-    playTogether(replays, fixture, report);
+    playTogether(replays, *this, report);
 }
 
 }  // namespace vh::soak

@@ -20,6 +20,7 @@ struct Child {
     std::uint32_t game = 0, tick = 0;  // as it has last reported them
     std::string said;                  // all its other lines
     bool wasKilled = false;
+    bool wasSentAway = false;  // The server keeps no seat for a player who has lost.
 
     void pump();
     void askToEnd();
