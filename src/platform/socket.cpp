@@ -155,12 +155,6 @@ Transfer Socket::receiveFrom(std::span<std::uint8_t> into, SocketAddress& from) 
     return got.bytes > into.size() ? Transfer{Transfer::Failed} : got;
 }
 
-std::string Socket::peerAddress() const {
-    SocketAddress peer;
-    filling(peer, [&](sockaddr* into, socklen_t* size) { return ::getpeername(native(*this), into, size); });
-    return peer.host();
-}
-
 std::uint16_t Socket::localPort() const {
     SocketAddress local;
     filling(local, [&](sockaddr* into, socklen_t* size) { return ::getsockname(native(*this), into, size); });

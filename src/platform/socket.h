@@ -61,7 +61,6 @@ class Socket {
     // How many of the `written` bytes the peer has not acknowledged yet, or -1 when the system cannot tell.
     int kernelQueued(std::uint64_t written) const;
 
-    std::string peerAddress() const;
     std::uint16_t localPort() const;
 
   private:

@@ -124,8 +124,6 @@ void FeatureArt::addShadowFrame(FeatArt& art, const gaf::Frame& frame) {
     art.shadowFrames.push_back(keep(frame.width, frame.height, shade));
     art.shadowRects.push_back(rectOf(frame));
     art.shadowDelays.push_back(frame.rawDuration);
-    art.shadowTex = art.shadowFrames[0];
-    art.shadowRect = art.shadowRects[0];
 }
 
 SDL_Texture* FeatureArt::keep(int width, int height, ByteView pixels) {

@@ -35,9 +35,8 @@ struct HitMask {
 // The pictures of a feature in one of its states, shared by all features of the kind. It has at least one
 // frame. All textures are borrowed from the cache.
 struct FeatArt {
-    SDL_Texture* tex = nullptr;  // these four repeat the first entries of the lists
-    SDL_Texture* shadowTex = nullptr;
-    FrameRect rect, shadowRect;
+    SDL_Texture* tex = nullptr;  // this and `rect` repeat the first entries of the lists
+    FrameRect rect;
 
     std::vector<SDL_Texture*> frames;
     std::vector<FrameRect> frameRects;

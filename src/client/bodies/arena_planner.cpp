@@ -23,7 +23,7 @@ const VertexArenaPlanner::Plan& VertexArenaPlanner::plan(std::span<const client:
     sources = bodies;
     current.copies.clear();
     current.retireOther = false;
-    current.uploadStart = current.uploadEnd = 0;
+    current.uploadStart = 0;
     const Totals totals = survey(commands, now.frames);
 
     if (totals.all == 0) current.result = Result::NothingToPlace;
@@ -119,7 +119,6 @@ void VertexArenaPlanner::place(std::span<Command> commands, std::size_t migratio
             target.fill += body.vertices.size();
         }
     }
-    current.uploadEnd = target.fill;
     if (current.retireOther) slots[old] = {};
     if (target.fill <= target.capacity) return;
     giveUpBuffers();

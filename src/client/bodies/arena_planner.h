@@ -33,7 +33,7 @@ class VertexArenaPlanner {
         std::uint8_t slot = 0;     // that takes the copies
         bool retireOther = false;  // nothing is drawn from the other slot any more
         std::size_t capacity = 0;
-        std::size_t uploadStart = 0, uploadEnd = 0;
+        std::size_t uploadStart = 0;
         std::vector<std::uint32_t> copies;  // the bodies to upload, in their order in the buffer
 
         bool placed() const { return result >= Result::Placed; }

@@ -117,8 +117,8 @@ GeometryBuilder::Inputs GeometryBuilder::inputsOf(const BuildContext& context, c
     geom.wallY = flies ? Ground::noWall : m.ground.wallOcclusionY(m.camera, unit.point());
     geom.behindWall = geom.wallY < anchor.y - 2;
     geom.nanoframe = unit.underConstruction;
-    geom.special = geom.nanoframe || geom.behindWall || emote.any || unit.helpTarget != 0 ||
-                   unit.buildTarget != 0 || unit.hasParticles;
+    geom.special =
+        geom.nanoframe || geom.behindWall || emote.any || unit.helpTarget != 0 || unit.buildTarget != 0;
     geom.mayBeDistant = !geom.special && !geom.selected && !unit.working && !unit.corpseShown;
 
     Inputs inputs;

@@ -17,7 +17,6 @@ constexpr std::size_t unitsForPool = 2000, unitsInBlock = 64;
 constexpr unsigned poolThreads = 4;
 
 std::int32_t scoreOf(const sim::World& world, const sim::PlayerStats& stats) {
-    if (world.rules.useStoredScore) return stats.storedScore;
     return scoreFor(world.clock.tick, stats.kills, world.rules.timeMultiplier, world.rules.killMultiplier);
 }
 

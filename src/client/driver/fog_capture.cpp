@@ -62,7 +62,7 @@ FogCapture::Source FogCapture::lookBeforeFirstTick(const sim::World& world) {
 
 bool FogCapture::redo(const Source& source, const sim::CellRect& cells) {
     // Copies, because a store through a byte pointer could change any member as far as the compiler knows.
-    std::uint8_t *const fogOf = fog.data(), *const effectsOf = effects.data();
+    std::uint8_t* const fogOf = fog.data();
     const Key rule = key;
     const Source from = source;
     unsigned changed = 0;
@@ -72,10 +72,8 @@ bool FogCapture::redo(const Source& source, const sim::CellRect& cells) {
         const std::uint8_t value = !explored                        ? fog_cell::unseen
                                    : seen || rule.exploredIsVisible ? fog_cell::inSight
                                                                     : fog_cell::explored;
-        const bool shown = seen || value == fog_cell::inSight;
-        changed |= (fogOf[cell] ^ value) | (effectsOf[cell] ^ shown);
+        changed |= fogOf[cell] ^ value;
         fogOf[cell] = value;
-        effectsOf[cell] = shown;
     });
     return changed != 0;
 }
@@ -95,8 +93,7 @@ void FogCapture::capture(sim::World& world, const Viewpoint& viewpoint, Frame& f
     const Key wanted = keyOf(world, viewpoint.viewer(), frame.epoch);
     if (viewpoint.revealAll || wanted.width < 1 || wanted.height < 1) {
         frame.fog.clear();
-        frame.effectVisBytes.clear();
-        frame.fogWidth = frame.fogHeight = frame.effectVisHalfWidth = frame.effectVisHalfHeight = 0;
+        frame.fogWidth = frame.fogHeight = 0;
         return;
     }
 
@@ -105,7 +102,6 @@ void FogCapture::capture(sim::World& world, const Viewpoint& viewpoint, Frame& f
     } else {
         key = wanted;
         fog.resize(static_cast<std::size_t>(key.width) * static_cast<std::size_t>(key.height));
-        effects.resize(fog.size());
         redo(key.counted || !hasBit(0xFFFF, key.viewer) ? sourceOf(world) : lookBeforeFirstTick(world),
              {0, 0, key.width, key.height});
         ++version;
@@ -114,10 +110,9 @@ void FogCapture::capture(sim::World& world, const Viewpoint& viewpoint, Frame& f
 
     if (frame.fogKey == version && frame.fog.size() == fog.size()) return;
     frame.fog = fog;
-    frame.effectVisBytes = effects;
     frame.fogKey = version;
-    frame.fogWidth = frame.effectVisHalfWidth = key.width;
-    frame.fogHeight = frame.effectVisHalfHeight = key.height;
+    frame.fogWidth = key.width;
+    frame.fogHeight = key.height;
 }
 
 }  // namespace vh::client

@@ -13,16 +13,15 @@ class World;
 
 namespace vh::client {
 
-// Turns the World's counts of who sees which cell into a Frame's two planes: the fog, and where effects are
-// shown. It keeps both from tick to tick and redoes only the blocks that the World has marked; a Frame that
-// already holds this version is not written.
+// Turns the World's counts of who sees which cell into a Frame's fog. It keeps the fog from tick to tick and
+// redoes only the blocks that the World has marked; a Frame that already holds this version is not written.
 class FogCapture {
   public:
     // Clears the World's marks.
     void capture(sim::World& world, const Viewpoint& viewpoint, Frame& frame);
 
   private:
-    // All that decides the planes beside the counts. When it changes, they are made anew.
+    // All that decides the fog beside the counts. When it changes, the fog is made anew.
     struct Key {
         std::int32_t epoch = 0, width = 0, height = 0;
         int viewer = -1;
@@ -43,7 +42,7 @@ class FogCapture {
     bool redoMarked(const Source& source, const sim::World& world);
 
     Key key;
-    std::vector<std::uint8_t> fog, effects;
+    std::vector<std::uint8_t> fog;
     std::uint32_t version = 0;
     std::vector<std::int32_t> firstCounts;
     std::vector<std::uint16_t> firstExplored;

@@ -48,7 +48,6 @@ void copyVelocity(const Unit& unit, UnitR& r) {
     r.busy = unit.alive() && (speed > creepSpeed || !unit.orders.empty());
     r.fast = unit.alive() && speed > walkSpeed;
     r.holdStill = !unit.type->canFly && (unit.motion.blockedSteps > 1 || unit.motion.engaged);
-    r.moveFlags = unit.motion.terrainFlags;
     r.turnRate = unit.motion.turnDelta;
     r.takeoffCount = static_cast<std::int32_t>(unit.flight.takeoffCount);
     r.landingCount = static_cast<std::int32_t>(unit.flight.landingCount);
@@ -66,16 +65,13 @@ void copyVelocity(const Unit& unit, UnitR& r) {
 
 // What a script is told of its pace, each in the terms of what this unit can do on this ground.
 void ratePace(const Unit& unit, const UnitR* before, UnitR& r) {
-    r.speedPercent = r.climbPercent = r.turnPercent = r.moveRate = 0;
+    r.speedPercent = r.moveRate = 0;
     const std::int32_t turned = before ? static_cast<std::int16_t>(r.headingBam - before->headingBam) : 0;
     if (unit.carrierId != 0 || (!r.moving && turned == 0 && !unit.type->canFly)) return;
 
     const sim::UnitType& type = *unit.type;
     const std::int64_t factor = sim::terrainFactor(unit).raw(), topSpeed = sim::topSpeedHere(unit);
     const auto here = [factor](std::int64_t value) { return value * factor >> 16; };
-    r.turnPercent = percent(turned, std::max(static_cast<std::uint16_t>(here(type.turnRate)),
-                                             static_cast<std::uint16_t>(here(type.turnInPlaceRate))));
-    if (type.canFly) r.climbPercent = percent(r.velY, 2 * std::max<std::int64_t>(topSpeed >> 2, 65536));
     if (r.holdStill) return;
 
     const auto level =

@@ -39,8 +39,6 @@ void copyState(const World& world, const Unit& unit, UnitR& r) {
     r.metalMade = unit.account.lastMetalMade, r.metalUsed = unit.account.lastMetalUsed;
     r.squad = unit.squad;
     r.stance = unit.standing.stance;
-    r.stanceOverride = static_cast<std::uint8_t>(unit.standing.outputStance);
-    r.stanceFire = unit.standing.unitOrder;
     r.moveOrders = unit.standing.moveOrder;
     r.fireOrders = unit.standing.fireOrder;
     r.waitSeconds = seconds(unit.paralysisTicks);
@@ -88,13 +86,7 @@ void copyWork(const World& world, const Unit& unit, UnitR& r) {
     r.repairTarget = work.repairTarget;
     r.nanoTarget = work.abilityTarget;
     r.working = unit.type->canFly ? work.workedThisTick : work.workAnimOn;
-    r.emitCount = work.sparkCount[0];
-    r.hasParticles = static_cast<bool>(work.emitter);
-    if (work.emitter) {
-        r.particles = work.emitter->particles;
-    } else {
-        r.particles.clear();
-    }
+    r.emitCount = work.sprayPulses;
     // Only builders and what they build have such orders, and a queue is many cache lines away.
     r.orderUnit =
         unit.type->builder && !unit.orders.empty() ? std::max(sim::currentOf(unit).workTarget, 0) : 0;
@@ -184,7 +176,7 @@ void copyOrders(const World& world, const Viewpoint& viewpoint, const Unit& unit
 }
 
 void clearWreck(UnitR& r) {
-    r.corpseShown = r.corpseBlocks = r.hasSink = false;
+    r.corpseShown = r.hasSink = false;
     r.corpseCellX = r.corpseCellZ = r.corpseFootX = r.corpseFootZ = 0;
     r.sinkAlpha = r.fadeAlpha = 255;
     r.sinkDepth = r.fadeSink = 0;
@@ -208,7 +200,6 @@ void copyWreck(const World& world, const Unit& unit, UnitR& r) {
     }
     if (static_cast<std::size_t>(r.corpseDef) >= world.terrain.featTypes.size()) return;
     const sim::FeatType& wreck = world.terrain.featTypes[static_cast<std::size_t>(r.corpseDef)];
-    r.corpseBlocks = wreck.blocking && !death.corpseGone;
     r.corpseCellX = sim::firstCell(unit.x, unit.type->footprintX) + unit.type->corpseOffsetX;
     r.corpseCellZ = sim::firstCell(unit.z, unit.type->footprintZ) + unit.type->corpseOffsetZ;
     r.corpseFootX = wreck.footprintX;

@@ -9,7 +9,6 @@ namespace vh::client {
 namespace {
 
 constexpr std::uint8_t fullVision = 2;  // Of the room's rule for the fog.
-constexpr auto normalLevel = static_cast<std::uint8_t>(net::AiLevel::Normal);
 
 bool plays(const net::SlotInfo& slot) {
     return slot.kind == net::SeatKind::Human || slot.kind == net::SeatKind::Ai;
@@ -39,11 +38,8 @@ void nameSeats(Seats& seats, const std::array<net::SlotInfo, net::seatCount>& sl
     for (int seat = 0; seat < seatCount && (*seats.occupiedSeats >> seat) != 0; ++seat) {
         const net::SlotInfo& slot = slots[seat];
         const bool computer = slot.kind == net::SeatKind::Ai;
-        const auto level = static_cast<std::uint8_t>(slot.aiLevel);
         seats.playerColorIndex[seat] = slot.colour % seatCount;
         seats.seatIsComputer[seat] = computer;
-        seats.seatAiLevel[seat] =
-            level <= static_cast<std::uint8_t>(net::AiLevel::RetailHard) ? level : normalLevel;
         seats.playerNames[seat] =
             !slot.name.empty() ? slot.name : (computer ? "AI " : "Player ") + std::to_string(seat + 1);
     }
@@ -76,7 +72,6 @@ void takeSeats(Viewer& viewer, const net::RoomView& room, bool spectator) {
 void noteEvent(const net::Event& event, std::uint32_t tick, Viewer& viewer, Messages& messages) {
     if (event.kind != net::EventKind::AiTookOver || !isSeat(event.player)) return;
     viewer.seats.seatIsComputer[event.player] = true;
-    viewer.seats.seatAiLevel[event.player] = normalLevel;
     if (viewer.replayFrozen) return;
     messages.postNotice(viewer.seats.nameOf(event.player) + " STOPPED RESPONDING: AN AI (NORMAL) TAKES OVER",
                         6);

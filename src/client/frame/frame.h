@@ -76,10 +76,6 @@ struct Frame {
     std::vector<std::uint8_t> fog;
     std::int32_t fogWidth = 0, fogHeight = 0;
     std::uint32_t fogKey = 0;
-    // In the same cells: not 0 where effects are shown. Unlike the fog it lingers where own units have died.
-    // Empty when the viewer sees everything.
-    std::vector<std::uint8_t> effectVisBytes;
-    std::int32_t effectVisHalfWidth = 0, effectVisHalfHeight = 0;
 
     std::vector<sim::Projectile> projectiles;
     FrameWind wind;

@@ -82,7 +82,6 @@ struct UnitR {
     std::int32_t velX = 0, velY = 0, velZ = 0;
     std::uint16_t headingBam = 0;
     std::int16_t pitch = 0, roll = 0;
-    std::uint16_t moveFlags = 0;  // sim::TerrainFlag
     std::uint8_t layer = unit_layer::surface;
     bool moving = false;     // Its speed is not zero.
     bool busy = false;       // It lives, and creeps at least or has orders.
@@ -91,7 +90,7 @@ struct UnitR {
     float speed = 0;         // World units a second.
     float altitude = 0;      // Flight height in world units.
     float strideScale = 1;   // The share of its top speed at which its legs should walk.
-    std::int32_t speedPercent = 0, climbPercent = 0, turnPercent = 0;
+    std::int32_t speedPercent = 0;
     std::int32_t turnRate = 0;  // The turn that it still wants to make.
     std::int32_t moveRate = 0;  // 0 stands, 1 to 3 are its bands of speed.
     std::int32_t sfxOccupy = occupy::none;
@@ -109,19 +108,17 @@ struct UnitR {
     bool targetBuilding = false;  // Its site or product grew in this tick.
     bool working = false;         // It sprays.
     bool yardOpen = false;
-    bool hasParticles = false;
     std::uint64_t emitCount = 0;  // Pulses of spray so far.
     float workSeconds = 0;        // A factory's time on its product.
     float buildLeft = 0;          // The share of its own construction that is still to do.
-    std::vector<sim::RetailConstructionParticle> particles;
-    sim::RetailGetUnit script;  // What its script reads with GET.
+    sim::RetailGetUnit script;    // What its script reads with GET.
 
     // For the interface.
     std::int32_t kills = 0;
     float energyMade = 0, metalMade = 0, energyUsed = 0, metalUsed = 0;  // At the last settlement.
     std::int8_t squad = 0;                                               // Negative: moves as a formation.
     std::int32_t stance = 1;
-    std::uint8_t stanceOverride = 255, stanceFire = 3, moveOrders = 2, fireOrders = 2;
+    std::uint8_t moveOrders = 2, fireOrders = 2;
     std::int32_t stock = 0, stockQueued = 0;  // Missiles that are ready, and ordered.
     float stockProgress = 0;                  // Of the one that is being made, 0 to 1.
     float waitSeconds = 0;                    // It is paralysed for so long.
@@ -142,7 +139,7 @@ struct UnitR {
     std::int32_t corpseFrom = 0;  // Ticks after its death from which the wreck is shown.
     std::int32_t corpseDef = -1;  // Into MatchFacts::featTypes; of a living unit, what it would leave.
     std::int32_t corpseCellX = 0, corpseCellZ = 0, corpseFootX = 0, corpseFootZ = 0;
-    bool corpseBlocks = false, corpseGone = false;
+    bool corpseGone = false;
     bool hasSink = false;  // The wreck goes down in water and is now at the height sinkDepth.
     std::uint8_t sinkAlpha = 255, fadeAlpha = 255;
     float sinkDepth = 0;

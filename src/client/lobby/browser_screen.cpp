@@ -67,9 +67,9 @@ void BrowserScreen::drawGame(const net::GameInfo& game, const Rect& row) {
     };
     if (!game.running) return pen.ui.hots.addClick(row, enter);
     pen.text("LIVE", kCanvasWidth - 202, smallY, 1.6F, {230, 140, 120, 255});
-    pen.ui.button({kCanvasWidth - 156, row.y + 3, 92, 24}, isWatchable(game) ? "WATCH" : "NO WATCH",
+    pen.ui.button({kCanvasWidth - 156, row.y + 3, 92, 24}, game.watchable ? "WATCH" : "NO WATCH",
                   !state.entrance.watchLoading(), enter,
-                  {.fill = isWatchable(game) ? kButtonFill : SDL_Color{86, 52, 52, 255}});
+                  {.fill = game.watchable ? kButtonFill : SDL_Color{86, 52, 52, 255}});
 }
 
 void BrowserScreen::drawBottomLine() {

@@ -30,7 +30,7 @@ bool someArcArrives(const Weapon& weapon, const UnitR& from, const UnitR& to) {
     const double distance = std::hypot(difference(from.fixX, to.fixX), difference(from.fixZ, to.fixZ));
     if (distance == 0) return false;
     const double speed = shellSpeed(weapon);
-    const double reach = speed * speed / (weapon.gravityFactor * gravity * distance);
+    const double reach = speed * speed / (gravity * distance);
     return reach * reach - 2 * difference(from.fixY, to.fixY) * reach / distance >= 1;
 }
 
@@ -109,7 +109,7 @@ bool canHurt(const UnitType& attacker, const UnitType& target, bool targetFlies)
     if (attacker.weapons.empty()) return false;
     const Weapon& weapon = attacker.weapons.front();
     if (attacker.canFly && isMobile(attacker) && attacker.isBomber() && target.canFly) return false;
-    if (targetFlies ? weapon.groundOnly : weapon.has(WeaponFlag::ToAirWeapon)) return false;
+    if (!targetFlies && weapon.has(WeaponFlag::ToAirWeapon)) return false;
     return !categoryMatch(attacker.noTargetCategory, target) && weapon.damageVs(target) > 0;
 }
 
@@ -121,7 +121,6 @@ bool reachesFromHere(const UnitR& attacker, const UnitR& target) {
     const std::int64_t distanceSq =
         sim::distanceSq(Fixed::fromRaw(attacker.fixX), Fixed::fromRaw(attacker.fixZ),
                         Fixed::fromRaw(target.fixX), Fixed::fromRaw(target.fixZ));
-    if (weapon.minRange > 0 && distanceSq < squared(weapon.minRange)) return false;
     if (weapon.guidanceKind == falls) return true;
     if (weapon.range > 0 && distanceSq > squared(weapon.range)) return false;
     return !weapon.has(WeaponFlag::Ballistic) || someArcArrives(weapon, attacker, target);

@@ -261,10 +261,6 @@ Remains Picker::remainsAt(const Moment& m, ViewPoint at, Wanted wanted) const {
     return {corpse, corpse ? nullptr : featureAt(m, at, wanted)};
 }
 
-std::optional<std::int32_t> Picker::reclaimTargetAt(const Moment& m, ViewPoint at) const {
-    return targetIdOf(remainsAt(m, at, Wanted::Reclaimable));
-}
-
 std::int32_t Picker::raiseTargetAt(const Moment& m, WorldPoint at) const {
     Best<UnitR> best;
     for (const std::uint32_t index : bodyCandidates(m, at)) {

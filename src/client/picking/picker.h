@@ -48,8 +48,6 @@ class Picker {
 
     enum class Wanted { Anything, Reclaimable };
     Remains remainsAt(const Moment& m, ViewPoint at, Wanted wanted) const;
-    // A feature's id, or minus the id of a dead unit.
-    std::optional<std::int32_t> reclaimTargetAt(const Moment& m, ViewPoint at) const;
     // The id of the nearest dead unit at that ground point which the selection can resurrect, or 0.
     std::int32_t raiseTargetAt(const Moment& m, WorldPoint at) const;
 

@@ -15,7 +15,7 @@ void BrowserWindow::gameClick(std::uint32_t gameId, As role) {
     const net::GameInfo* const game = entrance.listed(gameId);
     if (!game) return links.refuse("the game is no longer listed");
     // No password opens a game that takes no watchers. The server is left to say so.
-    if (game->locked && (role == As::Player || isWatchable(*game)))
+    if (game->locked && (role == As::Player || game->watchable))
         form = {role == As::Player ? Mode::Join : Mode::Watch, gameId, game->name};
     else entrance.join(gameId, {}, role);
 }

@@ -50,7 +50,4 @@ class BrowserWindow {
     RoomOpener& opener;
 };
 
-// Returns whether the host of a running game lets others watch it.
-constexpr bool isWatchable(const net::GameInfo& game) { return game.optionByte != 0; }
-
 }  // namespace vh::client

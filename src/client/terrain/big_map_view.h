@@ -25,7 +25,6 @@ class BigMapView {
 
     float worldW() const { return float(view.map().tilesWide * terrain::kBlockSide); }
     float worldH() const { return float(view.map().tilesHigh * terrain::kBlockSide); }
-    std::size_t placedCount() const { return placed.size(); }
     bool settled() const { return view.settled(); }
 
   private:

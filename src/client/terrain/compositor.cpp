@@ -115,16 +115,6 @@ SharedTile Compositor::sectionImage(std::uint32_t tile) {
     return image;
 }
 
-void Compositor::renderBlock(const tnt::Map& map, int column, int row, Bytes& picture, int stride, int x,
-                             int y) {
-    const auto block = static_cast<std::size_t>(std::int64_t{map.tilesWide} * row + column);
-    if (block >= map.tileMap.size() || !hasGraphics(map.tileMap[block])) return;
-    const SharedTile image = sectionImage(map.tileMap[block]);
-    for (int line = 0; line < kBlockSide; ++line)
-        std::memcpy(&picture[(static_cast<std::size_t>(y + line) * stride + x) * sizeof(Texel)],
-                    &image->texels[line * kBlockSide], kBlockSide * sizeof(Texel));
-}
-
 SharedTile Compositor::compose(const Source& from, std::uint32_t tile) {
     TileImage image{kBlockSide, std::vector<Texel>(tnt::tilePixels)};
     const std::uint8_t* indexes = &from.tiles[std::size_t{tile} * tnt::tilePixels];

@@ -59,9 +59,6 @@ class Compositor {
     SharedTile cachedSection(std::uint32_t tile);
     // Composes on demand. Throws for a tile without graphics.
     SharedTile sectionImage(std::uint32_t tile);
-    // Copies a block to pixel (x, y) of an RGBA picture that is `stride` pixels wide. A block outside the map
-    // or without graphics leaves the picture as it is.
-    void renderBlock(const tnt::Map& map, int column, int row, Bytes& picture, int stride, int x, int y);
 
     std::uint64_t cachedBytes() const;
 

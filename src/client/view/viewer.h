@@ -37,10 +37,9 @@ struct Seats {
                                        {230, 120, 180, 255},
                                        {120, 120, 130, 255}}};
     BySeat<bool> seatIsComputer{};
-    BySeat<std::uint8_t> seatAiLevel = forAllSeats<std::uint8_t>(2);  // net::AiLevel
-    std::optional<std::uint16_t> occupiedSeats;                       // A bit a seat; a mission has none.
-    BySeat<std::uint64_t> danceStartMs{};                             // 0 while its units do not dance.
-    BySeat<std::uint64_t> danceWords{};                               // As they were in the last frame.
+    std::optional<std::uint16_t> occupiedSeats;  // A bit a seat; a mission has none.
+    BySeat<std::uint64_t> danceStartMs{};        // 0 while its units do not dance.
+    BySeat<std::uint64_t> danceWords{};          // As they were in the last frame.
 
     // Notes the time at which a player's dancers have changed.
     void noteDances(const Frame& frame, std::uint64_t nowMs);

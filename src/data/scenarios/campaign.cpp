@@ -88,14 +88,6 @@ std::vector<Campaign> loadCampaigns(const hpi::Vfs& vfs) {
 
 std::string campaignProgressKey(std::string_view name) { return lowered(withoutBlanks(name)); }
 
-std::optional<CampaignChapter> campaignChapter(const Campaign& campaign, std::string_view missionName) {
-    const auto found = std::ranges::find(campaign.missions, missionName, &Campaign::Mission::name);
-    if (found == campaign.missions.end()) return std::nullopt;
-    const auto index = static_cast<std::int32_t>(found - campaign.missions.begin());
-    return CampaignChapter{index, "CHAPTER " + std::to_string(index + 1),
-                           found + 1 == campaign.missions.end() ? "" : found[1].name};
-}
-
 std::string forceMissionOutcome(const std::string& text, bool victory, int seconds) {
     const std::string lower = lowered(text);
     const std::size_t brace = lower.find('{', lower.find("[globalheader]"));

@@ -38,13 +38,6 @@ std::vector<Campaign> loadCampaigns(const hpi::Vfs& vfs);
 // Returns the key under which the settings keep the progress of the campaign with this name.
 std::string campaignProgressKey(std::string_view name);
 
-struct CampaignChapter {
-    std::int32_t index = 0;
-    std::string label;        // "CHAPTER 1" for index 0
-    std::string nextMission;  // empty after the last one
-};
-std::optional<CampaignChapter> campaignChapter(const Campaign& campaign, std::string_view missionName);
-
 // Rewrites the text of a mission's scenario so that it is won, or lost, after so many seconds.
 std::string forceMissionOutcome(const std::string& text, bool victory, int seconds);
 

@@ -156,13 +156,6 @@ void Vm::hideExplodedPiece(std::int32_t piece, std::int32_t flags) {
     for (const std::int32_t dependent : dependents[static_cast<std::size_t>(piece)]) hide(dependent);
 }
 
-std::vector<std::uint32_t> Vm::threadPcs() const {
-    std::vector<std::uint32_t> pcs;
-    for (const ScriptThread& thread : state.threads())
-        if (thread.state != ThreadState::Free) pcs.push_back(thread.pc);
-    return pcs;
-}
-
 bool Vm::mayReachExplosion(std::span<const std::uint8_t> table) const {
     // By the mask, so that the free threads stay out of the cache.
     for (unsigned live = state.liveMask; live != 0; live &= live - 1) {

@@ -57,7 +57,6 @@ class Vm {
 
     std::int32_t getStatic(std::size_t index) const;
     void setStatic(std::size_t index, std::int32_t value);
-    std::vector<std::uint32_t> threadPcs() const;
 
   private:
     struct Host;

@@ -31,7 +31,6 @@ class VoiceEngine {
     // says whether sending is allowed. `onFrame`, which may be empty, gets each packet to send.
     void update(bool room, bool talk, const voice::OnFrame& onFrame);
 
-    void clearTalkers() { receiver.clear(); }
     void setPlayerVolume(int slot, int percent) { receiver.setPlayerVolume(slot, percent); }
     int playerVolume(int slot) const { return receiver.playerVolume(slot); }
 

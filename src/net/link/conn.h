@@ -55,7 +55,6 @@ class Conn {
 
     std::size_t unsent() const { return tx.size(); }
     std::size_t unread() const { return rx.size(); }
-    std::size_t lowQueued() const { return low.size(); }
     // True when the owner should flush as soon as the socket is writable.
     bool wantWrite() const;
     // Input that the socket's readiness does not show: bytes that `recv` will find in the TLS layer, and a

@@ -97,7 +97,7 @@ bool MapTransfer::prepare(const NewRoom& wanted) {
 
 bool MapTransfer::setRoomMap(const std::string& map, std::uint8_t seats, bool scenario, std::uint8_t starts) {
     const auto refuse = [this](std::string reason) {
-        lobby.refuse(RoomRequest::MapChange, std::move(reason));
+        lobby.refusalText = std::move(reason);
         return false;
     };
     if (!lobby.roomEditable()) return refuse("only the host can change the map, before the game starts");

@@ -14,7 +14,6 @@ class ModTransfer : public PackageExchange {
   public:
     ModTransfer(ServerLine& serverLine, SessionRoom& sessionRoom, const SessionFolders& sessionFolders);
 
-    bool gameModsAllowed() const { return allowed; }
     // Both lists are sorted, and together hold at most 64 installed packs.
     const std::vector<std::string>& selectedModPacks() const { return selected; }
     const std::vector<std::string>& alwaysModPacks() const { return always; }

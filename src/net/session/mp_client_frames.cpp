@@ -211,7 +211,7 @@ void MpClient::onRoomRefused(Reader& reader) {
     const std::uint32_t number = reader.u32();
     const std::string text = reader.str();
     if (!reader.ok) return;
-    lobby.refuse(kind, text.empty() ? "the server refused the change" : text);
+    lobby.refusalText = text.empty() ? "the server refused the change" : text;
     if (kind == RoomRequest::MapChange) map.onChangeRefused(number, lobby.refusalText);
 }
 

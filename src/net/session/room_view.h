@@ -16,7 +16,7 @@ struct GameInfo {
     std::uint8_t players = 0, capacity = 0;
     bool running = false, locked = false;
     std::uint32_t ageSeconds = 0;
-    std::uint8_t optionByte = 0;
+    bool watchable = false;  // The host lets others watch.
 };
 
 struct ChatLine {

@@ -111,15 +111,9 @@ void SessionRoom::startGame() {
     startRefusal.clear();
 }
 
-void SessionRoom::refuse(RoomRequest kind, std::string text) {
-    refusalKind = kind;
-    refusalText = std::move(text);
-}
-
 void SessionRoom::addChat(ChatLine chatLine) {
     if (chatLines.size() >= keptChatLines) chatLines.pop_front();
     chatLines.push_back(std::move(chatLine));
-    ++chatCount;
 }
 
 void SessionRoom::warn(const std::string& text) {
@@ -143,8 +137,8 @@ void SessionRoom::forgetRoom() {
 void SessionRoom::onGameList(Reader& reader) {
     gameList.clear();
     for (std::uint32_t left = reader.u32(); left > 0; --left) {
-        GameInfo game{reader.u32(),     reader.str(),     reader.str(), reader.u8(), reader.u8(),
-                      reader.u8() != 0, reader.u8() != 0, reader.u32(), reader.u8()};
+        GameInfo game{reader.u32(),     reader.str(),     reader.str(), reader.u8(),     reader.u8(),
+                      reader.u8() != 0, reader.u8() != 0, reader.u32(), reader.u8() != 0};
         if (!reader.ok) break;
         gameList.push_back(std::move(game));
     }

@@ -41,7 +41,6 @@ class SessionRoom {
     std::string createText;     // why a room could not be asked for
     std::string joinText;       // why the server refused it
     std::string refusalText;    // why a change of the room was refused
-    RoomRequest refusalKind = RoomRequest::None;
 
     bool startWanted = false;  // The start is asked for as soon as everybody has the packages.
     bool startSent = false;
@@ -50,7 +49,6 @@ class SessionRoom {
     std::vector<Frame> stashedStart;
 
     std::deque<ChatLine> chatLines;  // the newest 1,000
-    std::uint64_t chatCount = 0;     // of all lines ever added, so that a reader can tell the new ones
 
     explicit SessionRoom(ServerLine& serverLine) : line(serverLine) {}
 
@@ -76,7 +74,6 @@ class SessionRoom {
 
     // The rest is for the other parts of the session.
     void askForRoom(const NewRoom& wanted);
-    void refuse(RoomRequest kind, std::string text);
     // Tells the player in the chat and the operator on the error stream.
     void warn(const std::string& text);
     void forgetStart();

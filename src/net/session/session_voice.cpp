@@ -38,10 +38,7 @@ void SessionVoice::sendVoice(std::uint16_t seq, std::uint16_t targets, std::uint
     if (!line.isInRoomOrGame() || !isSound(flags, data)) return;
     const bool isSpeech = !data.empty();
     if (isSpeech) lastSpokeMs = line.now;
-    if (voiceHeld()) {
-        voiceHeldFrames += isSpeech;
-        return;
-    }
+    if (voiceHeld()) return;
     PacketHead head{seq, targets, flags};
     if (std::exchange(link.restartsTalk, false) && isSpeech) head.flags |= voice_flag::first;
     link.openTalk = isSpeech ? std::optional(head) : std::nullopt;
@@ -110,10 +107,7 @@ void SessionVoice::onVoice(Reader& reader) {
     VoiceFrame frame{reader.u32(), reader.u8(), reader.u16(), reader.u8(), {}, reader.bytes()};
     if (frame.flags & voice_flag::named) frame.name = reader.str();
     if (!reader.ok || frame.data.size() > maxVoiceBytes || !wantsToListen) return;
-    if (voiceQueue.size() >= queuedPackets) {
-        voiceQueue.pop_front();
-        ++voiceDropped;
-    }
+    if (voiceQueue.size() >= queuedPackets) voiceQueue.pop_front();
     voiceQueue.push_back(std::move(frame));
 }
 

@@ -28,8 +28,6 @@ struct VoiceFrame {
 class SessionVoice {
   public:
     std::deque<VoiceFrame> voiceQueue;  // the newest 512 that the engine has not taken
-    std::uint64_t voiceDropped = 0;     // pushed out of that queue
-    std::uint64_t voiceHeldFrames = 0;  // of ours, not sent during a hold
 
     SessionVoice(ServerLine& serverLine, const SessionRoom& sessionRoom)
         : line(serverLine), lobby(sessionRoom) {}

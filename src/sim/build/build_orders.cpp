@@ -12,7 +12,7 @@
 #include "sim/planes/footprint.h"
 #include "sim/planes/placement.h"
 #include "sim/search/path_grid.h"
-#include "sim/units/work_sparks.h"
+#include "sim/units/work_animation.h"
 #include "sim/world/world.h"
 
 #include <algorithm>

@@ -12,7 +12,7 @@
 #include "sim/sight/visibility.h"
 #include "sim/units/slots.h"
 #include "sim/units/units.h"
-#include "sim/units/work_sparks.h"
+#include "sim/units/work_animation.h"
 #include "sim/world/unit_facts.h"
 #include "sim/world/world.h"
 
@@ -25,13 +25,12 @@ bool constructionWork(World& world, Unit& builder, Unit& target) {
     Unit* const factory = target.site.yardHostId != 0 ? productionOwnerOf(world, target) : nullptr;
     if (factory) {
         const ProductionStep step = vhProductionWork(world, builder, *factory, target);
-        if (step != ProductionStep::Stalled) emitConstruction(builder, SparkSide::Worker);
+        if (step != ProductionStep::Stalled) spray(builder);
         if (step == ProductionStep::Done) finishProduction(world, *factory, target);
         return step == ProductionStep::Done;
     }
     if (economy::econBuildFraction(world, builder, target) < 0) return false;
-    emitConstruction(builder, SparkSide::Worker);
-    emitConstruction(target, SparkSide::Work);
+    spray(builder);
     if (target.site.buildLeft > 0) return false;
 
     target.underConstruction = false;

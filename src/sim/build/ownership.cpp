@@ -78,12 +78,10 @@ void beginAnew(World& world, Unit& unit) {
     unit.weapons = {};
     unit.weapons.stockpile = missiles;
     unit.hits = {};
-    unit.hits.healthPercent = 0;  // not sampled yet: the next sample is no loss
     unit.sight.cloakWanted = type.initCloaked;
     unit.sight.cloakBlockedUntil = 0;
     unit.site.siteWorked = unit.site.siteWorkedLate = unit.site.decayAllowed = false;
     unit.site.decayState = {};
-    unit.site.decayFlags = 0;
     unit.factory.doorMovedBy = 0;
     unit.factory.doorMoveCycle = 0;
     units::startObjectStats(world, unit);

@@ -13,7 +13,7 @@
 #include "sim/sight/visibility.h"
 #include "sim/types/unit_type.h"
 #include "sim/units/units.h"
-#include "sim/units/work_sparks.h"
+#include "sim/units/work_animation.h"
 #include "sim/world/unit_facts.h"
 #include "sim/world/world.h"
 
@@ -133,7 +133,7 @@ void takeApart(World& world, Unit& unit, Order& order) {
             flies ? std::uint8_t{Done} : static_cast<std::uint8_t>(order.missionA.stage + 1);
     } else {
         const std::int32_t lastSparks = flies ? 30 : 15;
-        if (order.reclaimProgress > lastSparks) emitConstruction(unit, SparkSide::Worker);
+        if (order.reclaimProgress > lastSparks) spray(unit);
         breakCloak(world, unit, reclaimReveals);
     }
     preserve(world, target);

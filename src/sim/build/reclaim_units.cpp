@@ -12,7 +12,7 @@
 #include "sim/units/slots.h"
 #include "sim/units/unit_scripts.h"
 #include "sim/units/units.h"
-#include "sim/units/work_sparks.h"
+#include "sim/units/work_animation.h"
 #include "sim/world/unit_facts.h"
 #include "sim/world/world.h"
 
@@ -212,7 +212,7 @@ class TakeOver {
             breakCloak(world, builder, takeOverReveals);
             startWorkAnimation(world, builder, target.x, target.z);
         }
-        emitConstruction(builder, SparkSide::Worker);
+        spray(builder);
         order().reclaimProgress += stepTicks;
         return wait(stepTicks);
     }

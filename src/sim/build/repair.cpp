@@ -10,7 +10,7 @@
 #include "sim/planes/placement.h"
 #include "sim/sight/visibility.h"
 #include "sim/units/units.h"
-#include "sim/units/work_sparks.h"
+#include "sim/units/work_animation.h"
 #include "sim/world/unit_facts.h"
 #include "sim/world/world.h"
 

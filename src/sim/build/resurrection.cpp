@@ -10,7 +10,7 @@
 #include "sim/sight/visibility.h"
 #include "sim/types/unit_type.h"
 #include "sim/units/units.h"
-#include "sim/units/work_sparks.h"
+#include "sim/units/work_animation.h"
 #include "sim/world/world.h"
 
 #include <algorithm>

@@ -8,7 +8,7 @@
 #include "sim/search/path_grid.h"
 #include "sim/types/unit_type.h"
 #include "sim/units/unit_scripts.h"
-#include "sim/units/work_sparks.h"
+#include "sim/units/work_animation.h"
 #include "sim/world/unit_facts.h"
 #include "sim/world/world.h"
 

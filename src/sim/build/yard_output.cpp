@@ -77,7 +77,6 @@ void parkProductionOutput(World& world, Unit& unit, const Unit& factory) {
     RetailParkState& area = order.goalArea.emplace();
     area.targetId = factory.id;
     area.reach = reach;
-    area.persistent = 1;
     if (world.navigator && isStructure(*factory.type)) {
         area.rirozoPark = true;
         area.laneHeading = retailDirection((unit.x - factory.x).raw(), (unit.z - factory.z).raw());

@@ -97,7 +97,6 @@ bool placeCorpse(World& world, Unit& unit, std::int32_t featureType) {
     world.combat.corpses[unit.id] = {.cellX = cells.x, .cellZ = cells.z, .featureType = featureType};
     world.combat.corpseByCell[indexOf(world, {cells.x, cells.z})] = unit.id;
     unit.death.corpseFeature = featureType;
-    unit.death.corpseBlocks = type.blocking;
     if (isOverWater(world.terrain, unit) && !unit.type->floater)
         world.combat.corpseSinks[unit.id] = {.height = heightOf(unit), .speed = sinkingSpeed};
     return true;
@@ -136,7 +135,6 @@ void retireCorpse(World& world, Unit& unit) {
     }
     unit.deathAge = units::retiredAge;
     unit.death.corpseTick = 0;
-    unit.death.corpseBlocks = false;
 }
 
 void tickSinks(World& world) {

@@ -16,7 +16,6 @@ namespace vh::sim::combat {
 namespace {
 
 // Weapons whose hits provoke nobody. The first kind also goes through armour.
-constexpr std::uint8_t piercingHit = 12, quietHit = 13;
 
 // 25 parts of the damage reach a recruit, 20 a hero.
 std::int64_t experienced(const Unit& victim, std::int64_t damage) {
@@ -75,7 +74,7 @@ void takeHealth(Unit& victim, std::int64_t points, std::uint8_t cause) {
 }
 
 // Bodies rock when they are hit: their scripts get the direction, as seen from the unit.
-void tellScript(World& world, const Blow& blow, Unit& victim, std::int64_t points) {
+void tellScript(World& world, const Blow& blow, Unit& victim) {
     UnitScript& script = scriptOf(world, victim);
     if (!script) return;
     const int function = script.file->scriptIndex("HitByWeapon");
@@ -83,10 +82,7 @@ void tellScript(World& world, const Blow& blow, Unit& victim, std::int64_t point
     const Bam towards = retailDirection(std::int64_t{blow.x.raw()} - victim.x.raw(),
                                         std::int64_t{blow.z.raw()} - victim.z.raw());
     const auto from = static_cast<Bam>((towards - victim.heading - 0x8000) & 0xFF00);
-    victim.weapons.weaponAnims.add({.kind = RetailWeaponAnimation::Kind::Hit,
-                                    .slot = blow.weapon.hitKind,
-                                    .value1 = from,
-                                    .value3 = static_cast<std::uint16_t>(points)});
+    victim.weapons.weaponAnims.add({.kind = RetailWeaponAnimation::Kind::Hit, .value1 = from});
     constexpr std::int32_t lean = 400;
     script.machine.start(*script.file, function,
                          {(lean * cosTable(from) + 4096) >> 13, (lean * sinTable(from) + 4096) >> 13, 0, 0});
@@ -118,17 +114,16 @@ void strike(World& world, Blow& blow, Unit& victim, float share) {
     if (factoryAround(world, victim)) return;  // covers what it makes
     std::int64_t damage = damageOf(world, blow, victim, share);
     (victim.owner == blow.ownerPlayer ? blow.toOwnSide : blow.toOthers) += damage;
-    const std::uint8_t kind = blow.weapon.hitKind;
-    if (kind != piercingHit) damage = armoured(world, victim, damage);
+    damage = armoured(world, victim, damage);
     if (victim.health <= Fixed()) return;
 
     const std::int64_t points = experienced(victim, damage) / 25;
-    if (kind != piercingHit && kind != quietHit) vhHitResponse(world, victim, blow.shooter);
+    vhHitResponse(world, victim, blow.shooter);
 
     const bool paralyses = blow.weapon.has(WeaponFlag::Paralyzer);
     if (!paralyses) {
-        takeHealth(victim, points, kind);
-        if (victim.health > Fixed()) tellScript(world, blow, victim, points);
+        takeHealth(victim, points, death_cause::killed);
+        if (victim.health > Fixed()) tellScript(world, blow, victim);
     }
     const bool alarming = isAlarming(victim);
     if (blow.shooter) {

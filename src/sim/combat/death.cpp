@@ -35,17 +35,15 @@ bool isSuicide(const Unit& unit) {
 // What else ends a unit leaves no wreck and makes no explosion, and no script plays it.
 bool isViolent(const Unit& unit) {
     using namespace death_cause;
-    constexpr std::uint8_t byWeapon[] = {killed, 2, 3, 4, 14, 15};  // a weapon's hitKind is free to choose
     const std::uint8_t cause = unit.death.deathCause;
-    return cause == selfDestruct || cause == carrierLost || cause == script ||
-           std::ranges::find(byWeapon, cause) != std::end(byWeapon);
+    return cause == killed || cause == selfDestruct || cause == carrierLost || cause == script;
 }
 
 // In percent, for the script: the more damage was to spare, the less remains.
 std::uint8_t severityOf(const Unit& unit) {
     const std::int32_t most = unit.type->maxDamage, spare = unit.death.overkill.floorInt();
     if (!isViolent(unit) || most == 0 || spare < 0) return 0;
-    return static_cast<std::uint8_t>(std::clamp((spare * 100 / most + unit.death.wreckBonus) / 2, 1, 100));
+    return static_cast<std::uint8_t>(std::clamp(spare * 100 / most / 2, 1, 100));
 }
 
 void leaveCarrier(World& world, Unit& unit) {

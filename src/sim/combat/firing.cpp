@@ -51,9 +51,9 @@ struct Trigger {
 Projectile shotTo(const Trigger& trigger, const Point3& to) {
     const Point3& from = trigger.from;
     Projectile shot;
-    shot.x = shot.tailX = shot.launchX = shot.flatX = from[0];
-    shot.y = shot.tailY = shot.launchY = from[1];
-    shot.z = shot.tailZ = shot.launchZ = shot.flatZ = from[2];
+    shot.x = shot.launchX = shot.flatX = from[0];
+    shot.y = shot.launchY = from[1];
+    shot.z = shot.launchZ = shot.flatZ = from[2];
     shot.aimX = to[0];
     shot.aimY = to[1];
     shot.aimZ = to[2];

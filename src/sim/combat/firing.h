@@ -30,7 +30,6 @@ bool isLoading(const Unit& unit, int slot);
 void tickSlotWeapons(World& world, Unit& unit);
 // Aims and fires the slots that aim at a point on the ground.
 void tickPointWeapons(World& world, Unit& unit);
-void tickAttackWalkWeapons(World& world, Unit& unit, const Unit& target);
 
 }  // namespace combat
 }  // namespace vh::sim

@@ -106,15 +106,6 @@ void tickVhLineOfSight(World& world, Projectile& shot) {
         return end(shot);
     }
     advance(shot);
-    if (shot.weapon->has(WeaponFlag::BeamWeapon)) {
-        if (shot.tailMoving) {
-            shot.tailX += shot.vx;
-            shot.tailY += shot.vy;
-            shot.tailZ += shot.vz;
-        } else {
-            shot.tailMoving = static_cast<std::uint32_t>(shot.emitTick) + shot.weapon->duration < now;
-        }
-    }
     settle(world, shot);
     const Collision met = meet(world, shot);
     if (met.contact == Contact::Nothing) return;

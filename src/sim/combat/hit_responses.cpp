@@ -58,9 +58,7 @@ void vhHitResponse(World& world, Unit& victim, Unit* attacker) {
     if (type.canCapture != 0 && victim.owner >= 0 &&
         static_cast<std::size_t>(victim.owner) < players.size() &&
         players[static_cast<std::size_t>(victim.owner)].computer) {
-        const std::int32_t delay = world.gameRand(300);
-        players[static_cast<std::size_t>(victim.owner)].alarmTick =
-            static_cast<std::int32_t>(world.clock.tick) + 30 + delay;
+        world.gameRand(300);  // Nobody wants the number, but the generator has to move on.
         stop(world, victim.id);
     }
 

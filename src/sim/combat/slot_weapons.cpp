@@ -12,8 +12,7 @@
 #include <algorithm>
 #include <cstdlib>
 
-// Weapon slots outside of an attack order: those that choose for themselves, those that aim at the ground,
-// and those of a unit that fights on its way.
+// Weapon slots outside of an attack order: those that choose for themselves and those that aim at the ground.
 namespace vh::sim::combat {
 namespace {
 
@@ -32,27 +31,26 @@ Bam facingFor(const World& world, const Unit& unit, const Unit& target, int slot
 }
 
 // Fires a slot as soon as it may. `facing`: where the body has to look, for units that aim with it.
-void work(World& world, Unit& unit, const WeaponTarget& target, int slot, bool automatic,
-          std::optional<Bam> facing) {
+void work(World& world, Unit& unit, const WeaponTarget& target, int slot, std::optional<Bam> facing) {
     const auto index = static_cast<std::size_t>(slot);
     if (facing) unit.weapons.facingWish = *facing;
-    if (tickScriptWeapon(world, unit, target, slot, automatic) || unit.weapons.reloadLeft[index] > 0) return;
+    if (tickScriptWeapon(world, unit, target, slot, true) || unit.weapons.reloadLeft[index] > 0) return;
     const Weapon& weapon = unit.type->weapons[index];
     if (facing) {
         constexpr std::int32_t usual = 512;
         const std::int32_t off = std::abs(static_cast<std::int16_t>(*facing - unit.heading));
         if (off > std::max(weapon.tolerance, usual)) return;
     }
-    if (automatic && target.unit && safeNukeRule(world, unit, weapon) &&
+    if (target.unit && safeNukeRule(world, unit, weapon) &&
         !nukeTargetSafe(world, unit, *target.unit, weapon))
         return dropSlotTarget(world, unit, slot);
     fire(world, unit, target, slot, false);
 }
 
 // True when the slot is at it: it reaches its target and sees it.
-bool engage(World& world, Unit& unit, const Unit& target, int slot, bool automatic) {
+bool engage(World& world, Unit& unit, const Unit& target, int slot) {
     const bool needsFacing = slotNeedsFacing(*unit.type);
-    if (automatic && !needsFacing && isLoading(unit, slot)) return true;
+    if (!needsFacing && isLoading(unit, slot)) return true;
     if (!slotInRange(world, unit, target, slot)) {
         noteSlotOutOfRange(unit, slot);
         return false;
@@ -60,7 +58,7 @@ bool engage(World& world, Unit& unit, const Unit& target, int slot, bool automat
     if (!slotClearShot(world, unit, target, slot)) return false;
     std::optional<Bam> facing;
     if (needsFacing) facing = facingFor(world, unit, target, slot);
-    work(world, unit, {.unit = &target}, slot, automatic, facing);
+    work(world, unit, {.unit = &target}, slot, facing);
     return true;
 }
 
@@ -76,7 +74,7 @@ void tickSlotWeapons(World& world, Unit& unit) {
             const Unit* target = world.unit(id);
             if (!isTarget(target) || unit.standing.fireOrder == fire_order::holds)
                 dropSlotTarget(world, unit, slot);
-            else if (engage(world, unit, *target, slot, true)) engaged = true;
+            else if (engage(world, unit, *target, slot)) engaged = true;
         }
     }
     if (!engaged) unit.weapons.facingWish = -1;
@@ -95,18 +93,7 @@ void tickPointWeapons(World& world, Unit& unit) {
         std::optional<Bam> facing;
         if (slotNeedsFacing(*unit.type))
             facing = retailDirection((point[0] - unit.x).raw(), (point[2] - unit.z).raw());
-        work(world, unit, {.point = point}, slot, true, facing);
-    }
-}
-
-void tickAttackWalkWeapons(World& world, Unit& unit, const Unit& target) {
-    if (isSwitchedOff(world, unit) || !isTarget(&target) || !canAttackTarget(world, unit, target)) return;
-    for (int slot = 0; slot < slotCount(*unit.type); ++slot) {
-        const auto index = static_cast<std::size_t>(slot);
-        const bool follows = (unit.weapons.slotAuto >> slot & 1) == 0;
-        const bool onlyAir = unit.type->weapons[index].has(WeaponFlag::ToAirWeapon);
-        if (follows && unit.weapons.slotTarget[index] == target.id && (!onlyAir || target.type->canFly))
-            engage(world, unit, target, slot, false);
+        work(world, unit, {.point = point}, slot, facing);
     }
 }
 

@@ -61,8 +61,8 @@ std::size_t firstToResume(const std::vector<Order>& queue) {
             if (o.zoneAttack) ++i;  // with its way back
             continue;
         }
-        if (o.padLanding == pad_landing::none && !o.flightGoalSet && !o.ownFlags && !o.areaLeg &&
-            !o.guardJob && !o.suppressApproach)
+        if (o.padLanding == pad_landing::none && !o.flightGoalSet && !o.areaLeg && !o.guardJob &&
+            !o.suppressApproach)
             return i;
     }
     return queue.size();

@@ -88,8 +88,6 @@ class SimPool {
     static Session session(int requested, const Cpus& cpus, bool shared, bool* automatic);
     static HandOut handOut(const std::vector<int>& cpus, const Session& session, bool shared, bool pin);
     static unsigned usableCpus() { return platform::usableCpus(); }
-    // Returns the largest number, which says that nothing overrides the number of workers.
-    static std::uint32_t debugWorkers() { return 0xFFFFFFFF; }
 
   private:
     void runShuffled(std::uint64_t count, Job job, void* context);

@@ -1,7 +1,7 @@
 #include "sim/economy/payments.h"
 
 #include "sim/types/unit_type.h"
-#include "sim/units/work_sparks.h"
+#include "sim/units/work_animation.h"
 #include "sim/world/world.h"
 
 #include <algorithm>
@@ -59,8 +59,7 @@ bool econRepairStep(World&, Unit& repairer, Unit& target) {
 
 bool payRepair(World& world, Unit& repairer, Unit& target) {
     if (!econRepairStep(world, repairer, target)) return false;
-    emitConstruction(repairer, SparkSide::Worker);
-    emitConstruction(target, SparkSide::Work);
+    spray(repairer);
     return target.health >= Fixed::fromInt(target.type->maxDamage);
 }
 

@@ -17,9 +17,7 @@ std::optional<PlayerLedger> ledgerFor(World& world, int player, std::int32_t res
                     static_cast<Resource>(resource));
 }
 
-bool takesPart(const Player& player) {
-    return player.economy.active && !player.defeated && !player.isolated && !player.computer;
-}
+bool takesPart(const Player& player) { return player.economy.active && !player.defeated && !player.computer; }
 
 // The last of the allies who hold less than the giver.
 Player* receiverOf(std::span<Player> players, const Player& giver, float held, Resource resource) {

@@ -148,7 +148,7 @@ void queueFlyerPark(World& world, std::int32_t id, std::int32_t factoryId, std::
     Unit& unit = *world.unit(id);
     if (unit.orders.empty()) return;
     unit.orders.back().goalArea.emplace(
-        RetailParkState{.targetId = factoryId, .reach = saturate32(extraDistance), .persistent = 1});
+        RetailParkState{.targetId = factoryId, .reach = saturate32(extraDistance)});
 }
 
 void resolveFlyerPark(World& world, Unit& flyer, Order& order) {

@@ -301,10 +301,8 @@ bool tickCombat(World& world, Unit& unit) {
         return false;
     }
     if (unit.orders.front().padLanding != pad_landing::none) return false;
-    const Order* const walk = formationAttack(unit.orders);
-    const Order& fight = walk ? *walk : unit.orders.front();
+    const Order& fight = unit.orders.front();
     if (aimedAt != 0 && (fight.guard || fight.targetId != aimedAt)) clearScriptWeaponTarget(world, unit);
-    if (walk && (tickAttackWalk(world, unit) || unit.orders.empty())) return false;
 
     if (currentOrder(unit)->suppress) {
         if (tickSuppress(world, unit)) return true;

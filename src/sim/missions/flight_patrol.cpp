@@ -61,14 +61,9 @@ class FlightPatrol {
             case Next::Advance:
                 ++front().missionA.stage;
                 return;
-            case Next::LegDone: {
-                const bool attacked = formationAttack(unit.orders) != nullptr;
+            case Next::LegDone:
                 unit.orders.erase(unit.orders.begin());
-                if (!attacked) return;
-                if (unit.weapons.scriptTarget != 0) clearScriptWeaponTarget(world, unit);
-                setSlotsAuto(world, unit);
                 return;
-            }
             case Next::PointDone:
                 std::ranges::rotate(unit.orders, unit.orders.begin() + 1);
                 return;

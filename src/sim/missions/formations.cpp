@@ -98,10 +98,11 @@ class Muster {
 
     void addArea(const Unit& unit, std::int32_t group) {
         constexpr std::uint32_t onTheMove = 0x1000000;  // A bit of all mission words that lead somewhere.
+        constexpr std::uint32_t standsBy = 0x4000000;   // The word of standby has both.
         movement.rirozoGroupStats.resize(specialPlayer * groupsOfPlayer * 2);
         RirozoGroupStats& stats = movement.rirozoGroupStats[statsIndex(unit, group)];
         stats.area += areaOf(unit);
-        if ((retailMissionFlags(world, unit) & (onTheMove | mission_flag::ownWord)) != onTheMove) return;
+        if ((retailMissionFlags(world, unit) & (onTheMove | standsBy)) != onTheMove) return;
         stats.markedArea += areaOf(unit);
         ++stats.markedCount;
     }

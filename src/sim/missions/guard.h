@@ -12,8 +12,6 @@ class World;
 namespace missions {
 
 void tickGuardHelp(World& world, Unit& unit);
-// Lets an armed structure watch its surroundings.
-void tickGuardNoMove(World& world, Unit& unit);
 
 // What a builder can do for its ward; both 0 = nothing.
 struct GuardJob {

@@ -40,7 +40,6 @@ void comeDown(Unit& unit) {
 
 void endLift(const World& world, Unit& unit, std::uint32_t rest) {
     unit.flight.liftRequested = false;
-    unit.flight.liftEndTick = world.clock.tick;
     unit.flight.liftCooldownUntil = world.clock.tick + rest;
 }
 

@@ -190,10 +190,8 @@ void fly(World& world, Unit& flyer, Unit& pad, std::uint32_t events) {
 }
 
 void repair(World& world, Unit& flyer, Unit& pad) {
-    constexpr std::uint32_t sparkTicks = 150;
     RetailMissionState& mission = flyer.orders.front().missionA;
     if (flyer.health >= Fixed::fromInt(flyer.type->maxDamage)) return dropLeg(world, flyer);
-    flyer.flight.repairSparkUntil = world.clock.tick + sparkTicks;
     economy::payRepair(world, pad, flyer);
     mission.waitMask = timer | targetGone;
     mission.wakeTick = world.clock.tick + 1;

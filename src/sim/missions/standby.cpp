@@ -1,9 +1,7 @@
 #include "sim/missions/standby.h"
 
-#include "sim/combat/firing.h"
 #include "sim/combat/own_attacks.h"
 #include "sim/combat/targets.h"
-#include "sim/missions/flight_patrol.h"
 #include "sim/missions/formations.h"
 #include "sim/missions/ground_missions.h"
 #include "sim/orders/current_order.h"
@@ -19,9 +17,9 @@ namespace vh::sim::missions {
 namespace {
 
 bool standbyEligible(const Unit& unit) {
-    return unit.missions.standbyAllowed && !unit.type->canFly && unit.type->maxVelocity > Fixed() &&
-           unit.orders.empty() && unit.work.buildTarget == 0 && unit.work.repairTarget == 0 &&
-           unit.work.reclaimTarget == 0 && unit.factory.productionQueue.empty() && !unit.factory.repeatType;
+    return !unit.type->canFly && unit.type->maxVelocity > Fixed() && unit.orders.empty() &&
+           unit.work.buildTarget == 0 && unit.work.repairTarget == 0 && unit.work.reclaimTarget == 0 &&
+           unit.factory.productionQueue.empty() && !unit.factory.repeatType;
 }
 
 void beginStandby(Unit& unit) {
@@ -72,29 +70,6 @@ std::int32_t retailMoveFallback(const World& world, const Unit& unit) {
                        attacker->type && !attacker->underConstruction && attacker->carrierId == 0 &&
                        !world.allied(attacker->owner, unit.owner);
     return isFoe && combat::retailAnswersAttacker(world, unit, *attacker, 0, true) ? attacker->id : 0;
-}
-
-bool tickAttackWalk(World& world, Unit& unit) {
-    const Order* const attack = formationAttack(unit.orders);
-    if (!attack) return false;
-    if (attack->suppress) {
-        tickGroundMission(world, unit);
-    } else {
-        const Unit* const target = attack->targetId != 0 ? world.unit(attack->targetId) : nullptr;
-        if (target) combat::tickAttackWalkWeapons(world, unit, *target);
-        tickFlightPatrol(world, unit);
-    }
-    if (!formationAttack(unit.orders)) return false;
-
-    const UnitType& type = *unit.type;
-    const bool turns = unit.weapons.facingWish >= 0 && !type.canFly && type.maxVelocity > Fixed() &&
-                       type.turnInPlaceRate > 0 && unit.speed == Fixed() && currentOf(unit).pathSerial == 0;
-    if (turns) {
-        unit.motion.turnDelta = static_cast<std::int16_t>(unit.weapons.facingWish - unit.heading);
-        unit.heading = static_cast<Bam>(
-            unit.heading + std::clamp(unit.motion.turnDelta, -type.turnInPlaceRate, type.turnInPlaceRate));
-    }
-    return true;
 }
 
 }  // namespace vh::sim::missions

@@ -18,8 +18,6 @@ void tickIdleLanding(World& world, Unit& unit);
 
 // Returns the id of the attacker to strike back at, or 0.
 std::int32_t retailMoveFallback(const World& world, const Unit& unit);
-// Plays one tick of an attack that a formation walks into. Returns false when the unit has none.
-bool tickAttackWalk(World& world, Unit& unit);
 
 }  // namespace missions
 }  // namespace vh::sim

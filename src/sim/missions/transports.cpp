@@ -139,8 +139,6 @@ bool tickGroundPickup(World& world, Unit& transport) {
                 return;
             case ReachOut:
                 notifyUnitScript(world, transport, "TransportPickup", cargo->id);
-                if (scriptOf(world, transport).busy && !isCarriedBy(cargo, transport))
-                    noteTransfer(world, transport, {cargo->x, cargo->groundHeight, cargo->z});
                 ++order.approachTries;
                 sleep(world, mission, ticksToReachOut);
                 mission.stage = AwaitLift;
@@ -413,7 +411,6 @@ bool tickTransport(World& world, Unit& transport) {
         if (!cargo || !cargo->alive()) order.missionB.pending |= targetGone;
         return flies ? tickFlyingPickup(world, transport) : tickGroundPickup(world, transport);
     }
-    if (std::exchange(order.transportHold, false)) return true;
     return flies ? tickFlyingUnload(world, transport) : tickGroundUnload(world, transport);
 }
 

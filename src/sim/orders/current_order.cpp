@@ -113,17 +113,6 @@ bool plainFlightPatrol(const Unit& unit) {
            (o.flightMove || o.patrol);
 }
 
-const Order* formationAttack(const std::vector<Order>& orders) {
-    if (orders.empty()) return nullptr;
-    const auto commanded = std::ranges::find(orders, true, &Order::base);
-    const auto current = commanded == orders.end() ? orders.end() - 1 : commanded;
-    if (!current->ownFlags || current->airSuppressMark == 0 || current + 1 == orders.end()) return nullptr;
-    const Order& next = *(current + 1);
-    const bool attacks = next.suppress || next.airSuppress != air_suppress::none || next.seekPoint ||
-                         (next.targetId != 0 && !next.guard && !next.load);
-    return attacks ? &next : nullptr;
-}
-
 std::uint32_t retailOrderFlags(const World& world, const Unit& unit, const Order& o) {
     const std::uint32_t own = o.missionFlags;
     if (o.suppress) return own | mission_flag::suppress;
@@ -146,12 +135,8 @@ std::uint32_t retailOrderFlags(const World& world, const Unit& unit, const Order
 }
 
 std::uint32_t retailMissionFlags(const World& world, const Unit& unit) {
-    if (!unit.orders.empty()) {
-        const Order& front = unit.orders.front();
-        if (front.padLanding != pad_landing::none ||
-            (front.ownFlags && (front.missionFlags & mission_flag::ownWord)))
-            return front.missionFlags;
-    }
+    if (!unit.orders.empty() && unit.orders.front().padLanding != pad_landing::none)
+        return unit.orders.front().missionFlags;
     if (unit.flight.idleLanding) return unit.flight.idleLanding->flags;
     if (plainFlightPatrol(unit)) return unit.orders.front().missionFlags;
     if (unit.orders.empty()) return unit.missions.standbyActive ? unit.missions.standbyFlags : 0;

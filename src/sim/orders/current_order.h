@@ -34,8 +34,6 @@ bool groundMissionAccepts(const Unit& unit, const Order& order);
 bool groundMissionAcceptsCell(const Unit& unit, const Order& order, Cell here);
 
 bool plainFlightPatrol(const Unit& unit);
-// Returns the attack that a formation's leg leads to, or null.
-const Order* formationAttack(const std::vector<Order>& orders);
 
 // The mission words that a unit reports, in the bits of the classic game.
 std::uint32_t retailOrderFlags(const World& world, const Unit& unit, const Order& order);

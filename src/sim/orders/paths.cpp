@@ -63,20 +63,14 @@ bool requestPath(World& world, Unit& unit, Fixed x, Fixed z) {
         return false;
     }
 
-    const bool waited = service.waits(unit.id);
     PathRequest wish;
     wish.task = {.goal = goalOf(unit, mission, {to.x, to.z}), .width = grid.width, .height = grid.height};
-    wish.task.nearCells = type.stepTicks > 0 ? 50 / type.stepTicks : 0;
     wish.targetX = x;
     wish.targetZ = z;
     wish.player = unit.owner;
     wish.orderKey = mission ? mission->pathSerial : 0;
     WorldPathHost host(world);
     service.request(host, unit.id, wish);
-    if (!waited) {
-        UnitMotion& motion = unit.motion;
-        motion.routeNearBody = motion.routeFarBody = motion.routeApproximate = motion.routeDetour = false;
-    }
     return true;
 }
 

@@ -10,9 +10,8 @@
 namespace vh::sim {
 
 OrderKind queuedKind(const Order& o) {
-    const bool putInOnTheWay = o.padLanding != pad_landing::none || o.flightGoalSet || o.ownFlags ||
-                               o.seekWard || o.seekPoint || o.areaLeg || o.lookLeg || o.guardJob ||
-                               o.suppressApproach;
+    const bool putInOnTheWay = o.padLanding != pad_landing::none || o.flightGoalSet || o.seekWard ||
+                               o.seekPoint || o.areaLeg || o.lookLeg || o.guardJob || o.suppressApproach;
     const bool scripted = o.scriptedIndex != 0 || o.waitTicks != 0 || o.waitAttack;
     if (!o.base || putInOnTheWay || scripted || o.reclaimArea) return OrderKind::None;
     if (o.suppress || o.airSuppress != air_suppress::none) return OrderKind::Suppress;
@@ -122,7 +121,6 @@ void replaceLeg(Unit& unit, const std::vector<Order>& legs) {
         next.convoyId = whole.convoyId;
         next.commandId = whole.commandId;
         next.autoAttack = whole.autoAttack;
-        next.transportHold = whole.transportHold;
         next.zoneAttack = whole.zoneAttack;
         next.zoneRadius = whole.zoneRadius;
         next.zoneX = whole.zoneX;

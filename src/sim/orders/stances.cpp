@@ -9,14 +9,13 @@ namespace {
 
 void takeStance(UnitStanding& standing, std::int32_t stance) {
     struct Row {
-        std::uint8_t unitOrder, moveOrder, fireOrder;
+        std::uint8_t moveOrder, fireOrder;
     };
-    static constexpr Row rows[] = {{2, move_order::manoeuvres, fire_order::atWill},
-                                   {1, move_order::holds, fire_order::atWill},
-                                   {0, move_order::holds, fire_order::holds}};
+    static constexpr Row rows[] = {{move_order::manoeuvres, fire_order::atWill},
+                                   {move_order::holds, fire_order::atWill},
+                                   {move_order::holds, fire_order::holds}};
     const Row& row = rows[stance];
     standing.stance = stance;
-    standing.unitOrder = row.unitOrder;
     standing.moveOrder = row.moveOrder;
     standing.fireOrder = row.fireOrder;
 }
@@ -45,7 +44,6 @@ void dropOwnAttack(World& world, Unit& unit) {
 void startObjectOrders(const World& world, Unit& unit) {
     const UnitType& type = *unit.type;
     UnitStanding& standing = unit.standing;
-    standing.unitOrder = static_cast<std::uint8_t>(type.standingUnitOrder);
     standing.moveOrder = static_cast<std::uint8_t>(type.standingMoveOrder);
     standing.fireOrder = static_cast<std::uint8_t>(type.standingFireOrder);
     standing.stance = standing.fireOrder == fire_order::holds   ? stance::holdsFire

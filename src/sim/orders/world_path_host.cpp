@@ -181,10 +181,6 @@ void WorldPathHost::deliver(std::int32_t id, const PathRoute& route, Fixed targe
     } else {
         replaceLeg(*unit, legsOf(*unit, route, targetX, targetZ));
     }
-    unit->motion.routeNearBody = route.nearBody;
-    unit->motion.routeFarBody = route.farBody;
-    unit->motion.routeApproximate = route.approximate;
-    unit->motion.routeDetour = route.detour;
 }
 
 }  // namespace vh::sim

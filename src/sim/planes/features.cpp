@@ -383,7 +383,6 @@ void forgetCorpseAt(World& world, Cell cell) {
     world.combat.corpseSinks.erase(at.mapped());
     Unit& unit = *world.unit(at.mapped());  // a corpse keeps the record of its unit
     unit.death.corpseTick = 0;
-    unit.death.corpseBlocks = false;
 }
 
 }  // namespace vh::sim::features

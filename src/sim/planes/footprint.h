@@ -7,8 +7,6 @@
 
 namespace vh::sim {
 
-class NavGrid;
-
 inline CellRect footprintOf(const UnitType& type, Fixed x, Fixed z) {
     return footprintAt(x, z, type.footprintX, type.footprintZ);
 }
@@ -43,9 +41,5 @@ void eachClosedRect(const UnitType& type, const CellRect& footprint, Visit visit
         }
     }
 }
-
-// Closes or frees a building's cells on a grid without an overlay, as the game view keeps one. The position
-// is in map units.
-void blockFootprint(NavGrid& grid, const UnitType& type, float x, float z, bool blocked);
 
 }  // namespace vh::sim

@@ -104,7 +104,7 @@ void damageUnit(World& world, Unit& unit, std::int32_t points) {
 bool forceDefeat(World& world, int player) {
     if (player < 0 || player >= world.playerCount()) return false;
     Player& loser = world.roster.players[static_cast<std::size_t>(player)];
-    if (!std::exchange(loser.defeated, true)) loser.defeatTick = world.clock.tick;
+    loser.defeated = true;
     if (!world.scripts.scenario || loser.stats.unitCount == 0) return false;
     for (Unit& unit : world.roster.units)
         if (unit.owner == player && unit.alive() && unit.type) dieNow(world, unit, withoutTrace);

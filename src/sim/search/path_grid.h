@@ -32,9 +32,6 @@ constexpr Fixed footprintCentre(std::int32_t cell, std::int32_t size) {
 struct PathRoute {
     std::vector<PathCell> corners;  // empty: there is no way, or none is needed
     bool approximate = false;       // ends short of the goal
-    bool nearBody = false;          // another body stands on it, near the start
-    bool farBody = false;           // or farther on
-    bool detour = false;            // leads round something
 };
 
 }  // namespace vh::sim

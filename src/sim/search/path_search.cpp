@@ -11,7 +11,6 @@ namespace {
 
 constexpr std::int32_t kStartWork = 100;  // of setting up a search, in expanded cells
 constexpr std::int32_t kBudgetStep = 100;
-constexpr int kBodyClass = 5;
 constexpr bool passable(int cellClass) { return cellClass > 3; }
 
 // In 1/16 of a cell's length. A tank turns slowly, so a way with few and wide bends is worth some distance.
@@ -181,7 +180,6 @@ void RetailSearchAttempt::expand(PathHost& host, std::int32_t unit) {
                 cell.state = Blocked;
                 continue;
             }
-            if (cellClass == kBodyClass) cell.body = 1;
             if (cellClass == 4) cellCost = kRoughCost;
         } else {
             cellCost = nodes[cell.node].cellCost;
@@ -234,15 +232,9 @@ void RetailSearchAttempt::rebuildRoute(std::uint32_t end) {
     route.approximate = reach > 0;
     route.corners = {last};
     std::size_t steps = 0;
-    const auto note = [&](const SearchCell& cell) {
-        if (!cell.body || reach > 0) return;
-        const std::int32_t apart = std::max(std::abs(at.x - start.x), std::abs(at.z - start.z));
-        (route.nearBody || apart >= task.nearCells ? route.farBody : route.nearBody) = true;
-    };
     for (std::uint32_t onwards = cells[end].direction; at != start; ++steps) {
         if (steps > cells.size()) throw std::logic_error("cyclic route parent chain");
         const SearchCell& cell = cells[indexOf(at)];
-        note(cell);
         if (cell.direction != onwards) route.corners.push_back(at);
         onwards = cell.direction;
         at = stepped(at, static_cast<int>(onwards), -1);
@@ -253,10 +245,6 @@ void RetailSearchAttempt::rebuildRoute(std::uint32_t end) {
     const std::size_t spare = route.corners.size() - std::min(route.corners.size(), kMostCorners);
     route.corners.erase(route.corners.begin(), route.corners.begin() + static_cast<std::ptrdiff_t>(spare));
     std::ranges::reverse(route.corners);
-
-    const auto direct = static_cast<std::size_t>(std::abs(last.x - start.x) + std::abs(last.z - start.z));
-    route.detour = direct < steps;
-    if (route.detour) route.nearBody = route.farBody = false;
 }
 
 // A heap of our own: which of two equal priorities comes first decides the route, and library heaps differ.

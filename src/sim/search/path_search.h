@@ -14,7 +14,6 @@ enum class PathOutcome : std::int32_t { None = 0, Reachable = 0x1000, Unreachabl
 struct PathTask {
     PathGoal goal;
     std::int32_t width = 0, height = 0;  // of the grid
-    std::int32_t nearCells = 0;          // another body on the way counts as near within them
 };
 
 // One search, in two parts. A probe walks straight to the goal and along the walls that it meets, and tells
@@ -44,7 +43,6 @@ class RetailSearchAttempt {
         std::uint32_t state : 2 = Unseen;
         std::uint32_t goal : 1 = 0;
         std::uint32_t walked : 1 = 0;  // by the probe, so it can be passed
-        std::uint32_t body : 1 = 0;    // another body stands there
         bool operator==(const SearchCell&) const = default;
     };
     struct Node {

@@ -43,9 +43,9 @@ struct MapRules {
 };
 
 void seedGenerators(Clock& clock, std::uint32_t seed) {
-    clock.crtSeed = clock.crtSeedStart = seed;
+    clock.crtSeed = seed;
     clock.crtUsed = false;
-    clock.gameSeed = clock.gameSeedStart = gameRandSeed(static_cast<std::int32_t>((seed ^ 0x66E29572) | 1));
+    clock.gameSeed = gameRandSeed(static_cast<std::int32_t>((seed ^ 0x66E29572) | 1));
 }
 
 // A generated map has no scenario file. Its world decides the same things.

@@ -206,8 +206,6 @@ std::optional<MissionSetup> setupMission(World& world, const TypeRegistry& regis
     giveResources(world, schema);
     applyUseOnlyList(world, registry, data, header->valueOr("useonlyunits", ""));
     const std::vector<scenario::Placement> placements = placeUnits(world, registry, sections);
-    for (const int player : {missionHuman, missionComputer})
-        setup.centres[static_cast<std::size_t>(player)] = centreOfUnits(world, player).value_or(MapPoint{});
     startScript(world, registry, *header, setup, placements);
     prebuildReachability(world, registry);
 

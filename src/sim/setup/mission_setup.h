@@ -22,8 +22,7 @@ std::string missionMapPath(const std::string& name);
 // What the server and the client need to know of a mission besides its World.
 struct MissionSetup {
     std::vector<std::int32_t> aiSeats;
-    std::array<int, 2> sides{};         // By player.
-    std::array<MapPoint, 2> centres{};  // Of each player's units.
+    std::array<int, 2> sides{};  // By player.
     std::string aiProfile;
     bool noLineOfSight = false, noMapping = false;
     std::int32_t difficulty = 1;

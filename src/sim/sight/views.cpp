@@ -19,10 +19,8 @@ std::uint16_t viewShareMask(const World& world, int player) {
         (specialExists && player == specialPlayer))
         return 0;
     auto mask = static_cast<std::uint16_t>(1U << player);
-    if (players[static_cast<std::size_t>(player)].isolated) return mask;
     for (int other = 0; other < std::min(world.playerCount(), 16); ++other)
-        if (other != player && !players[static_cast<std::size_t>(other)].isolated &&
-            world.allied(player, other))
+        if (other != player && world.allied(player, other))
             mask = static_cast<std::uint16_t>(mask | 1U << other);
     return mask;
 }
@@ -185,7 +183,7 @@ struct ViewPass {
             const auto others = static_cast<std::uint16_t>(sight.viewMask & ~(1U << owner));
             const bool ofSeat = world.roster.playerLimit < 0 || owner != specialPlayer;
             auto& lingering = world.sight.lingeringSight;
-            if (ofSeat && !player.isolated && (!player.computer || others != 0) &&
+            if (ofSeat && (!player.computer || others != 0) &&
                 std::ranges::count(lingering, owner, &LingeringSight::ownerSlot) < mostLingering) {
                 lingering.push_back(
                     {sight.viewFootprint, sight.viewOwner, world.clock.tick + lingerTicks, sight.viewMask});

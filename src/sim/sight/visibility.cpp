@@ -144,7 +144,6 @@ void refreshVisibleLists(World& world, int number) {
 void rebuildVisibleLists(World& world, int number) {
     Player& player = world.roster.players[static_cast<std::size_t>(number)];
     player.visibleEnemies.clear();
-    player.visibleAllies.clear();
     player.radarTargets.clear();
     player.hasTargeting = false;
     IdSet& inSight = world.sight.enemiesInSight[static_cast<std::size_t>(number)];
@@ -159,9 +158,7 @@ void rebuildVisibleLists(World& world, int number) {
     for (const Unit& unit : world.roster.units) {
         if (!isLivingTarget(unit)) continue;
         const auto id = static_cast<std::uint32_t>(unit.id);
-        if (isFriend(unit)) {
-            if (playerSees(world, number, unit)) player.visibleAllies.push_back(id);
-        } else if (!isOfSpecialPlayer(world, unit) && playerSees(world, number, unit)) {
+        if (!isFriend(unit) && !isOfSpecialPlayer(world, unit) && playerSees(world, number, unit)) {
             player.visibleEnemies.push_back(id);
             inSight.insert(unit.id);
         }

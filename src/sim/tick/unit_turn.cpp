@@ -146,7 +146,6 @@ void takeTurn(World& world, Unit& unit) {
         driveOn(world, unit, pace);
         if (world.navigator) missions::updateRirozoStill(world, unit, pace);
     } else {
-        if (unit.missions.guardsInPlace) missions::tickGuardNoMove(world, unit);
         fireOn(world, unit);
         if (unit.paralysisTicks == 0) missions::tickCombat(world, unit);
     }

@@ -116,7 +116,6 @@ void readEconomy(const Keys& keys, TypeEconomy& type) {
 }
 
 void readOrders(const Keys& keys, TypeOrders& type) {
-    type.standingUnitOrder = keys.clamped<std::int32_t>("standingunitorder", 2, 0, 2);
     type.standingMoveOrder = keys.clamped<std::int32_t>("standingmoveorder", 1, 0, 2);
     type.standingFireOrder = keys.clamped<std::int32_t>("standingfireorder", 2, 0, 2);
     constexpr const char* abilities[] = {"mobilestandorders", "firestandorders", "onoffable", "canstop",

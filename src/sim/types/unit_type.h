@@ -123,7 +123,7 @@ constexpr std::uint8_t move = 1, fire = 2;
 }
 
 struct TypeOrders {
-    std::int32_t standingUnitOrder = 2, standingMoveOrder = 1, standingFireOrder = 2;
+    std::int32_t standingMoveOrder = 1, standingFireOrder = 2;
     bool hasStandingOrders = false;
     std::uint8_t orderMask = 0;
     bool canGuard = false, canPatrol = false, activateWhenBuilt = false;

@@ -25,7 +25,6 @@ void readFlight(const Keys& keys, Weapon& weapon) {
     weapon.minBarrelAngle = static_cast<float>(keys.real("minbarrelangle") * 3.14159265358979323846 / 180);
     weapon.weaponTimer = keys.ticks("weapontimer");
     weapon.flightTime = keys.ticks("flighttime");
-    weapon.duration = keys.ticks("duration");
     weapon.randomDecay = keys.ticks("randomdecay");
 
     // A fast shot is moved in steps, so that it cannot pass through what it should hit.

@@ -63,7 +63,7 @@ namespace guidance_kind {
 constexpr std::uint8_t none = 0, steers = 1, falls = 2;
 }
 
-// How the client draws a shot. No key of a weapon file sets any of it yet.
+// How the client draws a shot. No key of a weapon file sets any of it.
 struct WeaponLook {
     std::int32_t effectStyle = 0;
     std::int32_t beamKind = 0;
@@ -81,7 +81,6 @@ struct Weapon {
     std::uint32_t flags = 0;
 
     std::int32_t range = 32767;  // map units
-    std::int32_t minRange = 0;
     float velocityPerSecond = 0;
     Fixed weaponVelocity, startVelocity;  // a tick
     Fixed weaponAcceleration;             // a tick, each tick
@@ -95,7 +94,7 @@ struct Weapon {
     float reloadSeconds = 0;
     std::uint16_t reloadTicks = 0;
     std::uint16_t burst = 0, sprayAngle = 0;
-    std::uint16_t burstRate = 0, weaponTimer = 0, flightTime = 0, duration = 0, randomDecay = 0;  // ticks
+    std::uint16_t burstRate = 0, weaponTimer = 0, flightTime = 0, randomDecay = 0;  // ticks
 
     std::uint8_t fireStarter = 0, renderType = 0, color = 0, color2 = 0;
     float energyPerShot = 0, metalPerShot = 0;
@@ -113,10 +112,7 @@ struct Weapon {
     std::uint8_t launchKind = launch_kind::none;
     std::uint8_t guidanceKind = guidance_kind::none;
     std::uint32_t substeps = 1;
-    float gravityFactor = 1.0f;
-    bool highArc = false, groundOnly = false;
     std::array<std::int32_t, 3> spin{};
-    std::uint8_t hitKind = 1;
     WeaponLook look;
 
     bool has(WeaponFlag flag) const { return (flags >> static_cast<unsigned>(flag) & 1) != 0; }

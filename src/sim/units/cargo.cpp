@@ -122,10 +122,6 @@ bool canStandAt(const World& world, const Unit& cargo, Fixed x, Fixed z) {
     return mobilePlacement(world, *cargo.type, cargo.id, {body.x, body.z});
 }
 
-void noteTransfer(World& world, const Unit& transport, const Point3& cargo) {
-    world.output.transportEffects.push_back({world.clock.tick, cargo, placeOf(transport)});
-}
-
 void scriptAttach(World& world, Unit& transport, std::int32_t cargoId, std::int32_t piece) {
     Unit* const cargo = world.unit(cargoId);
     if (cargo && cargo->type && canAttachCargo(world, transport, *cargo))
@@ -137,7 +133,6 @@ void scriptDrop(World& world, Unit& transport, std::int32_t cargoId) {
     if (!isCarriedBy(cargo, transport)) return;
     const Point3 place = cargoAttachPoint(world, transport, *cargo);
     if (!canStandAt(world, *cargo, place[0], place[2])) return;
-    noteTransfer(world, transport, place);
     releaseCargo(world, transport, *cargo, place[0], place[2]);
 }
 

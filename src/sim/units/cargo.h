@@ -27,6 +27,5 @@ void scriptAttach(World& world, Unit& transport, std::int32_t cargoId, std::int3
 void scriptDrop(World& world, Unit& transport, std::int32_t cargoId);
 
 bool canStandAt(const World& world, const Unit& cargo, Fixed x, Fixed z);
-void noteTransfer(World& world, const Unit& transport, const Point3& cargo);
 
 }  // namespace vh::sim

@@ -51,10 +51,7 @@ void byUnitsLeft(World& world) {
     for (std::size_t i = 0; i < seats; ++i) {
         Player& player = world.roster.players[i];
         if (!player.present || player.stats.unitsSpawned == 0) continue;
-        if (!player.defeated && player.stats.unitCount <= 0) {
-            player.defeated = true;
-            player.defeatTick = world.clock.tick;
-        }
+        if (player.stats.unitCount <= 0) player.defeated = true;
         rivals |= everyone != none && everyone != player.team;
         everyone = player.team;
         if (player.defeated) continue;

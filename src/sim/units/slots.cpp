@@ -80,13 +80,8 @@ void syncSlotMode(World& world, Unit& unit) {
     UnitWeapons& weapons = unit.weapons;
     const bool isDisabled = unit.paralysisTicks > 0 || unit.carrierId != 0 || unit.underConstruction;
 
-    // The order that decides is the first one, but for a formation, which walks into its attack on a leg.
-    const Order* deciding = formationAttack(unit.orders);
-    bool suppresses = deciding && deciding->suppress;
-    if (!deciding && !unit.orders.empty()) {
-        deciding = &unit.orders.front();
-        suppresses = currentOrder(unit)->suppress;
-    }
+    const Order* const deciding = unit.orders.empty() ? nullptr : &unit.orders.front();
+    const bool suppresses = deciding && currentOrder(unit)->suppress;
     const bool strikes = deciding && deciding->airSuppress != air_suppress::none;
     const bool hasPoints = weapons.slotPointMask != 0;
     const bool isOrdered = strikes || (hasPoints && suppresses) ||

@@ -166,7 +166,6 @@ void spawnArrivals(World& world) {
 
 void startOfTick(World& world) {
     const std::uint32_t now = world.clock.tick;
-    const bool sampleHealth = now % 30 == 0;
     for (std::size_t i = 0; i < world.roster.units.size(); ++i) {
         Unit& unit = world.roster.units[i];
         world.movement.tickStart[i] = {unit.x, unit.z, now};
@@ -177,13 +176,6 @@ void startOfTick(World& world) {
         unit.weapons.firedMask = unit.weapons.shotMask = 0;
         unit.cloaked = unit.cloaked && unit.type->canCloak() && unit.sight.cloakWanted &&
                        now >= unit.sight.cloakBlockedUntil;
-        if (sampleHealth) {
-            unit.hits.prevHealthPercent = unit.hits.healthPercent;
-            const std::int32_t most = unit.type->maxDamage;
-            unit.hits.healthPercent =
-                most > 0 ? static_cast<std::uint8_t>(std::clamp(unit.health.floorInt() * 100 / most, 0, 100))
-                         : 0;
-        }
     }
 }
 

@@ -32,12 +32,10 @@ std::unique_ptr<const World> World::keyframe() const {
 
 void World::restoreFrom(const World& keyframe) { *this = keyframe; }
 
-// Whoever replays sets the match up again at once, so both begin from nothing.
 void World::resetForMatch() {
     const World fresh;
     *this = fresh;
 }
-void World::resetForReplay() { resetForMatch(); }
 
 std::uint64_t World::copyOnWriteBytes() const {
     return terrain.heights.sharedBytes() + terrain.cellHeights.sharedBytes() +

@@ -12,7 +12,7 @@
 #include <type_traits>
 
 // The fields of each record that a later tick can depend on, in record order. The state digest folds them,
-// and its test changes them one by one. Left out is what only the client looks at: animations, sparks,
+// and its test changes them one by one. Left out is what only the client looks at: animations, spray,
 // counters that it replays.
 //
 // A field that is missing here lets two machines drift apart unseen. So each record's size stands beside its
@@ -41,7 +41,7 @@ void fields(auto& visit, Is<RetailRingGoal> auto& g) {
     visit(g.centreX, g.centreZ, g.innerRadius, g.outerRadius, g.outerCellsSq);
 }
 void fields(auto& visit, Is<RetailParkState> auto& p) {
-    visit(p.targetId, p.reach, p.attempts, p.persistent, p.cellX, p.cellZ, p.innerRadius, p.outerRadius);
+    visit(p.targetId, p.reach, p.attempts, p.cellX, p.cellZ, p.innerRadius, p.outerRadius);
     visit(p.outerCellsSq, p.ringSet, p.rirozoPark, p.laneHeading, p.parkCellX, p.parkCellZ, p.parkSet);
 }
 void fields(auto& visit, Is<IdleLanding> auto& l) {
@@ -62,8 +62,7 @@ static_assert(listed<Order, 384>);
 void fields(auto& visit, Is<Order> auto& o) {
     visit(o.x, o.z, o.targetId, o.base, o.issueTick, o.convoyId, o.commandId, o.moveGoalX, o.moveGoalZ);
     visit(o.load, o.unload, o.fight, o.patrol, o.guard, o.dgun, o.autoAttack, o.flightMove, o.groundMission);
-    visit(o.ownFlags, o.airSuppressMark, o.suppress, o.airSuppress, o.capture, o.resurrect, o.lookLeg,
-          o.guardJob);
+    visit(o.suppress, o.airSuppress, o.capture, o.resurrect, o.lookLeg, o.guardJob);
     visit(o.areaLeg, o.suppressApproach, o.queuedPatrolPoint, o.flightGoalSet, o.waitAttack, o.waitTicks);
     visit(o.scriptedIndex);
     visit(o.pathSerial, o.reached, o.halted, o.segmentStarted, o.segmentX, o.segmentZ, o.goalSnapped);
@@ -73,12 +72,12 @@ void fields(auto& visit, Is<Order> auto& o) {
     visit(o.leashMode, o.leashSaved, o.postX, o.postZ, o.zoneAttack, o.zoneRadius, o.zoneX, o.zoneZ);
     visit(o.approaching, o.settleStamp, o.slotsArranged, o.suppressSlot, o.suppressReach, o.spotX, o.spotZ);
     visit(o.strikeMark, o.seekMark, o.seekPoint, o.seekWard, o.strafeState, o.circleAngle, o.airRecord);
-    visit(o.pickupLeg, o.groundDrop, o.transportHold, o.goalMode, o.approachTries);
+    visit(o.pickupLeg, o.groundDrop, o.goalMode, o.approachTries);
     visit(o.attachPiece, o.attachOffset, o.dropCargo, o.padLanding);
     visit(o.padId, o.stationState, o.stationWatchX, o.stationWatchZ, o.stationWatchTick);
     visit(o.buildType, o.siteX, o.siteZ, o.buildResume, o.siteRetries, o.siteNextTick, o.repairTarget);
     visit(o.helpTarget, o.workTarget, o.reclaimTarget, o.reclaimProgress, o.reclaimFacing, o.approachRetries);
-    visit(o.workState, o.reclaimArea, o.productionTag);
+    visit(o.workState, o.reclaimArea);
 }
 
 // Not in the digest's view of a footprint: whether it casts rays and at which scale follows from the rules.
@@ -87,29 +86,26 @@ void fields(auto& visit, Is<RetailSightFootprint> auto& f) {
 }
 void fields(auto& visit, Is<UnitMotion> auto& m) {
     visit(m.turnDelta, m.terrainFlags, m.pitch, m.roll, m.blockedSteps, m.lastStepTick, m.bodyMovedTick);
-    visit(m.shortLead, m.speedStep, m.nextProbeTick, m.routeNearBody, m.routeFarBody, m.routeApproximate);
-    visit(m.routeDetour, m.stampX, m.stampZ, m.stampBlockX, m.stampBlockZ, m.stampW, m.stampH, m.stampFlags);
+    visit(m.shortLead, m.speedStep, m.nextProbeTick);
+    visit(m.stampX, m.stampZ, m.stampBlockX, m.stampBlockZ, m.stampW, m.stampH, m.stampFlags);
     visit(m.stampSerial, m.headingAtTickStart, m.rirozoStill, m.headwayTicks, m.headwayLoop, m.randomPhase);
     visit(m.engaged);
 }
 void fields(auto& visit, Is<UnitFlight> auto& f) {
     visit(f.velocity, f.attitudeSum, f.flightSteer, f.flightBlockX, f.flightBlockZ, f.retainedGoal);
     visit(f.airCellX, f.airCellZ, f.airContested, f.airPartial, f.idleLanding);
-    visit(f.liftRequested, f.liftDeadline, f.liftCooldownUntil, f.liftRequestTick, f.liftEndTick,
-          f.liftSpotX);
+    visit(f.liftRequested, f.liftDeadline, f.liftCooldownUntil, f.liftRequestTick, f.liftSpotX);
     visit(f.liftSpotZ, f.holdLift, f.holdLiftUntil, f.holdX, f.holdZ, f.autoRepair, f.autoRepairSent);
     visit(f.autoRepairHold);
 }
 void fields(auto& visit, Is<UnitTransport> auto& t) { visit(t.attached, t.weaponsOnlyUntil); }
 void fields(auto& visit, Is<UnitStanding> auto& s) {
-    visit(s.unitOrder, s.moveOrder, s.fireOrder, s.stance, s.outputStance, s.outputMoveOrder,
-          s.outputFireOrder);
+    visit(s.moveOrder, s.fireOrder, s.stance, s.outputStance, s.outputMoveOrder, s.outputFireOrder);
     visit(s.rallyOrders);
 }
 void fields(auto& visit, Is<UnitMissions> auto& m) {
-    visit(m.standby, m.standbyFlags, m.standbyActive, m.standbyAllowed, m.noMoveGuard, m.noMoveGuardFlags);
-    visit(m.noMoveGuardActive, m.guardsInPlace, m.guardNextTick, m.wardHitSeen, m.guardJobTarget,
-          m.guardJobWard);
+    visit(m.standby, m.standbyFlags, m.standbyActive);
+    visit(m.guardNextTick, m.wardHitSeen, m.guardJobTarget, m.guardJobWard);
     visit(m.guardJobWardX, m.guardJobWardZ);
 }
 void fields(auto& visit, Is<StockJob> auto& j) { visit(j.queued, j.progress, j.wakeTick); }
@@ -126,7 +122,7 @@ void fields(auto& visit, Is<UnitBlocked> auto& b) {
 void fields(auto& visit, Is<UnitHits> auto& h) {
     visit(h.lastHitTick, h.lastAttackerId, h.lastAttackerOwner, h.lastDamageKind, h.paralysis,
           h.armourFactor);
-    visit(h.damageFactor, h.kills, h.healthPercent, h.prevHealthPercent, h.selfDestructTimer);
+    visit(h.damageFactor, h.kills, h.selfDestructTimer);
 }
 void fields(auto& visit, Is<UnitWork> auto& w) {
     visit(w.buildTarget, w.repairTarget, w.reclaimTarget, w.workAnimOn, w.workedThisTick, w.workStallTicks);
@@ -135,7 +131,7 @@ void fields(auto& visit, Is<UnitWork> auto& w) {
 void fields(auto& visit, Is<UnitSite> auto& s) {
     visit(s.buildLeft, s.buildStarted, s.helped, s.siteWorked, s.siteWorkedLate, s.decayAllowed,
           s.decayState);
-    visit(s.decayFlags, s.yardHostId, s.buildPiece);
+    visit(s.yardHostId, s.buildPiece);
 }
 void fields(auto& visit, Is<UnitFactory> auto& f) {
     visit(f.productionQueue, f.repeatType, f.childId, f.productionTicks, f.yardCounter, f.lastProducedId);
@@ -152,11 +148,11 @@ void fields(auto& visit, Is<UnitSight> auto& s) {
     visit(s.exploreFootprint.sightScale, s.cloakWanted, s.cloakBlockedUntil);
 }
 void fields(auto& visit, Is<UnitDeath> auto& d) {
-    visit(d.deathBegun, d.deathCause, d.wreckSeverity, d.wreckBonus, d.uncounted, d.lossReported, d.overkill);
-    visit(d.deathScriptEnd, d.corpseTick, d.corpseAllowed, d.corpseBlocks, d.corpseGone, d.corpseFeature);
+    visit(d.deathBegun, d.deathCause, d.wreckSeverity, d.uncounted, d.lossReported, d.overkill);
+    visit(d.deathScriptEnd, d.corpseTick, d.corpseAllowed, d.corpseGone, d.corpseFeature);
 }
 
-static_assert(listed<Unit, 1152>);
+static_assert(listed<Unit, 1088>);
 void fields(auto& visit, Is<Unit> auto& u) {
     visit(u.id, u.owner, u.type, u.x, u.z, u.groundHeight, u.flightHeight, u.health, u.deathAge, u.carrierId);
     visit(u.heading, u.speed, u.maxSpeed, u.flightState, u.underConstruction, u.cloaked, u.activated,
@@ -176,23 +172,20 @@ void fields(auto& visit, Is<PlayerEconomy> auto& e) {
     visit(e.incomeMultiplier, e.sharing, e.energyShareThreshold, e.metalShareThreshold);
 }
 void fields(auto& visit, Is<PlayerStats> auto& s) {
-    visit(s.unitCount, s.unitsSpawned, s.losses, s.kills, s.combatCount, s.storedScore);
+    visit(s.unitCount, s.unitsSpawned, s.losses, s.kills, s.combatCount);
 }
-static_assert(listed<Player, 344>);
+static_assert(listed<Player, 296>);
 void fields(auto& visit, Is<Player> auto& p) {
-    visit(p.computer, p.defensive, p.safeNukes, p.present, p.isolated, p.team, p.defeated, p.defeatTick,
-          p.economy);
-    visit(p.visibleEnemies, p.visibleAllies, p.hasTargeting, p.radarTargets, p.listsTick, p.sweepCursor);
-    visit(p.alarmTick, p.aiGroupMask, p.stats);
+    visit(p.computer, p.defensive, p.safeNukes, p.present, p.team, p.defeated, p.economy);
+    visit(p.visibleEnemies, p.hasTargeting, p.radarTargets, p.listsTick, p.sweepCursor);
+    visit(p.aiGroupMask, p.stats);
 }
 
 void fields(auto& visit, Is<Projectile> auto& p) {
     visit(p.x, p.y, p.z, p.vx, p.vy, p.vz, p.roll, p.heading, p.pitch, p.birthTick, p.endTick, p.substeps,
           p.slot);
-    visit(p.guided, p.ballistic, p.vhSelfProp, p.vhBallistic, p.vhMeteor, p.vhLineOfSight, p.tailMoving,
-          p.emitTick);
-    visit(p.tailX, p.tailY, p.tailZ, p.phaseTwo, p.steerHeading, p.steerPitch, p.speed, p.aimX, p.aimY,
-          p.aimZ);
+    visit(p.guided, p.ballistic, p.vhSelfProp, p.vhBallistic, p.vhMeteor, p.vhLineOfSight, p.emitTick);
+    visit(p.phaseTwo, p.steerHeading, p.steerPitch, p.speed, p.aimX, p.aimY, p.aimZ);
     visit(p.launchX, p.launchY, p.launchZ, p.flatX, p.flatZ, p.flatVX, p.flatVZ, p.targetId, p.ownerPlayer,
           p.life);
     visit(p.age, p.flightTicks, p.done, p.shooterId, p.weapon, p.serial, p.chaseSerial);

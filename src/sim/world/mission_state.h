@@ -43,7 +43,6 @@ constexpr std::uint32_t aboutTarget = 0x1F70000;  // A new target of a slot canc
 namespace mission_flag {
 constexpr std::uint32_t hasPatrolStart = 0x4000;  // The queue holds the place where the patrol began.
 constexpr std::uint32_t keepsRouteOnce = 0x400000, keepsRoute = 0x800000, restartsRoute = 0x10000000;
-constexpr std::uint32_t ownWord = 0x4000000;  // A leg reports this word, and not that of its order.
 constexpr std::uint32_t mayPause = 0x8000000;
 
 constexpr std::uint32_t groundMove = 0x3000400, flightMove = 0x1000402, park = 0x200, standby = 0x5012000;
@@ -90,7 +89,6 @@ struct RetailParkState {
     std::int32_t targetId = 0;  // 0 = round the unit's own position
     std::int32_t reach = 0;     // map units beyond the mover's footprint
     std::int32_t attempts = 0;
-    std::int32_t persistent = 0;  // never gives up
     std::int32_t cellX = 0, cellZ = 0;
     std::int32_t innerRadius = 0, outerRadius = 0, outerCellsSq = 0;
     bool ringSet = false;

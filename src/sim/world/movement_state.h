@@ -66,10 +66,6 @@ struct TickStart {
     Fixed x, z;
     std::uint32_t tick = 0;
 };
-struct TopSpeedUsed {
-    Fixed speed;
-    std::uint32_t tick = 0;
-};
 
 // The units over each block of 128 map units, in order of their ids. Rebuilt every tick: with thousands of
 // bodies on the move that costs less than keeping it current.
@@ -110,8 +106,7 @@ struct Movement {
     std::vector<RirozoStillHeadway> rirozoStillHeadways;
 
     std::vector<TickStart> tickStart;  // of each unit, at its position in the roster
-    std::vector<TopSpeedUsed> topSpeedUsed;
-    std::int32_t speedCapUnit = 0;  // one flyer's cap, only during its movement step
+    std::int32_t speedCapUnit = 0;     // one flyer's cap, only during its movement step
     Fixed speedCap;
 };
 

@@ -51,8 +51,6 @@ struct alignas(64) Order {
     bool fight = false, patrol = false, guard = false;
     bool dgun = false, autoAttack = false, flightMove = false;
     bool groundMission = false;  // carried out by the ground mission machine
-    bool ownFlags = false;       // a leg whose own missionFlags apply
-    std::uint8_t airSuppressMark = 0;
     bool suppress = false;
     std::uint8_t airSuppress = air_suppress::none;
     bool capture = false, resurrect = false;
@@ -106,7 +104,7 @@ struct alignas(64) Order {
     Owned<AirRecord> airRecord;
 
     // Transport, air pad and flight station
-    bool pickupLeg = false, groundDrop = false, transportHold = false;
+    bool pickupLeg = false, groundDrop = false;
     std::int32_t goalMode = goal_mode::followsNothing;
     std::int32_t approachTries = 0;
     std::int32_t attachPiece = 0;
@@ -130,7 +128,6 @@ struct alignas(64) Order {
     std::uint8_t approachRetries = 0;
     std::int32_t workState = 0;
     Owned<ReclaimArea> reclaimArea;
-    std::int32_t productionTag = 0;
 };
 
 }  // namespace vh::sim

@@ -27,8 +27,7 @@ struct PlayerEconomy {
 
 struct PlayerStats {
     std::int32_t unitCount = 0, unitsSpawned = 0, losses = 0, kills = 0;
-    std::int32_t combatCount = 0;  // hits given or taken
-    std::int32_t storedScore = 0;
+    std::int32_t combatCount = 0;       // hits given or taken
     std::uint8_t danceKind = 0;         // 1 disco, 0 headbang
     std::vector<std::int32_t> dancers;  // ascending; nobody dances while it is empty
 };
@@ -38,20 +37,17 @@ struct Player {
     bool defensive = false;  // its new units hold their ground
     bool safeNukes = false;
     bool present = false;
-    bool isolated = false;  // shares neither resources nor view
     std::int32_t team = -1;
     bool defeated = false;
-    std::uint32_t defeatTick = 0;
 
     PlayerEconomy economy;
 
-    std::vector<std::uint32_t> visibleEnemies, visibleAllies;  // ascending ids
+    std::vector<std::uint32_t> visibleEnemies;  // ascending ids
     bool hasTargeting = false;
     std::vector<std::uint32_t> radarTargets;
     std::uint32_t listsTick = 0;                                          // when these lists were made
     std::int32_t sweepCursor = std::numeric_limits<std::int32_t>::max();  // where the last fire sweep stopped
-    std::int32_t alarmTick = 0;
-    std::array<std::uint64_t, 2> aiGroupMask{};  // groups that move as formations
+    std::array<std::uint64_t, 2> aiGroupMask{};                           // groups that move as formations
 
     PlayerStats stats;
 };

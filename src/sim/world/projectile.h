@@ -18,9 +18,7 @@ struct Projectile {
     std::int32_t slot = 0;
     bool guided = false, ballistic = false;
     bool vhSelfProp = false, vhBallistic = false, vhMeteor = false, vhLineOfSight = false;
-    bool tailMoving = false;  // beams: the rear end has begun to follow
     std::int32_t emitTick = 0;
-    Fixed tailX, tailY, tailZ;
     bool phaseTwo = false;
     Bam steerHeading = 0, steerPitch = 0;
     Fixed speed;

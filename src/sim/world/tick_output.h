@@ -65,11 +65,6 @@ struct ScriptEmission {
     Point3 from{}, to{};
 };
 
-struct TransportEffect {
-    std::uint32_t tick = 0;
-    Point3 cargo{}, transport{};
-};
-
 struct TickOutput {
     std::deque<SoundReq> sounds;  // stays until the client takes it; at most 256, the oldest go
     std::vector<ScriptSound> scriptSounds;
@@ -77,7 +72,6 @@ struct TickOutput {
     std::vector<HitFx> hitFx;
     std::vector<std::int32_t> attackedUnits;  // attacked without a HitFx
     std::vector<ScriptEmission> scriptEmissions;
-    std::vector<TransportEffect> transportEffects;
 };
 
 }  // namespace vh::sim

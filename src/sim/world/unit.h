@@ -29,21 +29,12 @@ struct RetailSightFootprint {
     bool operator==(const RetailSightFootprint&) const = default;
 };
 
-struct RetailConstructionParticle {
-    std::int32_t offsetX = 0, offsetY = 0, offsetZ = 0, rise = 0, baseY = 0, spare = 0;
-};
-struct RetailConstructionEmitter {
-    std::uint32_t maxParticles = 0;
-    Fixed radius, height;
-    std::vector<RetailConstructionParticle> particles;
-};
-
 // Things the client shows: a turret aims, fires, is hit.
 struct RetailWeaponAnimation {
     enum class Kind : std::uint8_t { Aim = 0, Fire = 1, TargetCleared = 2, Hit = 4 };
     Kind kind = Kind::Aim;
     std::uint8_t slot = 0;
-    std::uint16_t value1 = 0, value2 = 0, value3 = 0;
+    std::uint16_t value1 = 0, value2 = 0;
 };
 // Most units have a few events a tick and none on the next: nine need no allocation.
 struct RetailWeaponAnimations {
@@ -85,7 +76,6 @@ struct UnitMotion {
     std::uint8_t shortLead = 0,
                  speedStep = 0;  // what the probes ahead found: 0 full speed, 1 and 2 a third less each
     std::uint32_t nextProbeTick = 0;
-    bool routeNearBody = false, routeFarBody = false, routeApproximate = false, routeDetour = false;
     std::int16_t stampX = 0, stampZ = 0, stampBlockX = 0,
                  stampBlockZ = 0;  // cells the ground plane holds for it
     std::uint8_t stampW = 0, stampH = 0;
@@ -114,14 +104,13 @@ struct UnitFlight {
     bool airContested = false, airPartial = false;
     Owned<IdleLanding> idleLanding;
     bool liftRequested = false;
-    std::uint32_t liftDeadline = 0, liftCooldownUntil = 0, liftRequestTick = 0, liftEndTick = 0;
+    std::uint32_t liftDeadline = 0, liftCooldownUntil = 0, liftRequestTick = 0;
     Fixed liftSpotX, liftSpotZ;
     bool holdLift = false;
     std::uint32_t holdLiftUntil = 0;
     Fixed holdX, holdZ;
     bool autoRepair = false, autoRepairSent = false;
     Fixed autoRepairHold;  // health at which a stopped repair trip is not begun again; 0 = none
-    std::uint32_t repairSparkUntil = 0;
     std::uint32_t takeoffCount = 0, landingCount = 0;  // the client replays both
 };
 
@@ -144,7 +133,7 @@ constexpr std::int32_t aggressive = 0, holdsPost = 1, holdsFire = 2, forget = 3;
 }
 
 struct UnitStanding {
-    std::uint8_t unitOrder = 2, moveOrder = move_order::manoeuvres, fireOrder = fire_order::atWill;
+    std::uint8_t moveOrder = move_order::manoeuvres, fireOrder = fire_order::atWill;
     std::int32_t stance = stance::aggressive;
     std::int8_t outputStance = -1, outputMoveOrder = -1,
                 outputFireOrder = -1;  // for what it builds; -1 = none
@@ -154,11 +143,7 @@ struct UnitStanding {
 struct UnitMissions {
     RetailMissionState standby;
     std::uint32_t standbyFlags = 0;
-    bool standbyActive = false, standbyAllowed = true;
-    RetailMissionState noMoveGuard;
-    std::uint32_t noMoveGuardFlags = 0;
-    bool noMoveGuardActive = false;
-    bool guardsInPlace = false;
+    bool standbyActive = false;
     std::uint32_t guardNextTick = 0, wardHitSeen = 0;
     std::int32_t guardJobTarget = 0, guardJobWard = 0, guardJobWardX = 0,
                  guardJobWardZ = 0;  // job that had no path
@@ -212,7 +197,6 @@ struct UnitHits {
     float armourFactor = 1.0f;   // damage taken is divided by it
     float damageFactor = 1.0f;   // damage dealt is multiplied by it
     std::uint16_t kills = 0;
-    std::uint8_t healthPercent = 100, prevHealthPercent = 0;
     std::int32_t selfDestructTimer = -1;
 };
 
@@ -227,9 +211,7 @@ struct UnitWork {
     std::int32_t abilityTarget = 0;  // resurrection: a corpse's unit id, or minus a feature id
     bool abilityFlag = false;
     std::int32_t abilityTime = 0;
-    std::uint32_t sparkSeed = 1;
-    std::array<std::uint32_t, 2> sparkCount{};
-    Owned<RetailConstructionEmitter> emitter;
+    std::uint32_t sprayPulses = 0;  // so far; the client sprays for each new one
 };
 
 // A unit that is being built.
@@ -240,7 +222,6 @@ struct UnitSite {
     bool siteWorked = false, siteWorkedLate = false;
     bool decayAllowed = true;
     RetailMissionState decayState;
-    std::uint32_t decayFlags = 0;
     std::int32_t yardHostId = 0;
     std::int8_t buildPiece = -1;
 };
@@ -290,12 +271,12 @@ constexpr std::uint8_t killed = 1, selfDestruct = 5, carrierLost = 8, becameFeat
 struct UnitDeath {
     bool deathBegun = false;
     std::uint8_t deathCause = 0;
-    std::uint8_t wreckSeverity = 0, wreckBonus = 0;  // percent
+    std::uint8_t wreckSeverity = 0;  // percent
     bool uncounted = false, lossReported = false;
     Fixed overkill;
     std::int32_t deathScriptEnd = 0;  // neverTick while the script runs
     std::int32_t corpseTick = neverTick;
-    bool corpseAllowed = false, corpseBlocks = false, corpseGone = false;
+    bool corpseAllowed = false, corpseGone = false;
     std::int32_t corpseFeature = -1;
 };
 

@@ -45,7 +45,6 @@ void World::openTick() {
     output.hitFx.clear();
     output.attackedUnits.clear();
     output.scriptEmissions.clear();
-    output.transportEffects.clear();
     for (Unit& unit : roster.units)
         if (unit.weapons.weaponAnims.count != 0) unit.weapons.weaponAnims = {};
 }

@@ -82,7 +82,6 @@ class World {
     std::uint64_t copyOnWriteBytes() const;
 
     void resetForMatch();
-    void resetForReplay();
 
     // Finds a unit by its id, a dying one too. Returns null once it is gone.
     Unit* unit(std::int32_t id);

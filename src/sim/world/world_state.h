@@ -22,8 +22,8 @@ enum class PathfindingMode : std::uint8_t { Retail = 0, Rirozo = 4 };
 
 struct Clock {
     std::uint32_t tick = 0;
-    std::int32_t gameSeed = 1, gameSeedStart = 1;
-    std::uint32_t crtSeed = 0, crtSeedStart = 0;
+    std::int32_t gameSeed = 1;
+    std::uint32_t crtSeed = 0;
     bool crtUsed = false;           // only then the second generator enters the digest
     std::uint64_t orderSerial = 0;  // last route token handed out
 };
@@ -45,9 +45,8 @@ struct Rules {
     std::vector<std::string> buildRestrictions;  // sorted lower-case type names
     PathfindingMode pathfindingMode = PathfindingMode::Retail;
     std::map<std::string, TypeSetting> typeSettings;  // by lower-case type name
-    bool useStoredScore = false;
-    float timeMultiplier = 0, killMultiplier = 50;  // score per 60 ticks and per kill
-    std::int32_t unitLimit = 0;                     // units a player may own; 0 or less: no limit
+    float timeMultiplier = 0, killMultiplier = 50;    // score per 60 ticks and per kill
+    std::int32_t unitLimit = 0;                       // units a player may own; 0 or less: no limit
     bool lavaWorld = false, noSeaLevelTrigger = false;
     std::int32_t waterDamage = 0;
     std::uint64_t mapDigest = 0;

@@ -47,11 +47,4 @@ std::optional<gaf::Palette> loadPalette(const hpi::Vfs& vfs, const std::string& 
     }
 }
 
-std::string factionLogoSequence(std::string_view side) {
-    const int index = sides::find(side);
-    if (index < 0) return {};
-    const std::string name = sides::at(index).name;
-    return sameName(name, "ARM") ? "Arm32Lt" : sameName(name, "CORE") ? "Core32Lt" : "";
-}
-
 }  // namespace vh

@@ -45,7 +45,4 @@ std::vector<gaf::Sequence> loadAnimations(const hpi::Vfs& vfs, std::string_view 
                                           const gaf::Palette& palette);
 std::optional<gaf::Palette> loadPalette(const hpi::Vfs& vfs, const std::string& path);
 
-// Returns the name of the sequence that shows a side's logo; empty for a side that has none.
-std::string factionLogoSequence(std::string_view side);
-
 }  // namespace vh

@@ -145,14 +145,6 @@ const Gadget* VhGuiView::at(float windowX, float windowY, const GuiLayout& layou
     return nullptr;
 }
 
-std::string VhGuiView::hoverHelp(float windowX, float windowY, const GuiLayout& layout) const {
-    const Gadget* const gadget = at(windowX, windowY, layout);
-    if (!gadget) return {};
-    const Gadget* const linked =
-        gadget->id == Kind::Label && !gadget->link.empty() ? screen.find(gadget->link) : nullptr;
-    return (linked ? linked : gadget)->help;
-}
-
 const VhFont& VhGuiView::fontOf(int fontNumber) const {
     return fontNumber == 1 && secondaryFont.height() != 0 ? secondaryFont : primaryFont;
 }

@@ -43,7 +43,6 @@ class VhGuiView {
     void place(int width, int height);
     // Takes a PCX picture as the background, and its palette for all art. A broken file changes nothing else.
     void setBackdrop(const std::string& path);
-    bool hasBackdrop() const { return bool(backdrop); }
 
     State& st(std::string_view name);
     const State* stc(std::string_view name) const;
@@ -68,7 +67,6 @@ class VhGuiView {
     std::optional<SDL_FPoint> gadgetCentre(std::string_view name) const;
     // Returns the topmost gadget under a point of the window, grayed or not, or null.
     const vhgui::Gadget* at(float windowX, float windowY, const GuiLayout& layout) const;
-    std::string hoverHelp(float windowX, float windowY, const GuiLayout& layout) const;
     int textWidth(std::string_view text, int fontNumber) const { return fontOf(fontNumber).width(text); }
 
     // Both return the name of the gadget that was activated, as the file spells it, or nothing.
@@ -80,8 +78,6 @@ class VhGuiView {
     enum class Align { Left, Centre };
     void drawText(const vhgui::Gadget& gadget, std::string_view text, float x, float y, Align align,
                   const GuiLayout& layout);
-    void drawSequence(std::string_view file, std::string_view name, int index, float x, float y,
-                      const GuiLayout& layout);
     PixelSize sequenceSize(std::string_view file, std::string_view name, int index);
 
   private:

@@ -79,11 +79,6 @@ void VhGuiView::drawText(const Gadget& gadget, std::string_view text, float x, f
     font.draw(gpu, layout, x, y, text, colour);
 }
 
-void VhGuiView::drawSequence(std::string_view file, std::string_view name, int index, float x, float y,
-                             const GuiLayout& layout) {
-    if (const Frames* frames = art.sequence(file, name)) frames->at(index).draw(gpu, layout, x, y);
-}
-
 PixelSize VhGuiView::sequenceSize(std::string_view file, std::string_view name, int index) {
     const Frames* const frames = art.sequence(file, name);
     return frames ? PixelSize{frames->at(index).width, frames->at(index).height} : PixelSize{};

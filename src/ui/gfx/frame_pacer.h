@@ -18,8 +18,6 @@ class FramePacer {
     // Call after presenting. Waits for the display's rate with vsync, else for the player's cap, if there is
     // one.
     void wait(SDL_Window* window, const Settings& settings);
-    // Waits until a frame of this rate has passed since the last call. A rate of 0 does not wait.
-    void waitForRate(int framesPerSecond) { pace(framesPerSecond, 0); }
 
   private:
     void pace(int framesPerSecond, std::uint64_t slackNs);

@@ -40,7 +40,6 @@ class TextureBudget {
     std::uint64_t cap() const { return current; }
     std::uint64_t configuredCap() const { return configured; }
     std::uint64_t creates() const { return created; }
-    std::uint64_t destroys() const { return destroyed; }
     std::size_t textures() const { return created - destroyed; }
 
   private:

@@ -26,8 +26,6 @@ class OptionsScreen {
 
     // True when the screen has closed because the player wants to restart with a new data folder.
     bool restartRequested() const { return restart; }
-    // True while keys go into the player's name.
-    bool editingText() const { return name.editing(); }
     bool atDefaults() const;
 
     // Both are as the last `render` or `input` laid them out.

@@ -173,9 +173,9 @@ TEST_F(Models, AFeatureStandsStillUnlessItDies) {
     const FeatArt *standing = art.featureArtFor(oak), *dying = art.featureArtFor(oak, FeatureLook::Dying);
     ASSERT_TRUE(standing && dying);
     EXPECT_EQ(standing->frames.size(), 1U);
-    EXPECT_TRUE(standing->loops && standing->shadowTex && standing->hitMasks[0].covers(7, 7));
+    EXPECT_TRUE(standing->loops && !standing->shadowFrames.empty() && standing->hitMasks[0].covers(7, 7));
     EXPECT_EQ(dying->frameEnds, (std::vector<std::int32_t>{2, 4, 6}));
-    EXPECT_FALSE(dying->loops || dying->shadowTex);
+    EXPECT_FALSE(dying->loops || !dying->shadowFrames.empty());
     EXPECT_EQ(art.featureArtFor(oak, FeatureLook::Burning), nullptr);
 }
 

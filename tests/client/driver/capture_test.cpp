@@ -121,7 +121,6 @@ TEST(Capture, FogKeptBlockByBlockEqualsFogMadeAnew) {
         Frame anew;
         FogCapture().capture(match.world(), match.viewer.viewpoint(), anew);
         ASSERT_EQ(match.frame().fog, anew.fog) << step;
-        ASSERT_EQ(match.frame().effectVisBytes, anew.effectVisBytes) << step;
     }
     EXPECT_EQ(match.moment().fogCellR({700, 4000}), fog_cell::explored);
 }

@@ -19,9 +19,6 @@ TEST(Campaigns, AreListedByStemAndOneBrokenFileHidesNoOther) {
                                      {"camps/the.tdf", missions}}));
     ASSERT_EQ(all.size(), 2U);
     EXPECT_EQ(all[1].title, "The End of the Road");
-    EXPECT_EQ(campaignChapter(all[0], "first one").value().nextMission, "Last");
-    EXPECT_EQ(campaignChapter(all[0], "Last").value().label, "CHAPTER 2");
-    EXPECT_FALSE(campaignChapter(all[0], "Lost"));
 }
 
 TEST(Campaigns, AForcedOutcomeReplacesOnlyItsOwnConditions) {

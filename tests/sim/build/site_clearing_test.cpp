@@ -1,7 +1,6 @@
 #include "sim/build/site_clearing.h"
 
 #include "sim/orders/queue.h"
-#include "sim/units/work_sparks.h"
 #include "tests/sim/build/building_site.h"
 
 #include <gtest/gtest.h>
@@ -52,19 +51,6 @@ TEST(SiteClearing, NoTwoUnitsGoToOnePlaceAndWhoStandsInAGapOfTheYardStays) {
     EXPECT_GE(std::max(std::abs(one.moveGoalX.floorInt() - other.moveGoalX.floorInt()),
                        std::abs(one.moveGoalZ.floorInt() - other.moveGoalZ.floorInt())),
               32);
-}
-
-TEST(WorkSparks, EveryUnitHasRoomForAFewAndCountsThemAll) {
-    BuildingSite site;
-    UnitType& truck = site.type("truck");
-    truck.bmCode = 1;
-    site.type("house").footprintX = 4;
-    for (const auto& [type, most] : {std::pair{&truck, 5U}, {&site.type("house"), 24U}}) {
-        Unit& unit = site.add(*type, 400, 400);
-        for (int i = 0; i < 50; ++i) emitConstruction(unit, SparkSide::Work);
-        EXPECT_EQ(unit.work.emitter->particles.size(), most);
-        EXPECT_EQ(unit.work.sparkCount[1], 50U);
-    }
 }
 
 }  // namespace

@@ -73,7 +73,6 @@ TEST(HitResponses, CallAComputerPlayerToTheHelpOfItsCapturers) {
     orders::order(ambush.world, unit.id, 600, 300, false);
     vhHitResponse(ambush.world, unit, nullptr);
     EXPECT_TRUE(unit.orders.empty());
-    EXPECT_GT(ambush.world.roster.players[0].alarmTick, 30);
 }
 
 }  // namespace

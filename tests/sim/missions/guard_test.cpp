@@ -107,23 +107,5 @@ TEST(Guard, KeepsClearOfAFactoryDoor) {
     }
 }
 
-TEST(Guard, OfAStructureLooksAgainWhenItsTargetIsOutOfReach) {
-    test::FlatWorld flat;
-    flat.world.roster.units.reserve(2);
-    UnitType& tower = flat.type("tower");
-    tower.maxVelocity = Fixed();
-    tower.weapons = {test::beam(200)};
-    Unit& guard = flat.add(tower, 100, 100);
-    Unit& enemy = flat.add(flat.type("tank"), 250, 100, 1);
-    guard.missions.guardsInPlace = true;
-    guard.weapons.slotTarget[0] = enemy.id;
-    missions::tickGuardNoMove(flat.world, guard);
-    EXPECT_EQ(guard.weapons.slotTarget[0], enemy.id);
-    enemy.x = Fixed::fromInt(700);
-    flat.world.clock.tick += 21;
-    missions::tickGuardNoMove(flat.world, guard);
-    EXPECT_EQ(guard.weapons.slotTarget[0], 0);
-}
-
 }  // namespace
 }  // namespace vh::sim

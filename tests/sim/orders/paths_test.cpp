@@ -57,12 +57,11 @@ TEST(Paths, LeadRoundWhatIsKnownToStandThere) {
 
     const Unit& unit = *world.unit(mine);
     EXPECT_FALSE(pathPending(world, unit));
-    EXPECT_TRUE(unit.motion.routeDetour);
     EXPECT_GT(unit.orders.size(), 2U);
     EXPECT_EQ(unit.orders.back().x, Fixed::fromFloat(640.5f)) << "the very point";
     EXPECT_TRUE(unit.orders.back().base);
     EXPECT_FALSE(unit.orders.front().base);
-    EXPECT_FALSE(world.unit(other)->motion.routeDetour) << "goes straight through the unknown";
+    EXPECT_LT(world.unit(other)->orders.size(), unit.orders.size()) << "goes straight through the unknown";
 }
 
 TEST(Paths, GoRoundBodiesThatHaveStoodForAWhile) {

@@ -47,9 +47,7 @@ struct DrawnGrid : PathHost {
 
     std::int32_t width() const { return static_cast<std::int32_t>(rows[0].size()); }
     std::int32_t height() const { return static_cast<std::int32_t>(rows.size()); }
-    PathTask task(const PathGoal& goal, std::int32_t nearCells = 0) const {
-        return {.goal = goal, .width = width(), .height = height(), .nearCells = nearCells};
-    }
+    PathTask task(const PathGoal& goal) const { return {.goal = goal, .width = width(), .height = height()}; }
 
     std::vector<std::string> rows;
     std::map<int, std::vector<std::int32_t>> seatsOf;

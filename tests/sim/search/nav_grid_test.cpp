@@ -132,15 +132,19 @@ TEST(NavGrid, ClosesWhatAYardMapCloses) {
         }
         return cells;
     };
+    const auto block = [&](int x, int z, bool blocked) {
+        eachClosedRect(factory, footprintOf(factory, Fixed::fromInt(x), Fixed::fromInt(z)),
+                       [&](const CellRect& cells) { grid.block(cells, blocked); });
+    };
     // The middle of a 3 x 2 footprint lies in the middle of a cell on x and on a border between two on z.
-    blockFootprint(grid, factory, 40, 32, true);
+    block(40, 32, true);
     EXPECT_EQ(closed(),
               "....."
               ".#.#."
               "..##.");
-    blockFootprint(grid, factory, 40, 32, false);
+    block(40, 32, false);
     factory.yardMap.clear();
-    blockFootprint(grid, factory, 8, 16, true);
+    block(8, 16, true);
     EXPECT_EQ(closed(),
               "##..."
               "##..."

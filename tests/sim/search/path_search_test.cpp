@@ -73,8 +73,7 @@ TEST(PathSearch, WalksStraightOverOpenGround) {
     const Result result = find(grid, grid.task(RetailPointGoal{{5, 3}}));
     EXPECT_EQ(result.first, PathOutcome::Reachable);
     EXPECT_EQ(result.route.corners, (Cells{{2, 3}, {5, 3}}));
-    EXPECT_FALSE(result.route.approximate || result.route.nearBody || result.route.farBody ||
-                 result.route.detour);
+    EXPECT_FALSE(result.route.approximate);
 }
 
 // Every cell of the way can be stood on, and it leads from the start to the goal.
@@ -86,7 +85,6 @@ TEST(PathSearch, FindsTheGapInAWall) {
     ASSERT_FALSE(result.route.corners.empty());
     EXPECT_EQ(result.route.corners.front(), (PathCell{1, 6}));
     EXPECT_EQ(result.route.corners.back(), (PathCell{5, 6}));
-    EXPECT_TRUE(result.route.detour);
     for (std::size_t i = 1; i < result.route.corners.size(); ++i) {
         PathCell at = result.route.corners[i - 1];
         const PathCell to = result.route.corners[i];
@@ -132,22 +130,6 @@ TEST(PathSearch, GivesNoRouteWhereNoneHelps) {
         const Result result = find(grid, grid.task(one.goal));
         EXPECT_EQ(result.last, one.outcome) << testing::PrintToString(one.start);
         EXPECT_TRUE(result.route.corners.empty());
-    }
-}
-
-TEST(PathSearch, TellsOfBodiesOnTheWay) {
-    const struct {
-        const char* row;
-        bool nearBody, farBody;
-    } cases[] = {{"...b............", true, false},
-                 {"............b...", false, true},
-                 {"................", false, false}};
-    for (const auto& one : cases) {
-        DrawnGrid grid({one.row});
-        grid.start = {{0, 0}, 0xC000};
-        const Result result = find(grid, grid.task(RetailPointGoal{{15, 0}}, 10));
-        EXPECT_EQ(result.route.nearBody, one.nearBody) << one.row;
-        EXPECT_EQ(result.route.farBody, one.farBody) << one.row;
     }
 }
 

@@ -2,14 +2,13 @@
 
 #include "sim/world/unit.h"
 
-// What can be seen of work: sparks fly between the worker and what it works on, and the worker moves.
+// What can be seen of work: the worker sprays, and its script moves it.
 namespace vh::sim {
 
 class World;
 
-// Each side of a tick of work asks for a spark; the client shows as many as were asked for.
-enum class SparkSide : bool { Worker, Work };
-void emitConstruction(Unit& unit, SparkSide side);
+// Asks the client for one more pulse of spray.
+inline void spray(Unit& worker) { ++worker.work.sprayPulses; }
 
 void startWorkAnimation(World& world, Unit& unit, Fixed x, Fixed z);
 // Tells the script that the work is over. A flyer also leaves its place above the work.
