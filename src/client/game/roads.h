@@ -18,7 +18,7 @@ struct GameView;
 
 // ---- Every frame
 
-// Chooses the tick that this frame shows.
+// Chooses the tick that this frame shows, and drops from the selection the units that are gone in it.
 void present(GameView& v);
 
 // Passes one event of the window down to the first that takes it. All that it orders leaves as one click.
@@ -36,8 +36,9 @@ void pumpVoice(GameView& v);
 // Draws the next tile of a poster that is being made, and leaves the window black.
 void posterStep(GameView& v);
 
+// Draws the loading screen, the lobby or the match, and keeps the music going under any of them.
 void draw(GameView& v);
-// Last, over all that the shell has drawn too.
+// Comes last, over all that the shell has drawn too.
 void drawCursor(GameView& v);
 // Where the stream's banner hides nothing: beside the HUD's column and under its bars.
 WindowPoint bannerCorner(const GameView& v);
@@ -53,7 +54,8 @@ LobbyState& openLobby(GameView& v);
 // The renderer has lost what its targets held. The next frame draws all of it again.
 void dropRenderTargets(GameView& v);
 
-// Sets up a match on the view's own map that runs without a server, on the main thread.
+// Sets up a match on the view's own map that runs without a server, on the main thread. Tests and benchmarks
+// play so.
 void startLocalMatch(GameView& v, sim::MatchConfig config);
 
 // Sets up the recorded match on the view's own data, and plays it from its first tick.
@@ -80,7 +82,7 @@ void cosmeticStep(GameView& v, float dt);
 // A replay has jumped, and a frame from after the jump is presented: forgets all that was being shown.
 void resetDisplay(GameView& v);
 
-// The first draws the second, and all that lies over it.
+// Draws the world, and over it the HUD and the panels.
 void drawMatch(GameView& v);
 void drawWorld(GameView& v);
 

@@ -7,6 +7,7 @@
 #include "client/hud/unit_sheet.h"
 #include "client/hud/unit_words.h"
 #include "client/picking/picker.h"
+#include "client/view/game_data.h"
 #include "client/view/printed.h"
 #include "client/visuals/features.h"
 
@@ -108,7 +109,8 @@ std::optional<Card> HoverCard::featureCard(const std::string& name) const {
     const auto found = definitions.find(lowered(name));
     if (found == definitions.end() || found->second.intOr("nodisplayinfo", 0) != 0) return std::nullopt;
     const tdf::Node& definition = found->second;
-    const FeatArt* const art = links.art.featureArtFor(definition);
+    const FeatArt* art = links.art.featureArtFor(definition);
+    if (!art) art = modelFeaturePicture(links.art, links.data.vfs, name);
     return Card{definition.valueOr("description", name), definition.valueOr("category", ""),
                 featureLines(definition), nullptr, art ? art->tex : nullptr};
 }

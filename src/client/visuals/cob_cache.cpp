@@ -3,7 +3,7 @@
 #include "base/ascii.h"
 #include "client/frame/unit_record.h"
 #include "client/visuals/anim.h"
-#include "sim/units/unit_scripts.h"
+#include "sim/units/piece_points.h"
 
 namespace vh::client {
 

@@ -9,6 +9,7 @@
 #include "client/visuals/smoke.h"
 #include "client/visuals/wakes.h"
 #include "sim/planes/terrain_height.h"
+#include "sim/units/piece_points.h"
 #include "sim/units/unit_scripts.h"
 
 namespace vh::client {

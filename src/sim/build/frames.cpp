@@ -5,7 +5,7 @@
 #include "sim/planes/bodies.h"
 #include "sim/planes/placement.h"
 #include "sim/units/cargo.h"
-#include "sim/units/unit_scripts.h"
+#include "sim/units/piece_points.h"
 #include "sim/units/units.h"
 #include "sim/world/world.h"
 

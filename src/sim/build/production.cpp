@@ -13,6 +13,7 @@
 #include "sim/orders/stances.h"
 #include "sim/orders/wards.h"
 #include "sim/planes/placement.h"
+#include "sim/units/piece_points.h"
 #include "sim/units/unit_scripts.h"
 #include "sim/units/units.h"
 #include "sim/world/unit_facts.h"

@@ -3,7 +3,7 @@
 #include "sim/core/trig.h"
 #include "sim/planes/terrain.h"
 #include "sim/types/unit_type.h"
-#include "sim/units/unit_scripts.h"
+#include "sim/units/piece_points.h"
 #include "sim/units/units.h"
 #include "sim/world/unit_facts.h"
 #include "sim/world/world.h"
@@ -25,7 +25,7 @@ Point3 velocityOf(const Unit& unit) {
 }  // namespace
 
 Point3 vhLeadPoint(const World& world, const Unit& shooter, const Unit& target, const Weapon& weapon) {
-    Point3 point = queryUnitScriptPoint(world, target.id, true, 0);
+    Point3 point = sweetSpot(world, target.id);
     if (target.type->maxVelocity.raw() < 1 || weapon.weaponVelocity.raw() < 1) return point;
     const double dx = (shooter.x - point[0]).raw(), dy = (heightOf(shooter) - point[1]).raw(),
                  dz = (shooter.z - point[2]).raw();
@@ -48,7 +48,7 @@ Point3 vhTargetPoint(const World& world, const Unit& shooter, const WeaponTarget
                      const Weapon& weapon) {
     if (!target.unit) return target.point;
     if (shooter.hits.kills < killsToLead || weapon.has(WeaponFlag::Cruise))
-        return queryUnitScriptPoint(world, target.unit->id, true, 0);
+        return sweetSpot(world, target.unit->id);
     return vhLeadPoint(world, shooter, *target.unit, weapon);
 }
 
@@ -75,7 +75,7 @@ std::optional<WeaponAim> queryWeaponAim(const World& world, const Unit& shooter,
         !target.alive() || target.health <= Fixed())
         return {};
     const Weapon& weapon = shooter.type->weapons[index];
-    const Point3 from = queryUnitScriptPoint(world, shooter.id, false, slot);
+    const Point3 from = muzzlePoint(world, shooter.id, slot);
     const Point3 to = vhLeadPoint(world, shooter, target, weapon);
     const ShotCourse course = straightCourse(from, to);
     WeaponAim aim{.facing = static_cast<Bam>(course.heading + 0x8000),

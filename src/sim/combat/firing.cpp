@@ -8,7 +8,7 @@
 #include "sim/planes/terrain.h"
 #include "sim/sight/visibility.h"
 #include "sim/types/unit_type.h"
-#include "sim/units/unit_scripts.h"
+#include "sim/units/piece_points.h"
 #include "sim/units/units.h"
 #include "sim/world/unit_facts.h"
 #include "sim/world/world.h"
@@ -42,7 +42,7 @@ struct Trigger {
     const ShotTweak& tweak;
     std::uint32_t prey = 0;  // serial of the missile to be shot down
     const Weapon& weapon = unit.type->weapons[static_cast<std::size_t>(slot)];
-    Point3 from = queryUnitScriptPoint(world, unit.id, false, slot);
+    Point3 from = muzzlePoint(world, unit.id, slot);
 
     std::uint32_t now() const { return world.clock.tick; }
 };

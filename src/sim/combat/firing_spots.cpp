@@ -12,8 +12,8 @@
 #include "sim/planes/nav_classes.h"
 #include "sim/planes/terrain.h"
 #include "sim/types/unit_type.h"
+#include "sim/units/piece_points.h"
 #include "sim/units/slots.h"
-#include "sim/units/unit_scripts.h"
 #include "sim/units/units.h"
 #include "sim/world/unit_facts.h"
 #include "sim/world/world.h"
@@ -144,11 +144,10 @@ class SpotSearch {
     }
 
     bool isClearFrom(GroundPoint at) const {
-        const Point3 muzzle = queryUnitScriptPoint(world, unit.id, false, slot);
+        const Point3 muzzle = muzzlePoint(world, unit.id, slot);
         const Fixed above = std::max(Fixed(), muzzle[1] - unit.groundHeight);
-        return chordClear(world, {at.x, heightAt(at) + above, at.z},
-                          queryUnitScriptPoint(world, target.id, true, 0), weapon, widest(*unit.type) * 8,
-                          widest(*target.type) * 8 + 8, target);
+        return chordClear(world, {at.x, heightAt(at) + above, at.z}, sweetSpot(world, target.id), weapon,
+                          widest(*unit.type) * 8, widest(*target.type) * 8 + 8, target);
     }
 
     const World& world;

@@ -5,7 +5,7 @@
 #include "sim/planes/spatial.h"
 #include "sim/planes/terrain.h"
 #include "sim/types/unit_type.h"
-#include "sim/units/unit_scripts.h"
+#include "sim/units/piece_points.h"
 #include "sim/units/units.h"
 #include "sim/world/unit_facts.h"
 
@@ -128,7 +128,7 @@ bool aimPointSubmerged(const World& world, const Weapon& weapon, const Unit& tar
         world.rules.noSeaLevelTrigger || target.type->canFly || target.groundHeight >= Fixed::fromInt(sea) ||
         world.terrain.heights.empty() || groundHeightAt(world.terrain, target.x, target.z) >= sea)
         return false;
-    return queryUnitScriptPoint(world, target.id, true, 0)[1].floorInt() < sea;
+    return sweetSpot(world, target.id)[1].floorInt() < sea;
 }
 
 bool safeNukeRule(const World& world, const Unit& shooter, const Weapon& weapon) {

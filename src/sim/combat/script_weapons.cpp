@@ -2,6 +2,7 @@
 #include "sim/combat/ranges.h"
 #include "sim/core/trig.h"
 #include "sim/types/unit_type.h"
+#include "sim/units/piece_points.h"
 #include "sim/units/slots.h"
 #include "sim/units/unit_scripts.h"
 #include "sim/world/unit_facts.h"
@@ -59,7 +60,7 @@ bool isReady(const World& world, Unit& unit, const Weapon& weapon, int slot, con
     UnitWeapons& slots = unit.weapons;
     if (weapon.launchKind == launch_kind::dropped) return true;
     if (weapon.launchKind == launch_kind::straight) {
-        const Point3 from = queryUnitScriptPoint(world, unit.id, false, slot);
+        const Point3 from = muzzlePoint(world, unit.id, slot);
         const auto aim = vhAimAngles(world, unit, weapon, from, to, true);
         if (!withinTolerance(weapon, *aim, 0, unit.motion.pitch)) return false;
         slots.aimHeading[index] = aim->yaw;

@@ -8,7 +8,7 @@
 #include "sim/planes/bodies.h"
 #include "sim/planes/terrain.h"
 #include "sim/types/unit_type.h"
-#include "sim/units/unit_scripts.h"
+#include "sim/units/piece_points.h"
 #include "sim/world/world.h"
 
 #include <algorithm>

@@ -11,16 +11,14 @@
 #include "sim/combat/death.h"
 #include "sim/combat/own_attacks.h"
 #include "sim/combat/stop.h"
-#include "sim/commands/dances.h"
 #include "sim/commands/group_spots.h"
-#include "sim/commands/power_codes.h"
 #include "sim/commands/queue_edits.h"
-#include "sim/economy/sharing.h"
+#include "sim/commands/seat_commands.h"
 #include "sim/economy/stockpile.h"
+#include "sim/missions/cargo_orders.h"
 #include "sim/missions/guard.h"
 #include "sim/missions/pads.h"
 #include "sim/missions/suppress.h"
-#include "sim/missions/transports.h"
 #include "sim/orders/entry.h"
 #include "sim/orders/stances.h"
 #include "sim/orders/wards.h"
@@ -349,45 +347,6 @@ void applyToMany(World& world, const TypeRegistry& types, const net::Command& ca
         applyToUnit(world, *verb, single);
     }
     context.reset();
-}
-
-// ---------------------------------------------------------------------------------------------------------
-// What concerns a seat, not a unit.
-
-void shareResources(World& world, const net::Command& command) {
-    constexpr std::uint8_t on = 1, withThreshold = 2;
-    setResourceSharing(world, command.player, command.param, (command.flags & on) != 0);
-    if (command.flags & withThreshold) setShareThreshold(world, command.player, command.param, command.x);
-}
-
-void releaseWaves(Scripts& scripts, const net::Command& command) {
-    if (!scripts.benchRunning) return;
-    const auto last = static_cast<std::int32_t>(scripts.benchWaves.size());
-    scripts.releasedWaves =
-        std::max(scripts.releasedWaves, static_cast<std::uint32_t>(std::clamp(command.param, 0, last)));
-    if (command.flags != 0) scripts.benchMark = true;
-}
-
-void applyToSeat(World& world, const net::Command& command) {
-    constexpr std::uint8_t mostCodeArgument = 3;
-    const bool on = command.flags != 0;
-    switch (command.type) {
-        case Cmd::ResourceSharing:
-            return shareResources(world, command);
-        case Cmd::ApplyPowerCode:
-            if (command.flags > mostCodeArgument) return;
-            return applyPowerCode(world, command.player, command.param, command.flags, command.unit);
-        case Cmd::AiGroup:
-            return units::setAiGroup(world, command.player, command.unit, command.param, on);
-        case Cmd::BenchmarkStage:
-            return releaseWaves(world.scripts, command);
-        case Cmd::Disco:
-            return setDancing(world, command.player, command.unit, Dance::Disco, on);
-        case Cmd::Headbang:
-            return setDancing(world, command.player, command.unit, Dance::Headbang, on);
-        default:
-            return;
-    }
 }
 
 }  // namespace

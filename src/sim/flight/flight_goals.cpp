@@ -1,6 +1,6 @@
 #include "sim/core/trig.h"
 #include "sim/flight/flight.h"
-#include "sim/units/unit_scripts.h"
+#include "sim/units/piece_points.h"
 #include "sim/world/world.h"
 
 namespace vh::sim::flight {

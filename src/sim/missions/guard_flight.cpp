@@ -178,10 +178,10 @@ void tickSeekGuard(World& world, Unit& unit) {
         flight::flyAirPadGoal(world, unit, unit.orders.front());
     } else if (!unit.orders.empty()) {
         flight::tickFlightMovement(world, unit, false);
-        notifyFlightOccupancy(world, unit);
+        notifyMovement(world, unit);
     } else {
         flight::tickFlightBody(world, unit);
-        notifyFlightOccupancy(world, unit);
+        notifyMovement(world, unit);
     }
 }
 

@@ -10,8 +10,8 @@
 #include "sim/flight/lift_requests.h"
 #include "sim/navigator/navigator.h"
 #include "sim/types/unit_type.h"
+#include "sim/units/piece_points.h"
 #include "sim/units/slots.h"
-#include "sim/units/unit_scripts.h"
 #include "sim/world/world.h"
 
 #include <algorithm>
@@ -126,7 +126,7 @@ bool tickHoldLift(World& world, Unit& unit) {
     std::optional<Bam> heading;
     if (target) {
         lift.holdLiftUntil = world.clock.tick + flight::liftTicks;
-        const Point3 spot = queryUnitScriptPoint(world, target->id, true, 0);
+        const Point3 spot = sweetSpot(world, target->id);
         heading = retailDirection((unit.x - spot[0]).raw(), (unit.z - spot[2]).raw());
     } else if (world.clock.tick >= lift.holdLiftUntil) {
         lift.holdLift = false;

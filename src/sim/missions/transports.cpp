@@ -4,6 +4,7 @@
 #include "sim/core/cells.h"
 #include "sim/flight/flight.h"
 #include "sim/ground/steering.h"
+#include "sim/missions/cargo_orders.h"
 #include "sim/missions/pads.h"
 #include "sim/missions/standby.h"
 #include "sim/orders/current_order.h"
@@ -15,6 +16,7 @@
 #include "sim/planes/terrain.h"
 #include "sim/types/unit_type.h"
 #include "sim/units/cargo.h"
+#include "sim/units/piece_points.h"
 #include "sim/units/script_values.h"
 #include "sim/units/slots.h"
 #include "sim/units/unit_scripts.h"
@@ -36,24 +38,6 @@ constexpr std::uint32_t failedOnce = 0x800000;  // in missionBFlags: the next ap
 
 constexpr std::uint16_t toThePoint = RetailFlightGoal::PointGoal | RetailFlightGoal::ExactHeight;
 constexpr std::uint16_t nearThePoint = RetailFlightGoal::WithinTolerance | RetailFlightGoal::ExactHeight;
-
-bool isSubmerged(const World& world, const Unit& unit) {
-    return std::int64_t{world.terrain.seaLevel} << 16 >=
-           std::int64_t{unit.type->modelTop} + unit.groundHeight.raw();
-}
-
-bool hasRoomFor(const World& world, const Unit& transport, const UnitType& cargo) {
-    const UnitType& type = *transport.type;
-    std::int32_t count = 0, size = cargo.footprintX;
-    for (const std::int32_t id : transport.transport.attached) {
-        const Unit* const other = world.unit(id);
-        if (!isCarriedBy(other, transport)) continue;
-        ++count;
-        size += other->type->footprintX;
-    }
-    return cargo.footprintX <= type.transportSize && count < type.transportCapacity &&
-           (type.transportTotalSize == 0 || size <= type.transportTotalSize);
-}
 
 // An order that stands behind a mission's wait is the current one already, but its turn has not come.
 bool isWorkingOn(const Unit& transport, bool Order::*kind) {
@@ -340,62 +324,6 @@ bool tickFlyingUnload(World& world, Unit& transport) {
 }
 
 }  // namespace
-
-bool canLoadInto(const World& world, std::int32_t cargoId, std::int32_t transportId) {
-    const Unit* const cargo = world.unit(cargoId);
-    const Unit* const transport = world.unit(transportId);
-    const auto isReady = [](const Unit* unit) {
-        return unit && unit->alive() && unit->type && unit->carrierId == 0 && !unit->underConstruction &&
-               unit->paralysisTicks <= 0;
-    };
-    if (cargo == transport || !isReady(cargo) || !isReady(transport) || cargo->owner != transport->owner)
-        return false;
-    const UnitType& type = *cargo->type;
-    const UnitType& carrier = *transport->type;
-    return type.maxVelocity > Fixed() && !type.canFly && !type.cantBeTransported && carrier.canLoad &&
-           (carrier.canFly || type.landCapable) && !isSubmerged(world, *cargo) &&
-           hasRoomFor(world, *transport, type);
-}
-
-void loadInto(World& world, std::int32_t cargoId, std::int32_t transportId, bool append) {
-    if (!canLoadInto(world, cargoId, transportId)) return;
-    const Unit& cargo = *world.unit(cargoId);
-    Unit& transport = *world.unit(transportId);
-    if (!append) {
-        orders::clearOrders(world, transport);
-        transport.missions.standbyActive = false;
-        transport.flight.idleLanding.reset();
-    }
-    Order order;
-    order.x = cargo.x;
-    order.z = cargo.z;
-    order.targetId = cargoId;
-    order.base = order.load = order.pickupLeg = true;
-    order.missionB.stage = firstStage;
-    orders::appendOrder(world, transport, std::move(order));
-}
-
-void unloadAt(World& world, std::int32_t transportId, float x, float z, bool append) {
-    Unit* const transport = world.unit(transportId);
-    if (!transport || !transport->alive() || !transport->type || !transport->type->canLoad) return;
-    const UnitType& type = *transport->type;
-    if (!append) {
-        if (transport->transport.attached.empty()) return;
-        orders::clearOrders(world, *transport);
-    }
-    Order order;
-    order.x = Fixed::fromFloat(x);
-    order.z = Fixed::fromFloat(z);
-    order.base = order.unload = true;
-    order.missionB.stage = firstStage;
-    if (!type.canFly) {
-        order.groundDrop = order.groundMission = order.goalSnapped = true;
-        order.snappedGoalX = order.x;
-        order.snappedGoalZ = order.z;
-        order.arrivalRadius = type.canHover ? type.footprintZ * 24 - 4 : -4;
-    }
-    orders::appendOrder(world, *transport, std::move(order));
-}
 
 bool hasCargoOrder(const Unit& transport) {
     if (transport.orders.empty()) return false;

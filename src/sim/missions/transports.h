@@ -13,10 +13,7 @@ class World;
 
 namespace transports {
 
-// The orders.
-bool canLoadInto(const World& world, std::int32_t cargoId, std::int32_t transportId);
-void loadInto(World& world, std::int32_t cargoId, std::int32_t transportId, bool append);
-void unloadAt(World& world, std::int32_t transportId, float x, float z, bool append);
+// True while a pick-up or a drop is what the transport is doing.
 bool hasCargoOrder(const Unit& transport);
 // Plays one tick of a pick-up or a drop. Returns true when that holds the transport's body.
 bool tickTransport(World& world, Unit& transport);

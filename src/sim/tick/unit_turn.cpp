@@ -37,12 +37,13 @@ namespace vh::sim::unit_turn {
 namespace {
 
 void countDown(Unit& unit) {
+    constexpr std::int32_t longestParalysis = 1800;  // ticks
     for (std::int32_t& ticks : unit.weapons.reloadLeft)
         if (ticks > 0) --ticks;
     if (unit.paralysisTicks > 0) {
         --unit.paralysisTicks;
     } else if (unit.hits.paralysis > 0) {
-        unit.paralysisTicks = std::min(unit.hits.paralysis, 1800);
+        unit.paralysisTicks = std::min(unit.hits.paralysis, longestParalysis);
         unit.hits.paralysis = 0;
     }
 }
@@ -54,15 +55,16 @@ bool rests(const World& world, const Unit& unit) {
            world.clock.tick > unit.motion.bodyMovedTick + 1;
 }
 
-// What its guns do without an order.
-void fireOn(World& world, Unit& unit) {
+// Works the guns that no attack order commands. Those of a carried, unfinished or paralysed unit are only
+// lowered.
+void tendGuns(World& world, Unit& unit) {
     if (unit.type->weapons.empty()) return;
     combat::tickSlotWeapons(world, unit);
     if (unit.weapons.slotPointMask != 0) combat::tickPointWeapons(world, unit);
 }
 
-// Whether a fight, or a transport at work, holds the body for this tick.
-bool isHeld(World& world, Unit& unit) {
+// Plays one tick of a fight, a pick-up or a drop. Returns whether that holds the body for this tick.
+bool fightOrCarry(World& world, Unit& unit) {
     return transports::hasCargoOrder(unit) ? transports::tickTransport(world, unit)
                                            : missions::tickCombat(world, unit);
 }
@@ -72,18 +74,18 @@ bool standsBy(const World& world, const Unit& unit) {
     return !unit.type->weapons.empty() || (world.navigator && rirozoFormationGroup(world, unit) != 0);
 }
 
-void driveOn(World& world, Unit& unit, Fixed pace) {
+void takeGroundTurn(World& world, Unit& unit, Fixed pace) {
     if (standsBy(world, unit)) missions::tickStandby(world, unit);
-    if (rests(world, unit)) return fireOn(world, unit);
+    if (rests(world, unit)) return tendGuns(world, unit);
     if (unit.paralysisTicks > 0 || world.clock.tick < unit.transport.weaponsOnlyUntil) {
         unit.speed = Fixed();
-        return fireOn(world, unit);
+        return tendGuns(world, unit);
     }
     ground::updateGroundTerrainFlags(world, unit);
     missions::tickGuardHelp(world, unit);
     missions::tickGroundMission(world, unit);
-    fireOn(world, unit);
-    if (!isHeld(world, unit)) missions::tickNavigationMovement(world, unit, pace);
+    tendGuns(world, unit);
+    if (!fightOrCarry(world, unit)) missions::tickNavigationMovement(world, unit, pace);
 }
 
 // On some maps the sea eats whatever drives on its bottom, once a second.
@@ -96,16 +98,16 @@ void sufferWater(World& world, Unit& unit) {
     combat::vhDamageRecord(world, nullptr, unit, world.rules.waterDamage, combat::damage_kind::water);
 }
 
-void flyOn(World& world, Unit& unit, Fixed pace) {
+void takeAirTurn(World& world, Unit& unit, Fixed pace) {
     if (missions::tickRirozoLift(world, unit) || missions::tickHoldLift(world, unit))
-        return fireOn(world, unit);
+        return tendGuns(world, unit);
     pads::isOnPadTrip(unit) ? pads::tickAirPad(world, unit) : pads::tickAutoAirRepair(world, unit);
-    if (unit.flightState != flight_state::airborne && unit.orders.empty()) return fireOn(world, unit);
+    if (unit.flightState != flight_state::airborne && unit.orders.empty()) return tendGuns(world, unit);
     missions::tickGuardHelp(world, unit);
     missions::tickIdleLanding(world, unit);
     if (plainFlightPatrol(unit)) missions::tickFlightPatrol(world, unit);
-    fireOn(world, unit);
-    if (isHeld(world, unit) || unit.work.workedThisTick) return;
+    tendGuns(world, unit);
+    if (fightOrCarry(world, unit) || unit.work.workedThisTick) return;
     world.movement.speedCapUnit = unit.id;
     world.movement.speedCap = pace;
     flight::tickFlyer(world, unit);
@@ -126,7 +128,7 @@ void takeTurn(World& world, Unit& unit) {
     if (unit.health <= Fixed()) return combat::sweepDeath(world, unit);
     countDown(unit);
     if (unit.carrierId != 0) {
-        fireOn(world, unit);  // which only lowers its guns
+        tendGuns(world, unit);
         return transports::tickCarried(world, unit);
     }
     if (world.rules.waterDamage > 0) sufferWater(world, unit);
@@ -135,23 +137,23 @@ void takeTurn(World& world, Unit& unit) {
     const bool drives = !type.canFly && type.maxVelocity > Fixed();
     if (unit.underConstruction) {
         build::followBuildPiece(world, unit);
-        return fireOn(world, unit);  // which only keeps its guns down
+        return tendGuns(world, unit);
     }
     if (!type.weapons.empty()) stockpile::tick(world, unit);
     if (!unit.orders.empty()) missions::tickScriptedOrder(world, unit);
     const Fixed pace = missions::formationPace(world, unit);
     if (type.canFly) {
-        flyOn(world, unit, pace);
+        takeAirTurn(world, unit, pace);
     } else if (drives) {
-        driveOn(world, unit, pace);
+        takeGroundTurn(world, unit, pace);
         if (world.navigator) missions::updateRirozoStill(world, unit, pace);
     } else {
-        fireOn(world, unit);
+        tendGuns(world, unit);
         if (unit.paralysisTicks == 0) missions::tickCombat(world, unit);
     }
     const bool moved = unit.x != x || unit.z != z || unit.heading != heading;
     if (drives && (moved || type.canHover)) settleOnSurface(world, unit);
-    notifyFlightOccupancy(world, unit);
+    notifyMovement(world, unit);
 }
 
 // The units of a big battle do not fit into the processor's caches, and a turn would spend half of its time

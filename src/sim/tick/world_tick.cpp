@@ -26,7 +26,9 @@
 namespace vh::sim {
 namespace {
 
-// Whom each player's units fire at, then whom he sees from now on.
+constexpr std::uint32_t ticksBetweenShares = 60;
+
+// Each player's idle guns choose among the enemies that he has seen so far. Then that list is renewed.
 void sweepAndLook(World& world) {
     combat::listOwnedUnits(world);
     const int count = static_cast<int>(world.roster.players.size());
@@ -47,7 +49,7 @@ void World::tick() {
     const bool navigated = rules.pathfindingMode == PathfindingMode::Rirozo;
 
     if (clock.tick == 0) sight::updateNavigationExploration(*this);
-    openTick();  // unless a command already did
+    openTick();  // Empties the last tick's output, unless a command has done so.
     runtime.ticking = true;
     if (navigated) movement.convoys.prune(clock.tick + 1);
     ++clock.tick;
@@ -75,10 +77,10 @@ void World::tick() {
     paths::drainOutcomeNotes(*this);
     pads::refreshCaches(*this);
     sweepAndLook(*this);
-    spatial::rebuildUnitGrid(*this);
+    spatial::rebuildUnitGrid(*this);  // Again, because units have moved since.
 
     if (weather.windEnabled) weather::tickWind(*this);
-    if (clock.tick % 60 == 0) economy::vhShare(*this);
+    if (clock.tick % ticksBetweenShares == 0) economy::vhShare(*this);
     combat::applyDeathBlasts(*this);
     build::tickAbilities(*this);
     sight::updateNavigationExploration(*this);

@@ -7,8 +7,8 @@
 #include "sim/planes/placement.h"
 #include "sim/planes/surface_height.h"
 #include "sim/types/unit_type.h"
+#include "sim/units/piece_points.h"
 #include "sim/units/slots.h"
-#include "sim/units/unit_scripts.h"
 #include "sim/world/unit_facts.h"
 #include "sim/world/world.h"
 

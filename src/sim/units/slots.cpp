@@ -2,6 +2,7 @@
 
 #include "sim/orders/current_order.h"
 #include "sim/types/unit_type.h"
+#include "sim/units/piece_points.h"
 #include "sim/units/unit_scripts.h"
 #include "sim/units/units.h"
 #include "sim/world/unit_facts.h"

@@ -5,7 +5,6 @@
 
 #include <array>
 #include <cstdint>
-#include <span>
 #include <string_view>
 
 // How the World talks with the scripts of its units. Callers name what has happened; whether the unit has a
@@ -13,7 +12,6 @@
 namespace vh::sim {
 
 class World;
-struct RetailModelPiece;
 struct Unit;
 struct UnitType;
 
@@ -25,9 +23,8 @@ void notifyUnitScript(World& world, Unit& unit, std::string_view function, std::
                       std::int32_t second = 0);
 // Starts the script function "Activate" or "Deactivate", but only when the state changes.
 void switchScriptEdge(World& world, Unit& unit, bool on);
-// Tells the script of a new pace or turn, at the end of the unit's turn.
+// Tells the script of a new pace, of a turn, and that the unit has taken to the air.
 void notifyMovement(World& world, Unit& unit);
-void notifyFlightOccupancy(World& world, Unit& unit);
 
 // The unit dies. Answers what it leaves: 0 nothing, 1 its wreck, 2 what remains when that is broken, and so
 // on. The script goes on as long as it plays the death; without one, the unit has no script any more.
@@ -44,20 +41,6 @@ enum class WeaponCall { Aim, Fire, Query, AimFrom };
 std::string_view weaponFunction(WeaponCall call, const UnitType& type, int slot);
 void startAiming(World& world, Unit& unit, int slot, std::int32_t yaw, std::int32_t pitch);
 bool isAiming(const World& world, const Unit& unit, int slot);
-// Where the shots of a slot come out, or the spot at which others aim.
-Point3 queryUnitScriptPoint(const World& world, std::int32_t id, bool sweetSpot, int slot);
-Point3 aimFromPoint(const World& world, std::int32_t id, int slot);
-
-// Where a piece stands in the world. Its number is a script's answer: outside the model it means the unit
-// itself.
-Point3 unitPiecePoint(const World& world, const Unit& unit, std::int32_t piece);
-std::array<std::int32_t, 3> retailPieceOrigin(std::span<const RetailModelPiece> model,
-                                              std::span<const cob::RetailPiece> script, std::int32_t piece,
-                                              Bam heading, Bam pitch, Bam roll);
-// Gives a wake the pieces from the root to its own, as they stand now, and the first two vertices of that
-// piece, between which the client draws it.
-void addChain(ScriptEmission& emission, std::span<const RetailModelPiece> model,
-              std::span<const cob::RetailPiece> pieces);
 
 RetailGetUnit scriptGetWords(const World& world, std::int32_t id);
 

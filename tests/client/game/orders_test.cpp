@@ -72,6 +72,9 @@ TEST(Click, ReclaimsOrRaisesAWreck) {
     p.wait(240);
     ASSERT_TRUE(p.local.frame().unit(victim) && p.local.frame().unit(victim)->corpseShown);
 
+    const auto card = p.hud.hoverCard.cardOf(p.view.moment(), {.unit = victim});
+    EXPECT_TRUE(card && card->sprite) << "a wreck has only a model, of which its card shows a picture";
+
     p.select({engineer});
     EXPECT_EQ(p.cursorAt(p.at(600, 480)), CursorId::Reclaim);
     p.select({engineer, raiser});

@@ -1,7 +1,7 @@
 #include "sim/combat/aiming.h"
 
 #include "sim/types/weapon.h"
-#include "sim/units/unit_scripts.h"
+#include "sim/units/piece_points.h"
 #include "tests/support/flat_world.h"
 
 #include <cmath>
@@ -98,8 +98,8 @@ UnitType& gunner(FlatWorld& flat) {
 TEST(Aiming, AsksTheScriptByTheNumberThatItKnows) {
     FlatWorld flat;
     const std::int32_t id = flat.add(gunner(flat), 100, 100).id;
-    EXPECT_EQ(queryUnitScriptPoint(flat.world, id, false, 0), at(100, 0, 110));
-    EXPECT_EQ(queryUnitScriptPoint(flat.world, id, true, 0), at(100, 20, 100));
+    EXPECT_EQ(muzzlePoint(flat.world, id, 0), at(100, 0, 110));
+    EXPECT_EQ(sweetSpot(flat.world, id), at(100, 20, 100));
 }
 
 TEST(Aiming, OldHandsLeadAMovingTarget) {

@@ -1,6 +1,6 @@
-#include "sim/missions/transports.h"
 
 #include "demo/writers/script.h"
+#include "sim/missions/cargo_orders.h"
 #include "sim/missions/scripted.h"
 #include "sim/orders/entry.h"
 #include "sim/planes/nav_classes.h"

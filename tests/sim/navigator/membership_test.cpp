@@ -1,7 +1,7 @@
 #include "sim/build/build_orders.h"
 #include "sim/build/ownership.h"
 #include "sim/combat/stop.h"
-#include "sim/missions/transports.h"
+#include "sim/missions/cargo_orders.h"
 #include "sim/navigator/navigator.h"
 #include "sim/world/navigator/navigator_state.h"
 #include "tests/support/demo_match.h"

@@ -1,5 +1,6 @@
 #include "sim/units/unit_scripts.h"
 
+#include "sim/units/piece_points.h"
 #include "sim/units/units.h"
 #include "sim/world/unit_facts.h"
 #include "tests/support/flat_world.h"

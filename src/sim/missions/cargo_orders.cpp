@@ -1,0 +1,90 @@
+#include "sim/missions/cargo_orders.h"
+
+#include "sim/orders/entry.h"
+#include "sim/orders/queue.h"
+#include "sim/types/unit_type.h"
+#include "sim/units/cargo.h"
+#include "sim/world/world.h"
+
+#include <utility>
+
+namespace vh::sim::transports {
+namespace {
+
+bool hasRoomFor(const World& world, const Unit& transport, const UnitType& cargo) {
+    const UnitType& type = *transport.type;
+    std::int32_t count = 0, size = cargo.footprintX;
+    for (const std::int32_t id : transport.transport.attached) {
+        const Unit* const other = world.unit(id);
+        if (!isCarriedBy(other, transport)) continue;
+        ++count;
+        size += other->type->footprintX;
+    }
+    return cargo.footprintX <= type.transportSize && count < type.transportCapacity &&
+           (type.transportTotalSize == 0 || size <= type.transportTotalSize);
+}
+
+}  // namespace
+
+bool isSubmerged(const World& world, const Unit& unit) {
+    return std::int64_t{world.terrain.seaLevel} << 16 >=
+           std::int64_t{unit.type->modelTop} + unit.groundHeight.raw();
+}
+
+bool canLoadInto(const World& world, std::int32_t cargoId, std::int32_t transportId) {
+    const Unit* const cargo = world.unit(cargoId);
+    const Unit* const transport = world.unit(transportId);
+    const auto isReady = [](const Unit* unit) {
+        return unit && unit->alive() && unit->type && unit->carrierId == 0 && !unit->underConstruction &&
+               unit->paralysisTicks <= 0;
+    };
+    if (cargo == transport || !isReady(cargo) || !isReady(transport) || cargo->owner != transport->owner)
+        return false;
+    const UnitType& type = *cargo->type;
+    const UnitType& carrier = *transport->type;
+    return type.maxVelocity > Fixed() && !type.canFly && !type.cantBeTransported && carrier.canLoad &&
+           (carrier.canFly || type.landCapable) && !isSubmerged(world, *cargo) &&
+           hasRoomFor(world, *transport, type);
+}
+
+void loadInto(World& world, std::int32_t cargoId, std::int32_t transportId, bool append) {
+    if (!canLoadInto(world, cargoId, transportId)) return;
+    const Unit& cargo = *world.unit(cargoId);
+    Unit& transport = *world.unit(transportId);
+    if (!append) {
+        orders::clearOrders(world, transport);
+        transport.missions.standbyActive = false;
+        transport.flight.idleLanding.reset();
+    }
+    Order order;
+    order.x = cargo.x;
+    order.z = cargo.z;
+    order.targetId = cargoId;
+    order.base = order.load = order.pickupLeg = true;
+    order.missionB.stage = firstStage;
+    orders::appendOrder(world, transport, std::move(order));
+}
+
+void unloadAt(World& world, std::int32_t transportId, float x, float z, bool append) {
+    Unit* const transport = world.unit(transportId);
+    if (!transport || !transport->alive() || !transport->type || !transport->type->canLoad) return;
+    const UnitType& type = *transport->type;
+    if (!append) {
+        if (transport->transport.attached.empty()) return;
+        orders::clearOrders(world, *transport);
+    }
+    Order order;
+    order.x = Fixed::fromFloat(x);
+    order.z = Fixed::fromFloat(z);
+    order.base = order.unload = true;
+    order.missionB.stage = firstStage;
+    if (!type.canFly) {
+        order.groundDrop = order.groundMission = order.goalSnapped = true;
+        order.snappedGoalX = order.x;
+        order.snappedGoalZ = order.z;
+        order.arrivalRadius = type.canHover ? type.footprintZ * 24 - 4 : -4;
+    }
+    orders::appendOrder(world, *transport, std::move(order));
+}
+
+}  // namespace vh::sim::transports

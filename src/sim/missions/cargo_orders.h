@@ -1,0 +1,22 @@
+#pragma once
+
+#include <cstdint>
+
+// The orders to load and to unload. How a transport carries them out is in transports.h.
+namespace vh::sim {
+
+class World;
+struct Unit;
+
+namespace transports {
+
+// True when not even the top of the unit is above the sea. No transport can reach it there.
+bool isSubmerged(const World& world, const Unit& unit);
+// True when both are ready, of one owner, and the transport can take such a unit and has room for it.
+bool canLoadInto(const World& world, std::int32_t cargoId, std::int32_t transportId);
+// Both give the transport an order, which replaces its others unless `append` is set.
+void loadInto(World& world, std::int32_t cargoId, std::int32_t transportId, bool append);
+void unloadAt(World& world, std::int32_t transportId, float x, float z, bool append);
+
+}  // namespace transports
+}  // namespace vh::sim
