@@ -12,11 +12,7 @@ namespace {
 // Each record begins with what is read most.
 constexpr std::size_t unitHead = 2 * cacheLine, memberHead = 3 * cacheLine, groupHead = 3 * cacheLine;
 constexpr std::size_t pointHead = 2 * cacheLine, fieldHead = sizeof(RouteGrid) + sizeof(FieldId);
-constexpr std::size_t memberStep = offsetof(Member, descent);
-
-void warmOrder(const Unit& unit) {
-    if (!unit.orders.empty()) prefetch<sizeof(Order)>(unit.orders.data());
-}
+constexpr std::size_t memberStep = offsetof(Member, cornerMemo);
 
 // Returns the tile of the field under the cell, or null.
 const RouteGrid::Tile* tileUnder(const Field* field, Cell cell) {
@@ -49,7 +45,9 @@ void warmMembersAfter(const World& world, std::int32_t id) {
         prefetch<memberHead>(member);
         if (const Unit* const unit = world.unit(id + 8)) prefetch<unitHead>(unit);
     }
-    if (const Unit* const unit = world.unit(id + 4)) warmOrder(*unit);
+    if (!world.navigator->core.members.contains(id + 4)) return;
+    if (const Unit* const unit = world.unit(id + 4); unit && !unit->orders.empty())
+        prefetch<sizeof(Order)>(unit->orders.data());
 }
 
 void warmStepsAfter(const World& world, std::size_t place) {
@@ -68,7 +66,6 @@ void warmStepsAfter(const World& world, std::size_t place) {
     }
     if (const Member* const member = memberAt(1)) {
         prefetch<pointHead>(&nav.core.points[member->point]);
-        warmOrder(units[place + 1]);
         const Field* const field = nav.routes.field(nav.core.groups[member->groupId].field);
         if (const RouteGrid::Tile* const tile = tileUnder(field, cellOf(units[place + 1]))) prefetch(tile);
     }

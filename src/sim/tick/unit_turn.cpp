@@ -156,20 +156,28 @@ void takeTurn(World& world, Unit& unit) {
     notifyMovement(world, unit);
 }
 
+// Sends for every cache line that holds one of these bytes of the record.
+template <std::size_t From, std::size_t End>
+void prefetchPart(const Unit& unit) {
+    constexpr std::size_t first = From / cacheLine * cacheLine;
+    prefetch<End - first>(reinterpret_cast<const char*>(&unit) + first);
+}
+
 // The units of a big battle do not fit into the processor's caches, and a turn would spend half of its time
 // waiting for memory. So a unit's record is sent for a few turns ahead, and then what the record points to.
 void prefetchAfter(const World& world, std::size_t position) {
     const auto& units = world.roster.units;
     if (position + 4 >= units.size()) return;
     const Unit& later = units[position + 4];
-    prefetch<offsetof(Unit, work)>(&later);
-    prefetch<offsetof(UnitWeapons, barrelOffset)>(&later.weapons);
-    prefetch(&later.missions);
+    prefetchPart<0, offsetof(Unit, work.workAnimOn)>(later);
+    prefetch(&later.factory.repeatType);
+    prefetchPart<offsetof(Unit, weapons), offsetof(Unit, weapons.weaponAnims)>(later);
+    prefetchPart<offsetof(Unit, missions), offsetof(Unit, missions.guardNextTick)>(later);
     prefetch(&later.transport.weaponsOnlyUntil);
-    prefetch<sizeof(UnitHits) + sizeof(UnitBlocked)>(&later.hits);
+    prefetchPart<offsetof(Unit, hits.paralysis), offsetof(Unit, death)>(later);
 
     const Unit& next = units[position + 2];
-    if (!next.orders.empty()) prefetch<offsetof(Order, pickupLeg)>(next.orders.data());
+    if (!next.orders.empty()) prefetch<sizeof(Order)>(next.orders.data());
     if (const Unit* const target = world.unit(next.weapons.slotTarget[0])) {
         prefetch<offsetof(Unit, work)>(target);
         prefetch<sizeof(UnitScript)>(&scriptOf(world, *target));

@@ -92,7 +92,9 @@ Via passageAhead(const Claimant& who, Cell cell) {
 void touch(Openings& openings, std::int32_t id, Tick now) {
     if (std::exchange(openings[id].touchTick, now) == now) return;
     const auto place = std::ranges::lower_bound(openings.touchedOpenings, id);
-    if (place == openings.touchedOpenings.end() || *place != id) openings.touchedOpenings.insert(place, id);
+    if (place != openings.touchedOpenings.end() && *place == id) return;
+    openings.touchedOpenings.insert(place, id);
+    markStrip(openings, id);
 }
 
 void startFlow(Opening& passage, std::size_t side, Tick now) {
@@ -142,8 +144,8 @@ void countAdmitted(Opening& passage, const Unit& unit, const Member& member, Tic
 template <class Test>
 void dismissIf(World& world, Test test) {
     Navigator& nav = *world.navigator;
-    for (auto next = nav.openings.admitted.begin(); next != nav.openings.admitted.end();) {
-        Member& member = nav.core.members[*next++];
+    for (const std::int32_t id : nav.openings.admitted) {
+        Member& member = nav.core.members[id];
         const Unit* const unit = world.unit(member.unit);
         if (!unit || !unit->alive() || !unit->type || test(*unit, member)) dropAdmission(nav, member);
     }
@@ -248,6 +250,9 @@ void admissionTick(World& world) {
         return passage.flowSide < 0 && now - passage.touchTick > world.navigator->tuning.restStride &&
                !passage.sidePresent[0] && !passage.sidePresent[1];
     });
+    if (now % quietTicks != 0) return;
+    openings.nearTouched.clear();
+    for (const std::int32_t id : openings.touchedOpenings) markStrip(openings, id);
 }
 
 }  // namespace vh::sim::nav

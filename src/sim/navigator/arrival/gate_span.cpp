@@ -1,7 +1,7 @@
 #include "sim/navigator/arrival/gate_span.h"
 
-#include "sim/navigator/ground/proximity.h"
 #include "sim/navigator/rings/geometry.h"
+#include "sim/world/navigator/plane.h"
 
 #include <algorithm>
 #include <cstdlib>
@@ -9,8 +9,9 @@
 namespace vh::sim::nav {
 
 Room roomOn(const Plane& plane, Cell cell, Axis axis) {
-    const Span span = spanAt(plane, cell);
-    return axis == Axis::X ? Room{span.west, span.east} : Room{span.north, span.south};
+    const BitLines& lines = axis == Axis::X ? plane.fitRows : plane.fitColumns;
+    const std::int32_t line = on(across(axis), cell), position = on(axis, cell);
+    return {lines.runBefore(line, position), lines.runAfter(line, position)};
 }
 
 std::int32_t sizeOn(const Plane& plane, Axis axis) {

@@ -20,7 +20,8 @@ constexpr Cell cellOn(Axis axis, std::int32_t along, std::int32_t beside) {
     return axis == Axis::X ? Cell{along, beside} : Cell{beside, along};
 }
 
-// How many cells a footprint can move from a cell on one axis, down and up.
+// How many cells a footprint can move from a cell on one axis, down and up; at most 96 each way. The cell
+// itself is not tested, and may lie off the map.
 struct Room {
     std::int32_t low = 0, high = 0;
     constexpr std::int32_t total() const { return low + high; }

@@ -11,7 +11,6 @@
 namespace vh::sim::nav {
 namespace {
 
-constexpr std::int32_t widestLanePassage = 8;  // Cells.
 constexpr std::size_t noDirection = kDirections.size();
 
 constexpr Cell moved(Cell cell, Cell by, std::int32_t times = 1) {
@@ -27,9 +26,10 @@ struct Profile {
 // Returns nothing for a closed cell and for a passage that is too wide for lanes.
 std::optional<Profile> profileAt(const Plane& plane, Cell cell, Cell axis) {
     if (!plane.fitsAt(cell)) return std::nullopt;
-    Profile p;
-    while (p.before < widestLanePassage && plane.fitsAt(moved(cell, axis, -p.before - 1))) ++p.before;
-    while (p.before + p.after < widestLanePassage && plane.fitsAt(moved(cell, axis, p.after + 1))) ++p.after;
+    const Profile p =
+        axis.x != 0
+            ? Profile{plane.fitRows.runBefore(cell.z, cell.x), plane.fitRows.runAfter(cell.z, cell.x)}
+            : Profile{plane.fitColumns.runBefore(cell.x, cell.z), plane.fitColumns.runAfter(cell.x, cell.z)};
     return p.before + p.after < widestLanePassage ? std::optional(p) : std::nullopt;
 }
 
@@ -155,12 +155,21 @@ CellIndex descendStrictly(const Plane& plane, const Field& field, Cell from, Cel
     return descend(plane, field, from, goalCell, lanes);
 }
 
-void descentAt(const Navigator& nav, Member& member, const Plane& plane, const Field& field, CellIndex cell) {
+bool waysStillHold(const Plane& plane, std::uint64_t version, CellIndex from, std::int32_t steps) {
+    if (version == plane.builtVersion) return true;
+    // A step looks at its neighbours, and from those across a passage.
+    const Cell start = plane.cellOf(from);
+    return plane.changes.spared(Box{start.x, start.z, start.x, start.z}.grown(steps + 1 + widestLanePassage),
+                                version);
+}
+
+void descentAt(Member& member, const Plane& plane, const Field& field, CellIndex cell) {
     DescentMemo& memo = member.descent;
-    const DescentMemo::Key key{field.serial,           field.version, plane.builtVersion,
-                               nav.ground.staticEpoch, plane.serial,  member.goalCell};
-    if (memo.key == key && memo.from == cell) return;
-    if (memo.key != key || !advanceMemo(memo, plane, cell)) {
+    const DescentMemo::Key key{field.serial, field.version, member.goalCell};
+    const bool holds = memo.key == key && waysStillHold(plane, memo.planeVersion, memo.from, memo.length);
+    memo.planeVersion = plane.builtVersion;
+    if (holds && memo.from == cell) return;
+    if (!holds || !advanceMemo(memo, plane, cell)) {
         memo.key = key;
         memo.length = 0;
         memo.ended = false;

@@ -28,8 +28,9 @@ Reading certainValue(const Navigator& nav, const Field& field, const Plane& plan
 bool provenUnreached(const Navigator& nav, const Field& field, const Plane& plane, std::int32_t label,
                      CellIndex cell);
 
+constexpr std::int32_t widestLanePassage = 8;  // A passage of more cells has no lanes.
+
 // True when a footprint on this cell would straddle two lanes of a passage that has room for several abreast.
-// Passages of more than 8 cells have no lanes.
 bool laneConflict(const Plane& plane, Cell cell);
 
 enum class Lanes : std::uint8_t { Ignore, Keep };
@@ -42,8 +43,12 @@ CellIndex descend(const Plane& plane, const Field& field, Cell from, CellIndex g
 CellIndex descendStrictly(const Plane& plane, const Field& field, Cell from, CellIndex goalCell, Lanes lanes,
                           bool& offRoute);
 
+// True when the ground that decides the first so many steps down from a cell is as it was in that version of
+// the plane. That includes the width of every passage on the way that has lanes.
+bool waysStillHold(const Plane& plane, std::uint64_t version, CellIndex from, std::int32_t steps);
+
 // Makes the member's remembered path start at this cell. Call it before a walk with descentStep.
-void descentAt(const Navigator& nav, Member& member, const Plane& plane, const Field& field, CellIndex cell);
+void descentAt(Member& member, const Plane& plane, const Field& field, CellIndex cell);
 // Returns the cell after `n` steps down the field, or noCell. `cell` is the one after n - 1 steps.
 CellIndex descentStep(Member& member, const Plane& plane, const Field& field, std::int32_t n, CellIndex cell);
 

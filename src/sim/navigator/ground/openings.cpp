@@ -89,7 +89,7 @@ void gatherCorridor(Openings& openings, const Opening& from, const Plane& plane,
     eachInLine(openings, from, [&](std::int32_t id) {
         Opening& other = openings[id];
         if (!other.narrow() || std::ranges::find(corridor, id) != corridor.end()) return;
-        ensureStrip(other, plane);
+        ensureStrip(openings, id, plane);
         if (stripTouches(from, other) || stripTouches(other, from)) corridor.push_back(id);
     });
 }
@@ -123,7 +123,16 @@ std::int32_t openingAt(Openings& openings, Plane& plane, const hier::Portal& por
     return noOpening;
 }
 
-void ensureStrip(Opening& opening, const Plane& plane) {
+void markStrip(Openings& openings, std::int32_t id) {
+    const Opening& opening = openings[id];
+    const std::int32_t length = opening.stripLast - opening.stripFirst + 1;
+    const std::int32_t lo = opening.lo - largestFootprint, width = opening.width + 2 * largestFootprint;
+    openings.nearTouched.add(opening.alongZ() ? CellRect{lo, opening.stripFirst, width, length}
+                                              : CellRect{opening.stripFirst, lo, length, width});
+}
+
+void ensureStrip(Openings& openings, std::int32_t id, const Plane& plane) {
+    Opening& opening = openings[id];
     if (opening.stripPlane == plane.serial && opening.stripStamp == plane.builtVersion) return;
     opening.stripPlane = plane.serial;
     opening.stripStamp = plane.builtVersion;
@@ -132,13 +141,15 @@ void ensureStrip(Opening& opening, const Plane& plane) {
     std::int32_t first = opening.line, last = opening.line + 1;
     while (first > opening.line - longestStrip && staysNarrow(opening, plane, first - 1)) --first;
     while (last < opening.line + longestStrip && staysNarrow(opening, plane, last + 1)) ++last;
+    const bool grows = first < opening.stripFirst || last > opening.stripLast;
     opening.stripFirst = first;
     opening.stripLast = last;
+    if (grows && opening.touchTick != never) markStrip(openings, id);
 }
 
 std::int32_t passageOf(Openings& openings, std::int32_t id, const Plane& plane) {
     Opening& asked = openings[id];
-    ensureStrip(asked, plane);
+    ensureStrip(openings, id, plane);
     if (asked.passage == noOpening || asked.passageNarrow != openings.narrowOpenings) {
         std::vector<std::int32_t> corridor{id};
         for (std::size_t i = 0; i < corridor.size(); ++i)
@@ -149,7 +160,7 @@ std::int32_t passageOf(Openings& openings, std::int32_t id, const Plane& plane) 
             openings[each].passageNarrow = openings.narrowOpenings;
         }
     }
-    ensureStrip(openings[asked.passage], plane);
+    ensureStrip(openings, asked.passage, plane);
     return asked.passage;
 }
 

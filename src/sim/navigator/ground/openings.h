@@ -18,7 +18,9 @@ std::span<const SideOpening> sideOpenings(Openings& openings, Plane& plane, std:
 std::int32_t openingAt(Openings& openings, Plane& plane, const hier::Portal& portal, std::uint64_t& work);
 
 // Brings `stripFirst` and `stripLast` up to date for this plane.
-void ensureStrip(Opening& opening, const Plane& plane);
+void ensureStrip(Openings& openings, std::int32_t id, const Plane& plane);
+// Adds the ground round the strip of an opening to `nearTouched`.
+void markStrip(Openings& openings, std::int32_t id);
 
 // A long corridor crosses several sector borders, and must be given to one direction as a whole. This returns
 // the opening that stands for all narrow ones in the corridor of `id`, with its strip up to date.

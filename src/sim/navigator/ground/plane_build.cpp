@@ -49,6 +49,11 @@ void fitRow(Plane& plane, std::int32_t z) {
         columnRuns[x] = run >= sizeX ? columnRuns[x] + 1 : 0;
         fits[x] = columnRuns[x] >= sizeZ;
     }
+    for (std::int32_t x = 0; x < plane.width; ++x) {
+        if (fits[x] != 0) continue;
+        plane.fitRows.set(z, x, false);
+        plane.fitColumns.set(x, z, false);
+    }
 }
 
 std::uint64_t advanceFits(Plane& plane, std::uint64_t budget) {
@@ -62,7 +67,7 @@ std::uint64_t advanceFits(Plane& plane, std::uint64_t budget) {
 
 void finishBuild(World& world, Plane& plane) {
     const PlaneBuild done = std::exchange(plane.build, PlaneBuild());
-    plane.builtVersion = world.navigator->ground.staticEpoch;
+    plane.builtVersion = plane.changes.completeSince = world.navigator->ground.staticEpoch;
     std::uint64_t unpaid = 0;
     refreshPlane(world, plane, done.pendingRects, unpaid);
 }
@@ -74,6 +79,9 @@ void startBuild(const World& world, Plane& plane) {
     plane.height = world.terrain.mapHeight;
     plane.open.assign(at(plane.width * plane.height), 0);
     plane.fits.assign(plane.open.size(), 0);
+    plane.fitRows.fill(plane.height, plane.width);
+    plane.fitColumns.fill(plane.width, plane.height);
+    plane.changes = {};
     plane.labels.clear();
     plane.components.clear();
     plane.labelCount = 0;

@@ -63,16 +63,6 @@ auto& entryOf(CellCache<Value>& cache, const Plane& plane, Cell cell,
     return cache.entries[at(plane.indexOf(cell))];
 }
 
-Span measureSpan(const Plane& plane, Cell from) {
-    const auto run = [&](std::int32_t dx, std::int32_t dz) {
-        std::int32_t length = 1;
-        while (length <= Span::longest && plane.fitsAt(Cell{from.x + length * dx, from.z + length * dz}))
-            ++length;
-        return static_cast<std::uint8_t>(length - 1);
-    };
-    return {.west = run(-1, 0), .east = run(1, 0), .north = run(0, -1), .south = run(0, 1)};
-}
-
 bool isClosed(const Plane& plane, Cell cell) {
     return plane.contains(cell) && plane.open[at(plane.indexOf(cell))] == 0;
 }
@@ -146,14 +136,6 @@ CellIndex nearestReachable(const Plane& plane, Cell from, std::int32_t label, st
             if (plane.labelAt(cell) == label) nearest.offer(plane, from, cell);
         });
     return nearest.cell;
-}
-
-Span spanAt(const Plane& plane, Cell cell) {
-    if (!plane.contains(cell)) return measureSpan(plane, cell);
-    CellCache<Span>& cache = plane.spanCache;
-    auto& entry = entryOf(cache, plane, cell, {plane.builtVersion, 0});
-    if (entry.stamp != cache.stamp) entry = {cache.stamp, measureSpan(plane, cell)};
-    return entry.value;
 }
 
 bool wallOrigin(const World& world, const Plane& plane, Cell cell) {

@@ -21,9 +21,6 @@ CellIndex nearestLegal(const Plane& plane, Cell from, std::int32_t label, std::u
 // Returns the cell of a component that is nearest in a straight line, or noCell when the label names none.
 CellIndex nearestReachable(const Plane& plane, Cell from, std::int32_t label, std::uint64_t& work);
 
-// Returns the passable runs that begin next to the cell. The cell itself is not tested.
-Span spanAt(const Plane& plane, Cell cell);
-
 // True when the footprint cannot stand on the cell for any other reason than a few trees or rocks, which a
 // column flows round without changing its course.
 bool wallOrigin(const World& world, const Plane& plane, Cell cell);

@@ -37,6 +37,8 @@ void refit(Plane& plane, const CellRect& cells, FitChanges& changes, std::uint64
         work += at(plane.footprintX * plane.footprintZ);
         if (fits == plane.fitsAt(index)) return;
         plane.fits.edit()[i] = fits;
+        plane.fitRows.set(corner.z, corner.x, fits);
+        plane.fitColumns.set(corner.x, corner.z, fits);
         (fits ? changes.opened : changes.closed).push_back(index);
         changes.box.include(corner);
     });
@@ -54,6 +56,7 @@ std::vector<StaticChange> refreshPlane(World& world, Plane& plane, std::span<con
         for (const CellRect& cells : cluster) refit(plane, cells, changes, work);
         if (changes.box.empty()) continue;
 
+        plane.changes.add(plane.builtVersion, changes.box);
         hier::markDirty(plane.hierarchy, changes.box);
         work += relabel(plane, changes, world.navigator->ground.floodMarks);
         records.push_back(

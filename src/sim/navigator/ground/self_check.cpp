@@ -59,6 +59,7 @@ bool planeMatchesRebuild(World& world, const Unit& unit) {
     static_cast<PlaneKey&>(fresh) = kept;
     buildPlane(world, fresh);
     return std::ranges::equal(kept.open, fresh.open) && std::ranges::equal(kept.fits, fresh.fits) &&
+           kept.fitRows == fresh.fitRows && kept.fitColumns == fresh.fitColumns &&
            sameComponents(kept, fresh) && sameSectors(kept, fresh);
 }
 

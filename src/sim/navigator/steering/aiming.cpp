@@ -191,7 +191,7 @@ bool boxIsClear(const Mover& mover, std::int32_t stepNumber, Cell cell) {
 CellIndex aimCell(Mover& mover) {
     constexpr std::int32_t farthest = 4;
     Member& member = mover.member;
-    descentAt(mover.nav, member, mover.plane, *mover.field, mover.here);
+    descentAt(member, mover.plane, *mover.field, mover.here);
     CellIndex aim = descentStep(member, mover.plane, *mover.field, 1, mover.here);
     if (aim == noCell) return neighbourNearestToGoal(mover);
     for (std::int32_t n = 2; n <= farthest; ++n) {

@@ -4,6 +4,7 @@
 #include "sim/navigator/arrival/gate_span.h"
 #include "sim/navigator/arrival/places.h"
 #include "sim/navigator/bodies/lines.h"
+#include "sim/navigator/fields/descent.h"
 #include "sim/navigator/ground/soft.h"
 #include "sim/navigator/steering/lanes.h"
 
@@ -100,6 +101,8 @@ class NarrowsSearch {
         return Search::Found;
     }
 
+    std::int32_t stepsSeen() const { return static_cast<std::int32_t>(path.size()); }
+
   private:
     GateSpan spanOf(std::size_t index) {
         path.extendTo(index + headingSteps + 1);
@@ -186,9 +189,13 @@ class NarrowsSearch {
 // A member asks in every tick and changes its cell in every tenth, so it remembers where it found nothing.
 bool tryCommit(RouteProbe& probe, CommitMemo& memo, Search (NarrowsSearch::*search)()) {
     const RouteSituation situation = probe.situation();
-    if (memo == situation) return false;
-    const Search result = (NarrowsSearch(probe).*search)();
-    if (result == Search::NotHere && probe.field.complete) memo = situation;
+    static_assert(narrowRoom < widestLanePassage);
+    if (waysStillHold(probe.plane, memo.situation.planeVersion, memo.situation.cell, memo.steps))
+        memo.situation.planeVersion = situation.planeVersion;
+    if (memo.situation == situation) return false;
+    NarrowsSearch narrows(probe);
+    const Search result = (narrows.*search)();
+    if (result == Search::NotHere && probe.field.complete) memo = {situation, narrows.stepsSeen()};
     return result == Search::Found;
 }
 

@@ -130,7 +130,7 @@ bool laneTrigger(RouteProbe& probe) {
     if (memo.key == situation) return memo.hit;
     const Plane& plane = probe.plane;
     CellIndex cell = situation.cell;
-    descentAt(*probe.world.navigator, probe.member, plane, probe.field, cell);
+    descentAt(probe.member, plane, probe.field, cell);
     memo = {situation, false};
     for (std::int32_t step = 1; step <= DescentMemo::maxSteps && cell != noCell && !memo.hit; ++step) {
         memo.hit = isNearWall(probe.world, plane, plane.cellOf(cell));

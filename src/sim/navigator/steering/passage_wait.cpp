@@ -22,6 +22,7 @@ void notePassage(Mover& mover) {
     if (member.openingRef != noVia) return;
     Openings& openings = mover.nav.openings;
     const Cell middle = cellAt(mover.unit.x, mover.unit.z);
+    if (!openings.nearTouched.contains(middle)) return;
     for (const std::int32_t id : openings.touchedOpenings) {
         const Opening& opening = openings[id];
         const std::int32_t along = opening.along(middle), across = opening.across(middle);

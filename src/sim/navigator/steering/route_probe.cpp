@@ -20,15 +20,13 @@ RouteSituation RouteProbe::situation() const {
             .lanes = laneCap(pointOf(world, member)),
             .field = field.serial,
             .fieldVersion = field.version,
-            .epoch = world.navigator->ground.staticEpoch,
             .planeVersion = plane.builtVersion};
 }
 
 RoutePath::RoutePath(RouteProbe& probe) : look(probe) {
     way[0] = probe.cell;
     if (probe.field.complete)
-        descentAt(*probe.world.navigator, probe.member, probe.plane, probe.field,
-                  probe.plane.indexOf(probe.cell));
+        descentAt(probe.member, probe.plane, probe.field, probe.plane.indexOf(probe.cell));
 }
 
 bool RoutePath::extendTo(std::size_t length) {

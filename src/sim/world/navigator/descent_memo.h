@@ -12,16 +12,17 @@ namespace vh::sim::nav {
 struct DescentMemo {
     static constexpr std::int32_t maxSteps = 49;
 
-    // All that the path depends on. The default equals no real one, as no field has the serial 0.
+    // All that the path depends on, but for the ground. The default equals no real one, as no field has the
+    // serial 0.
     struct Key {
         FieldId field = noField;
-        std::uint64_t fieldVersion = 0, planeVersion = 0, epoch = 0;
-        std::int32_t planeSerial = 0;
+        std::uint64_t fieldVersion = 0;
         CellIndex goalCell = noCell;
         bool operator==(const Key&) const = default;
     };
 
     Key key;
+    std::uint64_t planeVersion = 0;  // The last for which the path is known to hold.
     CellIndex from = noCell;
     std::uint8_t length = 0;
     bool ended = false;  // The last cell has no lower neighbour.

@@ -1,5 +1,7 @@
 #pragma once
 
+#include "sim/core/id_set.h"
+#include "sim/world/navigator/cell_set.h"
 #include "sim/world/navigator/opening.h"
 
 #include <array>
@@ -7,7 +9,6 @@
 #include <cstdint>
 #include <deque>
 #include <map>
-#include <set>
 #include <vector>
 
 namespace vh::sim::nav {
@@ -24,8 +25,11 @@ struct Openings {
     std::array<std::map<OpeningPlace, std::int32_t>, 2> byPlace;  // By axis.
     std::int32_t narrowOpenings = 0;
 
-    std::set<std::int32_t> admitted;            // The members that hold an admission.
+    IdSet admitted;                             // The members that hold an admission.
     std::vector<std::int32_t> touchedOpenings;  // Those at which admission has work to do, ascending.
+    // Holds every cell from which a body can reach into the strip of a touched opening, and some that are out
+    // of date. It spares most steps the walk through that list.
+    CellSet nearTouched;
 
     bool contains(std::int32_t id) const { return at(id) < list.size(); }
     Opening& operator[](std::int32_t id) { return list[at(id)]; }

@@ -29,12 +29,15 @@ enum class AreaEntry : std::uint8_t { Unknown, Approaching, Entered };
 // was last taken; the default one equals no real one, as no field has the serial 0.
 struct RouteSituation {
     std::int32_t cell = -1, goalCell = -1, lanes = 0;
-    std::uint64_t field = 0, fieldVersion = 0, epoch = 0, planeVersion = 0;
+    std::uint64_t field = 0, fieldVersion = 0, planeVersion = 0;
     bool operator==(const RouteSituation&) const = default;
 };
 
 // The situation in which a member last found no gate, or no corner, ahead.
-using CommitMemo = RouteSituation;
+struct CommitMemo {
+    RouteSituation situation;
+    std::int32_t steps = 0;  // How far down its way it looked.
+};
 
 struct LaneTriggerMemo {
     RouteSituation key;

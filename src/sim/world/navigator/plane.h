@@ -4,6 +4,7 @@
 #include "sim/core/shared_array.h"
 #include "sim/search/nav_grid.h"
 #include "sim/world/navigator/basics.h"
+#include "sim/world/navigator/bit_lines.h"
 #include "sim/world/navigator/hierarchy.h"
 
 #include <array>
@@ -41,11 +42,30 @@ struct PlaneBuild {
     std::vector<CellRect> pendingRects;    // What has changed meanwhile; it is applied at the end.
 };
 
-// How many cells in a row are passable on each side of a cell, at most `longest`.
-struct Span {
-    static constexpr std::uint8_t longest = 96;
-    std::uint8_t west = 0, east = 0, north = 0, south = 0;
-    constexpr bool operator==(const Span&) const = default;
+// Where the passable cells of a plane have changed lately. A battle makes or clears a wreck in nearly every
+// tick, and what a member has worked out about the ground ahead of it should outlast one that falls
+// elsewhere.
+struct RecentChanges {
+    struct Entry {
+        std::uint64_t after = 0;  // The last version of the plane that does not show it.
+        Box cells;
+    };
+    std::vector<Entry> entries;                // Oldest first.
+    std::uint64_t completeSince = neverBuilt;  // All changes after this version are listed.
+
+    void add(std::uint64_t after, const Box& cells) {
+        constexpr std::size_t kept = 64;
+        entries.push_back({after, cells});
+        if (entries.size() <= kept) return;
+        completeSince = entries.front().after + 1;
+        entries.erase(entries.begin());
+    }
+    // True when no cell of the box can have changed since that version.
+    bool spared(const Box& cells, std::uint64_t version) const {
+        for (auto entry = entries.rbegin(); entry != entries.rend() && entry->after >= version; ++entry)
+            if (entry->cells.meets(cells)) return false;
+        return version >= completeSince;
+    }
 };
 
 // Answers by cell, all of which are forgotten in one step when the ground changes.
@@ -89,6 +109,7 @@ struct Plane : PlaneKey {
     SharedArray<std::uint8_t, true> fits;    // 1 where the whole footprint can stand with its low corner.
     SharedArray<std::int32_t, true> labels;  // The component of each cell that fits, else noLabel.
     SharedArray<std::uint8_t, true> open;    // 1 where the single cell can be stood on.
+    BitLines fitRows, fitColumns;            // The same as `fits`.
     std::vector<Component> components;       // By label.
     std::int32_t labelCount = 0;             // Components that have cells.
 
@@ -97,11 +118,11 @@ struct Plane : PlaneKey {
     std::uint64_t builtVersion = neverBuilt;  // The static epoch that the arrays show.
     Tick lastUsed = 0;
     PlaneBuild build;
+    RecentChanges changes;
 
     hier::Hierarchy hierarchy;
     std::vector<SectorTraffic> traffic;      // By sector; filled on demand.
     std::vector<SideOpenings> sideOpenings;  // At 2 * sector + axis; filled on demand.
-    mutable Recomputed<CellCache<Span>> spanCache;
     mutable Recomputed<CellCache<bool>> thicketCache;
 
     // True once it has been built. It may be out of date all the same: read it through plane().

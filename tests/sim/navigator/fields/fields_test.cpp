@@ -146,7 +146,7 @@ TEST(Descent, TheRememberedPathIsAlwaysTheOneThatAFreshWalkFinds) {
     for (Cell here{92, 92}; here != Cell{2, 3};) {
         if (!field.complete) advance(ground.world, field, 4000);
         const std::vector<Cell> way = ground.wayFrom(group, here);
-        descentAt(ground.nav, member, plane, field, plane.indexOf(here));
+        descentAt(member, plane, field, plane.indexOf(here));
         for (std::size_t n = 1, length = std::min<std::size_t>(way.size(), random() % 60); n <= length; ++n)
             ASSERT_EQ(descentStep(member, plane, field, static_cast<int>(n), plane.indexOf(way[n - 1])),
                       n < way.size() ? plane.indexOf(way[n]) : noCell);

@@ -56,7 +56,7 @@ TEST_F(Sectors, AGapOnTheCornerOfTwoSectorsIsOneOpeningForAllSizes) {
             EXPECT_THAT(openingsOf(sector, hier::eastSide, size), ElementsAre(0));
     Opening& gap = nav.openings[0];
     EXPECT_THAT((std::vector{gap.line, gap.lo, gap.hi, gap.width}), ElementsAre(31, 29, 34, 6));
-    ensureStrip(gap, planeOf(walker(2)));
+    ensureStrip(nav.openings, 0, planeOf(walker(2)));
     EXPECT_THAT((std::vector{gap.stripFirst, gap.stripLast}), ElementsAre(30, 33));
 
     close({30, 29, 4, 1});

@@ -1,5 +1,6 @@
 #include "sim/navigator/ground/proximity.h"
 
+#include "sim/navigator/arrival/gate_span.h"
 #include "sim/navigator/grid/steps.h"
 #include "sim/navigator/ground/soft.h"
 #include "sim/planes/features.h"
@@ -58,10 +59,20 @@ TEST_F(Proximity, QueriesAgreeWithALookAtEveryCellOfAMaze) {
     }
 }
 
-TEST_F(Proximity, SpansFollowAChangeOfTheMap) {
-    EXPECT_EQ(spanAt(planeOf(walker(2)), {10, 120}), (Span{.west = 10, .east = 96, .north = 96, .south = 5}));
+TEST_F(Proximity, RoomFollowsAChangeOfTheMap) {
+    const auto room = [&](Cell cell, Axis axis) {
+        const Room found = roomOn(planeOf(walker(2)), cell, axis);
+        return std::pair(found.low, found.high);
+    };
+    EXPECT_EQ(room({10, 120}, Axis::X), std::pair(10, 96));
+    EXPECT_EQ(room({10, 120}, Axis::Z), std::pair(96, 5));
     close({15, 121, 1, 1});
-    EXPECT_EQ(spanAt(planeOf(walker(2)), {10, 120}).east, 3);
+    EXPECT_EQ(room({10, 120}, Axis::X), std::pair(10, 3));
+    EXPECT_EQ(room({85, 120}, Axis::X).first, 69);
+    EXPECT_EQ(room({15, 50}, Axis::Z), std::pair(50, 69));
+    EXPECT_EQ(room({-1, 120}, Axis::X), std::pair(0, 14));
+    EXPECT_EQ(room({-300, 120}, Axis::X), std::pair(0, 0));
+    EXPECT_EQ(room({-1, 120}, Axis::Z), std::pair(0, 0));
 }
 
 TEST_F(Proximity, NearObstacleSumsWallsAndStandingUnitsOfOneRing) {
