@@ -14,10 +14,9 @@ constexpr std::size_t unitHead = 2 * cacheLine, memberHead = 3 * cacheLine, grou
 constexpr std::size_t pointHead = 2 * cacheLine, fieldHead = sizeof(RouteGrid) + sizeof(FieldId);
 constexpr std::size_t memberStep = offsetof(Member, cornerMemo);
 
-// Returns the tile of the field under the cell, or null.
-const RouteGrid::Tile* tileUnder(const Field* field, Cell cell) {
-    return field && field->window.contains(cell) ? &field->tiles[field->tileOf(cell)] : nullptr;
-}
+// A load from memory takes as long as about so many rounds of a pass over the members, and so many turns.
+constexpr std::int32_t roundsOfLoad = 16;
+constexpr std::size_t turnsOfLoad = 2;
 
 // The bodies up to two cells round the unit, the traffic there, and the ground on its own cell and on its
 // goal.
@@ -38,46 +37,80 @@ void warmSurroundings(const World& world, const Member& member, const Group& gro
     }
 }
 
+// What the field says on the cell and on the rows beside it, and which opening comes next.
+void warmValues(const Field& field, Cell cell) {
+    if (!field.window.contains(cell)) return;
+    const std::size_t tile = field.tileOf(cell), slot = field.slotOf(cell);
+    if (const auto& values = field.tiles[tile].values; !values.empty()) {
+        const std::size_t row = std::size_t{1} << field.tileShift;
+        for (const std::size_t beside : {slot - row, slot, slot + row})
+            if (beside < values.size()) prefetch(&values[beside]);
+    }
+    if (!field.vias.empty() && !field.vias[tile].empty()) prefetch(&field.vias[tile][slot]);
+}
+
+void warmTile(const Field& field, Cell cell) {
+    if (!field.window.contains(cell)) return;
+    const std::size_t tile = field.tileOf(cell);
+    prefetch(&field.tiles[tile].values);
+    prefetch(&field.tiles[tile].offset);
+    if (!field.vias.empty()) prefetch(&field.vias[tile]);
+}
+
+// Every unit that drives has these, a member or not.
+void warmHeadways(const Movement& movement, std::size_t place, std::int32_t id) {
+    if (at(id) >= movement.rirozoCourseHeadways.size()) return;
+    prefetch(&movement.tickStart[place]);
+    prefetch(&movement.rirozoCourseHeadways[at(id)].loopTicks);
+    prefetch(&movement.rirozoStillHeadways[at(id)].loop);
+}
+
 }  // namespace
 
-void warmMembersAfter(const World& world, std::int32_t id) {
-    if (const Member* const member = world.navigator->core.members.find(id + 8)) {
+void warmMembersAfter(const World& world, std::int32_t id, OrderPart part) {
+    const IdMap<Member>& members = world.navigator->core.members;
+    if (const Member* const member = members.find(id + 2 * roundsOfLoad)) {
         prefetch<memberHead>(member);
-        if (const Unit* const unit = world.unit(id + 8)) prefetch<unitHead>(unit);
+        if (const Unit* const unit = world.unit(id + 2 * roundsOfLoad)) prefetch<unitHead>(unit);
     }
-    if (!world.navigator->core.members.contains(id + 4)) return;
-    if (const Unit* const unit = world.unit(id + 4); unit && !unit->orders.empty())
-        prefetch<sizeof(Order)>(unit->orders.data());
+    const Unit* const unit = members.contains(id + roundsOfLoad) ? world.unit(id + roundsOfLoad) : nullptr;
+    if (!unit || unit->orders.empty()) return;
+    part == OrderPart::Whole ? prefetch<sizeof(Order)>(unit->orders.data()) : prefetch(unit->orders.data());
 }
 
 void warmStepsAfter(const World& world, std::size_t place) {
     const Navigator& nav = *world.navigator;
     const auto& units = world.roster.units;
-    if (nav.core.members.empty() || place + 5 >= units.size()) return;
-    const auto memberAt = [&](std::size_t ahead) { return nav.core.members.find(units[place + ahead].id); };
+    if (nav.core.members.empty() || place + 6 * turnsOfLoad >= units.size()) return;
+    const auto unitAt = [&](std::size_t loads) -> const Unit& { return units[place + loads * turnsOfLoad]; };
+    const auto memberAt = [&](std::size_t loads) { return nav.core.members.find(unitAt(loads).id); };
+    const auto groupOf = [&](const Member& member) -> const Group& {
+        return nav.core.groups[member.groupId];
+    };
 
-    prefetch<unitHead>(&units[place + 5]);
-    if (const Member* const member = memberAt(4)) prefetch(member);
-    if (const Member* const member = memberAt(3)) prefetch<groupHead>(&nav.core.groups[member->groupId]);
+    prefetch<unitHead>(&unitAt(6));
+    if (const Member* const member = memberAt(5)) prefetch(member);
+    if (const Member* const member = memberAt(4)) prefetch<groupHead>(&groupOf(*member));
+    if (const Member* const member = memberAt(3)) {
+        if (const Field* const field = nav.routes.field(groupOf(*member).field)) {
+            prefetch<fieldHead>(field);
+            prefetch(&field->vias);
+        }
+    }
     if (const Member* const member = memberAt(2)) {
         prefetch<memberStep>(member);
-        if (const Field* const field = nav.routes.field(nav.core.groups[member->groupId].field))
-            prefetch<fieldHead>(field);
+        if (const Field* const field = nav.routes.field(groupOf(*member).field))
+            warmTile(*field, cellOf(unitAt(2)));
     }
     if (const Member* const member = memberAt(1)) {
+        const Group& group = groupOf(*member);
+        const Cell cell = cellOf(unitAt(1));
         prefetch<pointHead>(&nav.core.points[member->point]);
-        const Field* const field = nav.routes.field(nav.core.groups[member->groupId].field);
-        if (const RouteGrid::Tile* const tile = tileUnder(field, cellOf(units[place + 1]))) prefetch(tile);
-    }
-    // The first part of this unit's own turn takes about as long as a load.
-    if (const Member* const member = memberAt(0)) {
-        const Group& group = nav.core.groups[member->groupId];
-        const Field* const field = nav.routes.field(group.field);
-        const Cell cell = cellOf(units[place]);
-        if (const RouteGrid::Tile* const tile = tileUnder(field, cell); tile && !tile->values.empty())
-            prefetch(&tile->values[field->slotOf(cell)]);
+        if (!member->steps.empty()) prefetch(member->steps.data());
+        if (const Field* const field = nav.routes.field(group.field)) warmValues(*field, cell);
         warmSurroundings(world, *member, group, cell);
     }
+    warmHeadways(world.movement, place + turnsOfLoad, unitAt(1).id);
 }
 
 }  // namespace vh::sim::nav

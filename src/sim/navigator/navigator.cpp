@@ -43,7 +43,7 @@ void promoteOldImprovements(World& world) {
 
 void markAllPasses(World& world) {
     for (const Member& member : world.navigator->core.members) {
-        warmMembersAfter(world, member.unit);
+        warmMembersAfter(world, member.unit, OrderPart::Head);
         if (isOnItsWay(member)) markPass(world, *world.unit(member.unit), member.goalCell);
     }
 }

@@ -86,7 +86,7 @@ void checkSeeds(World& world, Group& group) {
 void prune(World& world) {
     Navigator& nav = *world.navigator;
     for (Member& member : nav.core.members) {
-        warmMembersAfter(world, member.unit);
+        warmMembersAfter(world, member.unit, OrderPart::Whole);
         if (!nav.core.isPending(member.unit)) pruneMember(world, member);
     }
     if (std::exchange(nav.core.prunedEpoch, nav.ground.staticEpoch) == nav.ground.staticEpoch) return;

@@ -167,22 +167,23 @@ void prefetchPart(const Unit& unit) {
 // waiting for memory. So a unit's record is sent for a few turns ahead, and then what the record points to.
 void prefetchAfter(const World& world, std::size_t position) {
     const auto& units = world.roster.units;
-    if (position + 4 >= units.size()) return;
-    const Unit& later = units[position + 4];
-    prefetchPart<0, offsetof(Unit, work.workAnimOn)>(later);
+    if (position + 6 >= units.size()) return;
+    const Unit& later = units[position + 6];
+    prefetch<sizeof(UnitScript)>(&world.scripts.unitScripts[position + 6]);
+    prefetchPart<0, offsetof(Unit, work.abilityTime)>(later);
     prefetch(&later.factory.repeatType);
     prefetchPart<offsetof(Unit, weapons), offsetof(Unit, weapons.weaponAnims)>(later);
     prefetchPart<offsetof(Unit, missions), offsetof(Unit, missions.guardNextTick)>(later);
     prefetch(&later.transport.weaponsOnlyUntil);
     prefetchPart<offsetof(Unit, hits.paralysis), offsetof(Unit, death)>(later);
 
-    const Unit& next = units[position + 2];
+    const Unit& next = units[position + 3];
     if (!next.orders.empty()) prefetch<sizeof(Order)>(next.orders.data());
     if (const Unit* const target = world.unit(next.weapons.slotTarget[0])) {
         prefetch<offsetof(Unit, work)>(target);
         prefetch<sizeof(UnitScript)>(&scriptOf(world, *target));
     }
-    const cob::RetailScriptState& script = world.scripts.unitScripts[position + 2].machine;
+    const cob::RetailScriptState& script = world.scripts.unitScripts[position + 3].machine;
     for (std::uint64_t left = script.animatingMask; left != 0; left &= left - 1)
         prefetch<sizeof(cob::RetailPiece)>(
             &script.pieces()[static_cast<std::size_t>(std::countr_zero(left))]);

@@ -67,6 +67,7 @@ class Expansion {
     }
 
     void expand(const Source& from, std::size_t tile, std::size_t slot) {
+        crowding.warmAround(from.cell);
         const unsigned open = steps(plane, from.cell);
         if (field.sealed && open != 0) unseal();
         if (!field.amidTile(from.cell)) return expandAtEdge(from, open);

@@ -1,7 +1,9 @@
 #pragma once
 
+#include "sim/core/prefetch.h"
 #include "sim/world/navigator/navigator_state.h"
 
+#include <algorithm>
 #include <cstdint>
 #include <span>
 
@@ -27,6 +29,14 @@ class CrowdingView {
         if (word == 0) return Crowding::Free;
         if ((word & mayBeFriends) != 0) return byOwners(cell);
         return soft_count::of(word, soft_count::under) != 0 ? Crowding::Under : Crowding::Beside;
+    }
+
+    // Sends for what `at` will read two rows above and below a cell of the map, where a search goes on from
+    // it.
+    void warmAround(Cell cell) const {
+        if (!words) return;
+        prefetch(&words[plane.indexOf({cell.x, std::max(cell.z - 2, 0)})]);
+        prefetch(&words[plane.indexOf({cell.x, std::min(cell.z + 2, plane.height - 1)})]);
     }
 
   private:

@@ -1,5 +1,6 @@
 #include "sim/navigator/members/upkeep.h"
 
+#include "sim/core/prefetch.h"
 #include "sim/flight/lift_requests.h"
 #include "sim/membership/kinds.h"
 #include "sim/membership/leaving.h"
@@ -8,6 +9,7 @@
 #include "sim/planes/footprint.h"
 
 #include <algorithm>
+#include <cstddef>
 #include <utility>
 
 namespace vh::sim::nav {
@@ -129,9 +131,15 @@ void liftAhead(World& world, const Unit& unit, const Member& member) {
 }  // namespace
 
 void scanStill(World& world) {
+    constexpr std::int32_t lookAhead = 8;
     Navigator& nav = *world.navigator;
     for (auto id = static_cast<std::int32_t>(world.clock.tick % scanPeriod); id < world.roster.nextUnitId;
          id += scanPeriod) {
+        if (const Unit* const later = world.unit(id + lookAhead * scanPeriod)) {
+            prefetch<offsetof(Unit, motion)>(later);
+            if (at(id + lookAhead * scanPeriod) < nav.soft.softStamps.size())
+                prefetch(&nav.soft.softStamps[at(id + lookAhead * scanPeriod)]);
+        }
         // Those that are gone were forgotten when they went.
         const Unit* const unit = world.unit(id);
         if (!unit) continue;

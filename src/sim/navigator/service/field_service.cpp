@@ -5,6 +5,7 @@
 #include "sim/navigator/fields/chain.h"
 #include "sim/navigator/fields/expansion.h"
 #include "sim/navigator/fields/prefetch.h"
+#include "sim/navigator/fields/seeds.h"
 #include "sim/navigator/grid/round_robin.h"
 #include "sim/navigator/ground/planes.h"
 #include "sim/navigator/service/field_limits.h"
@@ -191,6 +192,14 @@ class FieldService {
         return freshHints[hint % freshHints.size()];
     }
 
+    // In a battle thousands of groups ask for a better field in every tick, and a few get one.
+    bool mayGainBySharing(const Group& group) {
+        if (group.missionKind != MissionKind::Attack) return mayShare(seedsHint(group.plane, group.seedRect));
+        // It may get its ring on the way, and `seedRect` may be larger than the box of a ring.
+        return (group.field == noField && !group.ring.built) ||
+               mayShare(seedsHint(group.plane, seedBox(group, nav.ground.planes[at(group.plane)])));
+    }
+
     bool wantedWhole(const Job& job, const Field& field) const {
         bool held = false;
         for (const Group* const group : job.groups) {
@@ -271,7 +280,9 @@ class FieldService {
         const bool mayStart = !onlyShared && !busy && offer > 0;
 
         const Start start =
-            startField(world, group, mayStart ? StartMode::Any : StartMode::OnlyShared, offer);
+            mayStart || mayGainBySharing(group)
+                ? startField(world, group, mayStart ? StartMode::Any : StartMode::OnlyShared, offer)
+                : Start{.outcome = Start::NothingToShare};
         spend(start.cost, fromSpare);
         if (start.outcome == Start::Started || start.outcome == Start::Adopted)
             enlistStarted(group, rank, load);

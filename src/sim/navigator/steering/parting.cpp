@@ -128,6 +128,14 @@ bool mustGiveWay(const Mover& mover, std::int32_t id) {
 }  // namespace
 
 bool yieldLane(Mover& mover, Cell blocked) {
+    // Only units that have arrived yield, and most jams have none.
+    Box around = boxOf(grownBy(mover.body.at(mover.cell), 1));
+    around.include(boxOf(mover.body.at(blocked)));
+    const auto isAnchored = [&](std::int32_t id) { return mover.nav.core.anchors.contains(id); };
+    if (!anyBody(mover.world, {around.minX, around.minZ, around.width(), around.height()}, mover.unit.id,
+                 isAnchored))
+        return false;
+
     if (requestYield(mover.world, mover.unit, blocked)) return true;
     std::array<Cell, kDirections.size()> directions = kDirections;
     const auto distanceSq = [&](Cell by) { return cellsApartSq(mover.cell + by, mover.goal()); };

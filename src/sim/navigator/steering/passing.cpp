@@ -16,18 +16,14 @@ constexpr Tick passingWindow = 300;
 // Two enemies on an attack-move are not traffic to each other: they have come to fight.
 bool seeksFight(const Unit& unit) { return !unit.orders.empty() && unit.orders.front().fight; }
 
-std::uint16_t marksIn(const Mover& mover, const std::uint16_t* layers) {
-    unsigned marks = 0;
-    if (!seeksFight(mover.unit)) {
-        for (std::int32_t layer = 0; layer < PassMarks::layers; ++layer) marks |= layers[layer];
-        return static_cast<std::uint16_t>(marks);
-    }
+bool isMarked(const Mover& mover, const std::uint16_t* layers, std::uint16_t sectors) {
     for (std::int32_t owner = 0; owner < PassMarks::owners; ++owner) {
-        const std::uint16_t fighters = layers[PassMarks::owners + owner];
-        marks |= layers[owner];
-        if (fighters != 0 && mover.world.allied(owner, mover.unit.owner)) marks |= fighters;
+        const bool marches = (layers[owner] & sectors) != 0,
+                   fights = (layers[PassMarks::owners + owner] & sectors) != 0;
+        if (marches || (fights && (!seeksFight(mover.unit) || mover.world.allied(owner, mover.unit.owner))))
+            return true;
     }
-    return static_cast<std::uint16_t>(marks);
+    return false;
 }
 
 bool marksShowTraffic(const Mover& mover, Cell from, Cell forward) {
@@ -39,25 +35,30 @@ bool marksShowTraffic(const Mover& mover, Cell from, Cell forward) {
     if (ahead.empty()) return false;
 
     constexpr int shift = PassMarks::blockShift;
-    unsigned found = 0;
+    const std::uint16_t opposed = passOpposed(forward);
+    bool found = false;
     forCells({ahead.minX >> shift, ahead.minZ >> shift, ahead.maxX >> shift, ahead.maxZ >> shift},
              [&](Cell block) {
-                 found |= marksIn(mover, &marks.masks[at(indexOf(block, marks.columns) * PassMarks::layers)]);
+                 found = found ||
+                         isMarked(mover, &marks.masks[at(indexOf(block, marks.columns) * PassMarks::layers)],
+                                  opposed);
              });
-    return (found & passOpposed(forward)) != 0;
+    return found;
 }
 
 // True for a member with far to go whose goal lies more than about 112 degrees from this direction.
 bool isOncoming(const Mover& mover, std::int32_t id, Cell forward) {
     const Member* const member = mover.nav.core.members.find(id);
     const Unit* const other = member ? mover.world.unit(id) : nullptr;
-    if (!other || hasStopped(*member) || member->goalCell == noCell || other->orders.empty()) return false;
-    if (seeksFight(mover.unit) && seeksFight(*other) && !mover.world.allied(other->owner, mover.unit.owner))
-        return false;
+    if (!other || hasStopped(*member) || member->goalCell == noCell) return false;
     const Cell way = mover.plane.cellOf(member->goalCell) - cellOf(*other);
     const std::int64_t along = dot(wide(forward), wide(way));
-    return cellsBetween(way, {}) > homeStretch && along < 0 &&
-           100 * square(along) > 14 * lengthSq(wide(way)) * lengthSq(wide(forward));
+    if (along >= 0 || cellsBetween(way, {}) <= homeStretch ||
+        100 * square(along) <= 14 * lengthSq(wide(way)) * lengthSq(wide(forward)))
+        return false;
+    // Its orders come last, for no cache holds them.
+    return !other->orders.empty() && (mover.world.allied(other->owner, mover.unit.owner) ||
+                                      !seeksFight(mover.unit) || !seeksFight(*other));
 }
 
 const Member* firstOncoming(const Mover& mover, Cell from, Cell forward) {

@@ -154,6 +154,38 @@ TEST(Descent, TheRememberedPathIsAlwaysTheOneThatAFreshWalkFinds) {
     }
 }
 
+TEST(Descent, TheRememberedPathOutlastsOnlyChangesThatCannotBendIt) {
+    RoutedGround ground(96);
+    Group& group = ground.send(2, {{80, 48}}, {5, 48});
+    const Field& field = ground.grow(group);
+    Member& member = ground.nav.core.members[group.members[0]];
+    // Returns how many steps were still known, and checks all twelve against a fresh walk.
+    const auto walk = [&] {
+        syncStatic(ground.world);
+        const std::vector<Cell> way = ground.wayFrom(group, {80, 48});
+        const Plane& plane = ground.planeOf(group);
+        descentAt(member, plane, field, plane.indexOf(way[0]));
+        const int known = member.descent.length;
+        for (std::size_t n = 1; n <= 12 && n <= way.size(); ++n)
+            EXPECT_EQ(descentStep(member, plane, field, static_cast<int>(n), plane.indexOf(way[n - 1])),
+                      n < way.size() ? plane.indexOf(way[n]) : noCell);
+        return known;
+    };
+    walk();
+    ground.close({10, 10, 2, 2});
+    EXPECT_EQ(walk(), 12);
+
+    ground.close({68, 49, 1, 1});
+    EXPECT_EQ(walk(), 0);
+
+    ground.close({75, 49, 1, 1});
+    for (int x = 2; x < 72; ++x) {
+        ground.close({x, 2, 1, 1});
+        syncStatic(ground.world);
+    }
+    EXPECT_EQ(walk(), 0) << "the plane has forgotten where the first of so many changes was";
+}
+
 TEST(Descent, SaysWhenAnAnswerMayStillChange) {
     RoutedGround ground;
     ground.buildWall();
