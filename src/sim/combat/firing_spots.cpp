@@ -7,6 +7,7 @@
 #include "sim/combat/targets.h"
 #include "sim/core/trig.h"
 #include "sim/orders/current_order.h"
+#include "sim/orders/entry.h"
 #include "sim/orders/paths.h"
 #include "sim/orders/queue.h"
 #include "sim/planes/nav_classes.h"
@@ -203,6 +204,7 @@ bool repositionForShot(World& world, Unit& unit, const Unit& target, int slot) {
     if (unit.weapons.scriptTarget != 0) clearScriptWeaponTarget(world, unit);
     cancelPath(world, unit);
     unit.orders.insert(unit.orders.begin(), moveOrder(world, *unit.type, spot->x, spot->z));
+    orders::identify(world, unit, unit.orders.front(), ConvoyClass::Move);
     resetGroundSegment(unit, unit.orders.front());
     allowSearch(world, unit);
     requestPath(world, unit, spot->x, spot->z);

@@ -7,11 +7,6 @@
 namespace vh::sim::nav {
 namespace {
 
-bool isNavigable(const UnitType& type) {
-    return !type.canFly && type.maxVelocity > Fixed() && std::min(type.footprintX, type.footprintZ) >= 1 &&
-           std::max(type.footprintX, type.footprintZ) <= largestFootprint;
-}
-
 MissionKind kindOfMission(const Order& order) {
     if (order.goalArea) return MissionKind::Park;
     if (order.rectGoal || order.ringGoal) return order.buildType ? MissionKind::Build : MissionKind::Work;
@@ -27,6 +22,11 @@ bool isAttack(const Order& order) {
 }
 
 }  // namespace
+
+bool isNavigable(const UnitType& type) {
+    return !type.canFly && type.maxVelocity > Fixed() && std::min(type.footprintX, type.footprintZ) >= 1 &&
+           std::max(type.footprintX, type.footprintZ) <= largestFootprint;
+}
 
 MissionKind kindOf(const Unit& unit) {
     if (unit.orders.empty() || !unit.alive() || !unit.type || unit.carrierId != 0 || unit.underConstruction ||

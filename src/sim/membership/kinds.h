@@ -9,6 +9,8 @@
 // Small questions about units, members and groups. The World must have a navigator.
 namespace vh::sim::nav {
 
+// True for the types that the navigator moves.
+bool isNavigable(const UnitType& type);
 // Returns what the unit's current order asks of the navigator.
 MissionKind kindOf(const Unit& unit);
 // Returns what tells the current order from the unit's next one. A follower keeps its key while it keeps its

@@ -133,6 +133,7 @@ void dropRecords(Navigator& nav, std::int32_t id) {
     nav.steering.yields.erase(id);
     nav.steering.parts.erase(id);
     nav.steering.asides.erase(id);
+    nav.steering.standstills.erase(id);
     nav.steering.swapTicks.erase(id);
 }
 

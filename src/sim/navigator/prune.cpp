@@ -8,6 +8,7 @@
 #include "sim/navigator/members/registration.h"
 #include "sim/navigator/navigator.h"
 #include "sim/navigator/steering/ending.h"
+#include "sim/navigator/steering/standstills.h"
 #include "sim/orders/queue.h"
 
 #include <algorithm>
@@ -22,15 +23,19 @@ bool isOver(const Unit* unit, const Member& member) {
            orderKeyOf(*unit, member.missionKind) != member.orderKey;
 }
 
+// A follower has no leg that could end, so its order goes.
+void giveUp(World& world, Unit& unit, Member& member) {
+    if (policy(member.missionKind).completes) return standDown(world, unit, member);
+    dropLeg(world, unit);
+    leave(world, unit.id);
+}
+
 // For a member that has not got going: it has no field yet, or no way.
 void watchStuck(World& world, Unit& unit, Member& member) {
     const Tick now = world.clock.tick;
     if (member.stuckSince == never) member.stuckSince = now;
-    if (now - member.stuckSince <= (member.state == MemberState::Trapped ? trappedTicks : standDownTicks))
-        return;
-    if (policy(member.missionKind).completes) return standDown(world, unit, member);
-    dropLeg(world, unit);
-    leave(world, unit.id);
+    if (now - member.stuckSince > (member.state == MemberState::Trapped ? trappedTicks : standDownTicks))
+        giveUp(world, unit, member);
 }
 
 // The field of a group with several seeds leads to the nearest, and that may be somebody else's.
@@ -52,7 +57,10 @@ void pruneMember(World& world, Member& member) {
 
     const MemberState state = member.state;
     if (state == MemberState::Moving || state == MemberState::Engaged) member.stuckSince = never;
-    if (now - member.stepTick > 1) {
+    if (state == MemberState::Held && hasStoodInVain(world, member)) {
+        nav.steering.standstills.erase(member.unit);
+        giveUp(world, *unit, member);
+    } else if (now - member.stepTick > 1) {
         // It is fighting, paralysed or making way, and that time does not count against it.
         member.liveTick = member.standTick = now;
         member.stuckSince = never;

@@ -21,6 +21,12 @@ Order orderTo(float x, float z) {
     return made;
 }
 
+void eachFrom(Unit& unit, std::size_t first, const std::function<void(Order&)>& change) {
+    for (std::size_t i = first; i < unit.orders.size(); ++i) change(unit.orders[i]);
+}
+
+}  // namespace
+
 void identify(World& world, const Unit& unit, Order& made, ConvoyClass kind,
               std::optional<OrderIdentity> identity) {
     if (world.rules.pathfindingMode != PathfindingMode::Rirozo) return;
@@ -32,12 +38,6 @@ void identify(World& world, const Unit& unit, Order& made, ConvoyClass kind,
     made.convoyId = static_cast<std::int32_t>(stamp.convoyId);
     made.commandId = static_cast<std::int32_t>(stamp.orderNumber);
 }
-
-void eachFrom(Unit& unit, std::size_t first, const std::function<void(Order&)>& change) {
-    for (std::size_t i = first; i < unit.orders.size(); ++i) change(unit.orders[i]);
-}
-
-}  // namespace
 
 void clearOrders(World& world, Unit& unit) {
     cancelPath(world, unit);
@@ -156,7 +156,7 @@ void patrol(World& world, std::int32_t id, float x, float z) {
         Order out = orderTo(x, z);
         out.fight = out.patrol = out.base = true;
         out.missionFlags = mission_flag::flyingPatrolOut;
-        identify(world, *unit, out, ConvoyClass::Patrol, {});
+        identify(world, *unit, out, ConvoyClass::Patrol);
         Order back = out;
         back.x = unit->x;
         back.z = unit->z;

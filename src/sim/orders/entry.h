@@ -28,6 +28,11 @@ void queuePatrol(World& world, std::int32_t id, float x, float z);
 void patrolTo(World& world, std::int32_t id, float x, float z, bool append,
               std::optional<OrderIdentity> identity = {});
 
+// With the group navigator, puts a new move, attack-move or patrol into a convoy, unless `identity` names
+// one.
+void identify(World& world, const Unit& unit, Order& made, ConvoyClass kind,
+              std::optional<OrderIdentity> identity = {});
+
 // For orders that look for their way themselves, or need none. Both answer false when the queue is full.
 bool addOrder(World& world, Unit& unit, Order order, bool append);
 bool appendOrder(const World& world, Unit& unit, Order order);

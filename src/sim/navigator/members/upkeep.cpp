@@ -36,6 +36,9 @@ void validate(World& world, std::int32_t id) {
     if (const auto aside = nav.steering.asides.find(id);
         aside != nav.steering.asides.end() && aside->second.expires < world.clock.tick)
         nav.steering.asides.erase(aside);
+    if (const Standstill* const standstill = nav.steering.standstills.find(id);
+        standstill && world.clock.tick - standstill->blockedTick > Standstill::lapse)
+        nav.steering.standstills.erase(id);
 }
 
 bool mayRest(const Navigator& nav, const Unit& unit) {

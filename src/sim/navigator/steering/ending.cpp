@@ -10,6 +10,8 @@
 #include "sim/navigator/steering/pressing.h"
 #include "sim/navigator/steering/ranks.h"
 #include "sim/navigator/steering/shoving.h"
+#include "sim/navigator/steering/standstills.h"
+#include "sim/navigator/steering/trades.h"
 #include "sim/orders/paths.h"
 #include "sim/orders/queue.h"
 #include "sim/world/unit_facts.h"
@@ -74,6 +76,8 @@ void holdAfterAsking(Mover& mover) {
 void holdBlocked(Mover& mover, Why why, CellIndex wanted, bool allStale) {
     Member& member = mover.member;
     member.admitMark = wanted;
+    Standstill& standstill = noteStandstill(mover, wanted);
+    if (wanted != noCell && tradesPlaces(mover, standstill, mover.plane.cellOf(wanted))) return;
     if (!standKind(member)) return hold(mover, why);
 
     const Tick standing = standingFor(member, mover.now);

@@ -15,6 +15,7 @@ constexpr Tick stall = 120;     // Without progress, the group is told that its 
 constexpr Tick longHold = 60;   // A member held for so long rests, and others treat it as part of a jam.
 constexpr Tick knotRetry = 30;  // Between attempts to untangle a knot.
 constexpr Tick swapCooldown = 45;  // Between two swaps of one unit.
+constexpr Tick firstTrade = 300;   // At one place, before a member that has no other remedy trades places.
 
 // Holds in a row, as counted by a member's `restCount`.
 constexpr std::uint32_t giveWay = 2;      // It asks held mates to move up.

@@ -1,5 +1,6 @@
 #include "sim/navigator/steering/swaps.h"
 
+#include "sim/membership/leaving.h"
 #include "sim/membership/marks.h"
 #include "sim/navigator/arrival/slots.h"
 #include "sim/navigator/steering/course.h"
@@ -39,12 +40,30 @@ bool comesAtUs(const Mover& mover, const Unit& other, const Member& member) {
            angleBetween(course, retailDirection(toUs.x, toUs.z)) <= facesWithin;
 }
 
-void noteSwap(Mover& mover, Unit& unit, Member& member) {
-    unit.motion.lastStepTick = mover.now;
+// The pictures of the two ticks are not blended across such a move.
+void noteSwap(World& world, Unit& unit) {
+    Navigator& nav = *world.navigator;
+    const Tick now = world.clock.tick;
+    unit.motion.lastStepTick = now;
     unit.motion.blockedSteps = 0;
-    member.why = Why::Pass;
-    member.viaCell = noCell;
-    mover.nav.steering.swapTicks[unit.id] = mover.now;
+    std::erase_if(nav.steering.swapTicks,
+                  [&](const auto& swap) { return now - swap.second >= patience::swapCooldown; });
+    nav.steering.swapTicks[unit.id] = now;
+    if (Member* const member = nav.core.members.find(unit.id)) {
+        member->why = Why::Pass;
+        member->viaCell = noCell;
+    }
+}
+
+// Does for a member that was put on another cell what its own step would have done.
+void takeUpRoute(World& world, Unit& unit, Member& member) {
+    Navigator& nav = *world.navigator;
+    member.offCell = noCell;
+    setMoving(nav, member);
+    Group& group = nav.core.groups[member.groupId];
+    if (const Field* const field = nav.routes.field(group.field))
+        updateClaim({world, unit, member, group, plane(world, group.plane)}, field, cellOf(unit));
+    markPass(world, unit, member.goalCell);
 }
 
 }  // namespace
@@ -82,20 +101,31 @@ void swapBodies(Mover& mover, Unit& partner) {
     groundStamp(world, partner);
     settleOnSurface(world, partner);
 
-    Navigator& nav = mover.nav;
-    Member& member = nav.core.members[partner.id];
-    std::erase_if(nav.steering.swapTicks,
-                  [&](const auto& swap) { return mover.now - swap.second >= patience::swapCooldown; });
-    noteSwap(mover, unit, mover.member);
-    noteSwap(mover, partner, member);
-    ++nav.stats.swaps;
+    noteSwap(world, unit);
+    noteSwap(world, partner);
+    ++mover.nav.stats.swaps;
+    takeUpRoute(world, partner, mover.nav.core.members[partner.id]);
+}
 
-    member.offCell = noCell;
-    setMoving(nav, member);
-    Group& group = nav.core.groups[member.groupId];
-    if (const Field* const field = nav.routes.field(group.field))
-        updateClaim({world, partner, member, group, mover.plane}, field, mover.cell);
-    markPass(world, partner, member.goalCell);
+void jumpBodies(World& world, std::span<const Jump> jumps) {
+    Navigator& nav = *world.navigator;
+    for (const Jump& jump : jumps) groundUnstamp(world, *jump.unit);
+    for (const Jump& jump : jumps) {
+        Unit& unit = *jump.unit;
+        const Position place = exactly(bodyOf(*unit.type).centreAt(jump.to));
+        unit.x = place.x;
+        unit.z = place.z;
+        groundStamp(world, unit);
+        settleOnSurface(world, unit);
+        noteSwap(world, unit);
+        markWatch(nav, unit.id);
+
+        Member* const member = nav.core.members.find(unit.id);
+        if (!member || !isUnderWay(*member)) continue;
+        member->steps.clear();
+        dropReservation(nav, *member);
+        takeUpRoute(world, unit, *member);
+    }
 }
 
 }  // namespace vh::sim::nav

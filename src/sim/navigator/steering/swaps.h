@@ -2,6 +2,8 @@
 
 #include "sim/navigator/steering/drive.h"
 
+#include <span>
+
 // Two allies of one size that meet head on, each on the ground that the other needs, exchange places.
 namespace vh::sim::nav {
 
@@ -13,5 +15,12 @@ constexpr bool swapLeg(MissionKind kind) { return policy(kind).shares && !fights
 Unit* swapPartner(const Drive& drive, Cell entered);
 // Exchanges the positions of the two. The partner counts as having moved; the caller sees to its own member.
 void swapBodies(Mover& mover, Unit& partner);
+
+struct Jump {
+    Unit* unit;
+    Cell to;
+};
+// Puts all the units on their new cells at once. Those must be free but for the units themselves.
+void jumpBodies(World& world, std::span<const Jump> jumps);
 
 }  // namespace vh::sim::nav

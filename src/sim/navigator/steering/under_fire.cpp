@@ -94,6 +94,7 @@ void noteEngaged(World& world, const Unit& unit) {
         markPass(world, unit, member->goalCell);
     }
     member->state = MemberState::Engaged;
+    nav.steering.standstills.erase(unit.id);
     if (isPressing(*member)) pressEnd(*member);
     dropReservation(nav, *member);
     // It is no traffic any more, and must not keep the other side out of a passage that has room beside it.

@@ -37,6 +37,7 @@ struct Stats {
     std::array<std::uint64_t, 6> flyerEvents{};
     // Manoeuvres.
     std::uint64_t passes = 0, overtakes = 0, swaps = 0, detours = 0, yields = 0, partings = 0, presses = 0;
+    std::uint64_t trades = 0;
     // Lines of sight down the field, by Vertex::Outcome. They are measured only with `instrumentProbes`.
     std::array<std::uint64_t, 4> vertexOutcomes{};
     std::uint64_t vertexChainCells = 0;

@@ -78,6 +78,8 @@ void foldAgreements(Fold& fold, const Steering& steering) {
               [&](const auto& e) { fold(e.first, e.second.forUnit, e.second.forCell, e.second.expires); });
     fold.each(steering.returns,
               [&](const auto& e) { fold(e.first, e.second.homeCell, e.second.asker, e.second.expires); });
+    fold(steering.standstills.size());
+    steering.standstills.each([&](std::int32_t id, const Standstill& s) { fold(id, s.since, s.liveTick); });
 }
 
 void foldOpenings(Fold& fold, const Openings& openings) {

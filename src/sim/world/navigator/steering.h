@@ -1,6 +1,8 @@
 #pragma once
 
 #include "sim/core/owned.h"
+#include "sim/world/navigator/basics.h"
+#include "sim/world/navigator/id_map.h"
 
 #include <cstdint>
 #include <map>
@@ -43,6 +45,17 @@ struct Return {
     std::int32_t homeX = 0, homeZ = 0;  // Whole map units.
 };
 
+// A unit whose steps fail at one place, under whatever orders. It is forgotten when none has failed for long.
+struct Standstill {
+    static constexpr Tick lapse = 600;
+
+    std::int32_t x = 0, z = 0;  // The cell on which it began.
+    Tick since = 0;
+    Tick liveTick = 0;       // When the queue that the unit waits in last moved.
+    Tick blockedTick = 0;    // When a step last failed.
+    Tick tradeTick = never;  // When it last got on by trading places.
+};
+
 // The directions in which units are bound, for each block of 8 x 8 cells and each layer. Bit k of a mask is
 // the sector from k x 22.5 degrees, counted from +x towards +z. The marks are made anew in every tick, and
 // spare most members the look for oncoming bodies.
@@ -63,6 +76,7 @@ struct Steering {
     std::map<std::int32_t, Part> parts;
     std::map<std::int32_t, Aside> asides;
     std::map<std::int32_t, Return> returns;
+    IdMap<Standstill> standstills;
     std::map<std::int32_t, std::uint32_t> swapTicks;  // When each unit last swapped places with another.
     std::set<std::int32_t> watchMarks;                // Units whose records the next tick checks.
 

@@ -1,0 +1,116 @@
+#include "sim/navigator/rings/geometry.h"
+#include "sim/world/navigator/navigator_state.h"
+#include "tests/sim/combat/arms.h"
+#include "tests/support/navigator/scene.h"
+
+#include <gmock/gmock.h>
+
+namespace vh::sim::nav {
+namespace {
+
+using test::Army;
+using test::NavScene;
+using testing::IsEmpty;
+
+// It lies between two sector borders, where nobody gives out turns.
+constexpr int alleyStart = 102, alleyEnd = 121, alleyRow = 50;
+
+void buildAlley(NavScene& scene, int width) {
+    scene.wall(alleyStart, alleyEnd, {{alleyRow, alleyRow + width - 1}});
+}
+
+std::int32_t placeArmed(NavScene& scene, int size, int x) {
+    UnitType& type = scene.mover("gunner" + std::to_string(size), size, 1.5f);
+    type.weapons = {test::beam(100)};
+    type.weapons[0].defaultDamage = 1;
+    return scene.place(type, {x, alleyRow});
+}
+
+std::int32_t placeFort(NavScene& scene, Cell corner) {
+    UnitType& fort = scene.structure(2, 2);
+    fort.maxDamage = 30'000;
+    return scene.place(fort, corner, 1);
+}
+
+enum class Errand { Move, Fight, Attack };
+
+void dispatch(NavScene& scene, std::int32_t id, Errand errand, Cell goal) {
+    if (errand == Errand::Attack) return scene.attack({id}, placeFort(scene, goal));
+    scene.send({id}, goal, errand == Errand::Move ? net::Cmd::Move : net::Cmd::AttackMove);
+}
+
+TEST(Trades, FilesThatMeetInAnAlleyGetPastEachOtherWhateverTheirSizesAndOrders) {
+    using enum Errand;
+    const struct {
+        int eastSize, westSize;
+        Errand east, west;
+    } cases[] = {{2, 2, Attack, Attack},
+                 {2, 2, Attack, Move},
+                 {3, 2, Attack, Fight},
+                 {3, 2, Move, Move},
+                 {3, 2, Fight, Fight}};
+    for (const auto& c : cases) {
+        NavScene scene;
+        buildAlley(scene, c.eastSize);
+        Army eastbound, westbound;
+        for (int i = 0; i < 2; ++i) {
+            eastbound.push_back(placeArmed(scene, c.eastSize, 107 - 4 * i));
+            westbound.push_back(placeArmed(scene, c.westSize, 114 + 4 * i));
+            dispatch(scene, eastbound.back(), c.east, {170, 40 + 20 * i});
+            dispatch(scene, westbound.back(), c.west, {50, 40 + 20 * i});
+        }
+        const auto areThrough = [&] {
+            return scene.count(eastbound, [&](const Unit& u) { return scene.cellOf(u.id).x > alleyEnd; }) ==
+                       2 &&
+                   scene.count(westbound, [&](const Unit& u) { return scene.cellOf(u.id).x < alleyStart; }) ==
+                       2;
+        };
+        EXPECT_LT(scene.runUntil(2400, areThrough), 2400) << &c - cases << ": " << scene.reasonsNow();
+        EXPECT_THAT(scene.faults(), IsEmpty());
+    }
+}
+
+TEST(Trades, NewOrdersDoNotPutThemOff) {
+    NavScene scene;
+    buildAlley(scene, 3);
+    const std::int32_t large = placeArmed(scene, 3, 108), little = placeArmed(scene, 2, 112);
+    while (scene.now() < 2000) {
+        dispatch(scene, large, Errand::Fight, {170, 50});
+        dispatch(scene, little, Errand::Fight, {50, 50});
+        scene.runUntil(scene.now() + 200);
+    }
+    EXPECT_GT(scene.cellOf(large).x, alleyEnd);
+    EXPECT_LT(scene.cellOf(little).x, alleyStart);
+}
+
+// The large one has come as near to its target as it can, and waits there for a way to open.
+TEST(Trades, AnAttackerThatPlugsAnAlleyLetsSmallerOnesThrough) {
+    NavScene scene;
+    buildAlley(scene, 3);
+    scene.close({114, alleyRow + 2, alleyEnd, alleyRow + 2});
+    const std::int32_t plug = placeArmed(scene, 3, 108);
+    dispatch(scene, plug, Errand::Attack, {170, 50});
+    const Army tanks = scene.addArmy(scene.tank(), 3, 3, {90, alleyRow});
+    scene.send(tanks, {140, 51});
+    scene.runUntil(4000, [&] { return scene.arrived(tanks) == 3; });
+    EXPECT_EQ(scene.arrived(tanks), 3) << scene.reasonsNow();
+    EXPECT_THAT(scene.faults(), IsEmpty());
+}
+
+TEST(Trades, AnAttackerGetsPastIdleFriendsButNeverPastAnEnemy) {
+    for (const int owner : {0, 1}) {
+        NavScene scene;
+        buildAlley(scene, 2);
+        scene.tank().maxDamage = 30'000;
+        scene.place(scene.tank(), {110, alleyRow});
+        scene.place(scene.tank(), {112, alleyRow}, owner);
+        const std::int32_t attacker = placeArmed(scene, 2, 104);
+        dispatch(scene, attacker, Errand::Attack, {170, 50});
+        scene.runUntil(1500);
+        EXPECT_EQ(scene.cellOf(attacker).x > 112, owner == 0);
+        EXPECT_THAT(scene.faults(), IsEmpty());
+    }
+}
+
+}  // namespace
+}  // namespace vh::sim::nav
