@@ -19,6 +19,7 @@ std::span<const NamedScene> navScenes() {
         {"goalIsBuiltOver", goalIsBuiltOver},
         {"mixedSizes", mixedSizes},
         {"giantsInFront", giantsInFront},
+        {"giantsAmongTheOthers", giantsAmongTheOthers},
         {"factory", factory},
         {"factoryWithRallyPoint", factoryWithRallyPoint},
         {"oneByOneIntoACrowd", oneByOneIntoACrowd},

@@ -38,10 +38,14 @@ void nearGapCloses(NavScene& scene);
 void bothGapsCloseAndOneOpens(NavScene& scene);
 void bothGapsClose(NavScene& scene);
 void goalIsBuiltOver(NavScene& scene);
-// An army of three sizes, of which the largest does not fit through the nearer gap.
+// An army of three sizes, of which the largest does not fit through the nearer gap. They start on the
+// flank that is next to the wider one, and only so none of them is ever held at the nearer.
 void mixedSizes(NavScene& scene);
-// The same with the largest in the first rank, so that the others press them against that gap.
+// The same with the largest in the first rank, or spread over the block. They have to cross the stream of the
+// others, which carries some into the queue at the nearer gap. They work their way out, and are still in
+// time.
 void giantsInFront(NavScene& scene);
+void giantsAmongTheOthers(NavScene& scene);
 
 // A factory makes 60 tanks, which have to get out of its way.
 void factory(NavScene& scene);

@@ -106,10 +106,14 @@ void mixedSizes(NavScene& scene) {
     scene.atMost("ticks that giants were held at the narrow gap", heldAtMouth, 0);
 }
 
-// The time for a mixed army does not hold here, for the giants have to shove their way out of the crowd.
 void giantsInFront(NavScene& scene) {
     const MixedArmy army = sendMixedArmy(scene, [](int i) { return Cell{i / 10, i % 10}; });
-    expectAllThereBy(scene, army.all, 2 * army.limit);
+    expectAllThereBy(scene, army.all, army.limit);
+}
+
+void giantsAmongTheOthers(NavScene& scene) {
+    const MixedArmy army = sendMixedArmy(scene, [](int i) { return Cell{i * 37 % 14, i * 37 % 140 / 14}; });
+    expectAllThereBy(scene, army.all, army.limit);
 }
 
 }  // namespace vh::test::scenes

@@ -141,15 +141,19 @@ class TradeSearch {
     const Losers losers;
 };
 
-// The gentler remedies get their turn first, where there are any.
+// The gentler remedies get their turn first. There are none where an attacker, a unit that leaves its factory
+// or one without a way is involved.
 Tick patienceOf(const Mover& mover, const Bodies& blockers) {
-    const auto mayUntangle = [&](std::int32_t id) {
-        const Member* const member = mover.nav.core.members.find(id);
-        return member && standKind(*member) && !swapLeg(member->missionKind);
-    };
+    constexpr Tick lastTries = 2 * patience::knotRetry;
     if (!standKind(mover.member)) return patience::firstTrade;
-    const bool isKnot = mayUntangle(mover.unit.id) && std::ranges::all_of(blockers, mayUntangle);
-    return (isKnot ? knotTicks : staleStandDownTicks) + 2 * patience::knotRetry;
+    bool isKnot = !swapLeg(mover.member.missionKind);
+    for (const std::int32_t id : blockers) {
+        const Member* const other = mover.nav.core.members.find(id);
+        const bool isAtRest = !other || other->state == MemberState::Engaged;
+        if (!isAtRest && !standKind(*other)) return patience::firstTrade;
+        isKnot = isKnot && !isAtRest && !swapLeg(other->missionKind);
+    }
+    return (isKnot ? knotTicks : staleStandDownTicks) + lastTries;
 }
 
 }  // namespace

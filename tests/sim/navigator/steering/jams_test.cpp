@@ -112,5 +112,35 @@ TEST(Trades, AnAttackerGetsPastIdleFriendsButNeverPastAnEnemy) {
     }
 }
 
+// Nobody can trade places with an unfinished unit. Each new order of the one in front looks like a sign of
+// life.
+TEST(Standstills, OrdersEndInAQueueThatNeverMoves) {
+    for (const Errand errand : {Errand::Move, Errand::Attack}) {
+        NavScene scene;
+        buildAlley(scene, 2);
+        scene.world.unit(scene.place(scene.tank(), {110, alleyRow}))->underConstruction = true;
+        const std::int32_t first = placeArmed(scene, 2, 108), second = placeArmed(scene, 2, 106);
+        dispatch(scene, second, errand, {170, 50});
+        const auto hasEnded = [&] { return scene.unit(second).orders.empty(); };
+        while (scene.now() < 6000 && !hasEnded()) {
+            dispatch(scene, first, Errand::Fight, {170, 60});
+            scene.runUntil(scene.now() + 200, hasEnded);
+        }
+        EXPECT_GT(scene.now(), 4800);
+        EXPECT_LT(scene.now(), 5000);
+    }
+}
+
+TEST(Standstills, NoOrderEndsInAQueueBehindAnEnemy) {
+    NavScene scene;
+    buildAlley(scene, 2);
+    scene.place(scene.tank(), {110, alleyRow}, 1);
+    const Army queue = scene.addArmy(scene.tank(), 3, 3, {101, alleyRow});
+    scene.send(queue, {170, 50});
+    scene.runUntil(6000);
+    EXPECT_EQ(scene.count(queue, [](const Unit& tank) { return tank.orders.empty(); }), 0);
+    EXPECT_EQ(scene.world.navigator->stats.trades, 0U);
+}
+
 }  // namespace
 }  // namespace vh::sim::nav
