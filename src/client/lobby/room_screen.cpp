@@ -43,25 +43,6 @@ void drawTitleRow(Pen& pen, LobbyState& state) {
     if (knowsPassword) drawPassword(pen, state.entrance, x + tagRoom);
 }
 
-// Returns what keeps the match from starting, as far as the seats do not show it.
-std::string statusNotice(const LobbyState& state) {
-    const LobbyLinks& links = state.links;
-    const net::MpClient& session = links.session;
-    if (links.isHost() && session.map.mapError) return "THIS MAP IS NOT INSTALLED HERE: CHANGE MAP";
-
-    const bool modsTravel =
-        session.mods.isOfferScheduled() || session.mods.isDownloading() || session.mods.isUploading();
-    const std::string& map = session.map.status;
-    if (!links.room().mapReady && !modsTravel && map != "MAP READY" && map != "MAP VERIFIED")
-        return map.empty() ? "WAITING FOR MAP VERIFICATION" : map;
-
-    if (!links.isHost() || state.seats.isStarting()) return {};
-    const bool enough = state.seats.hasEnough();
-    if (links.watchesAis()) return enough ? "WATCHING THE AIS" : "ADD AI PLAYERS TO WATCH";
-    if (state.seats.alone()) return "NEEDS 2+ HUMAN PLAYERS";
-    return enough ? "" : "CLICK \"OPEN\" TO ADD AN AI PLAYER";
-}
-
 void drawStatusNotice(Pen& pen, const std::string& text, float x, float y) {
     const float room = std::max(40.0F, RoomColumn::kLeft - 12 - x);
     const float size = uiTextFitPx(text, 1.3F, room, 1.1F);
@@ -141,6 +122,25 @@ void drawRules(Pen& pen, LobbyState& state, float y) {
 }
 
 }  // namespace
+
+std::string statusNotice(const LobbyState& state) {
+    const LobbyLinks& links = state.links;
+    const net::MpClient& session = links.session;
+    if (links.isHost() && session.map.mapError) return "THIS MAP IS NOT INSTALLED HERE: CHANGE MAP";
+
+    const bool modsTravel =
+        session.mods.isOfferScheduled() || session.mods.isDownloading() || session.mods.isUploading();
+    const std::string& map = session.map.status;
+    if (!links.room().mapReady && !modsTravel && map != "MAP READY" && map != "MAP VERIFIED")
+        return map.empty() ? "WAITING FOR MAP VERIFICATION" : map;
+
+    if (state.seats.coloursClash()) return "TWO PLAYERS HAVE THE SAME COLOUR";
+    if (!links.isHost() || state.seats.isStarting()) return {};
+    const bool enough = state.seats.hasEnough();
+    if (links.watchesAis()) return enough ? "WATCHING THE AIS" : "ADD AI PLAYERS TO WATCH";
+    if (state.seats.alone()) return "NEEDS 2+ HUMAN PLAYERS";
+    return enough ? "" : "CLICK \"OPEN\" TO ADD AN AI PLAYER";
+}
 
 void drawRoom(Pen& pen, LobbyState& state) {
     const bool titled = !state.links.singlePlayer();

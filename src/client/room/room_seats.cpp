@@ -23,15 +23,9 @@ std::bitset<256> coloursInUse(const net::RoomView& room) {
     return used;
 }
 
-bool everybodyFits(const net::RoomView& room) {
-    std::bitset<colourCount> used;
-    for (const SlotInfo& seat : room.slots) {
-        if (seat.kind == SeatKind::Human && !seat.ready) return false;
-        if (!isOccupied(seat) || seat.colour >= colourCount) continue;
-        if (used[seat.colour]) return false;
-        used.set(seat.colour);
-    }
-    return true;
+bool everybodyIsReady(const net::RoomView& room) {
+    return std::ranges::all_of(
+        room.slots, [](const SlotInfo& seat) { return seat.kind != SeatKind::Human || seat.ready; });
 }
 
 }  // namespace
@@ -118,12 +112,22 @@ int RoomSeats::occupied() const {
 
 bool RoomSeats::alone() const { return !links.singlePlayer() && links.seatsOfKind(SeatKind::Human) <= 1; }
 
+bool RoomSeats::coloursClash() const {
+    std::bitset<colourCount> used;
+    for (const SlotInfo& seat : links.room().slots) {
+        if (!isOccupied(seat) || seat.colour >= colourCount) continue;
+        if (used[seat.colour]) return true;
+        used.set(seat.colour);
+    }
+    return false;
+}
+
 bool RoomSeats::canStart() const {
     const net::RoomView& room = links.room();
     const net::ModTransfer& mods = links.session.mods;
     const bool modsReady = !mods.isOfferScheduled() && (!room.options.gameMods || mods.package);
-    return links.isHost() && everybodyFits(room) && hasEnough() && scenario.missingSeats() == 0 &&
-           room.mapReady && modsReady && !alone();
+    return links.isHost() && everybodyIsReady(room) && !coloursClash() && hasEnough() &&
+           scenario.missingSeats() == 0 && room.mapReady && modsReady && !alone();
 }
 
 bool RoomSeats::isStarting() const {

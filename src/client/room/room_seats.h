@@ -30,6 +30,8 @@ class RoomSeats {
     bool hasEnough() const { return occupied() >= (scenario.isActive() ? 1 : 2); }
     // True for the only human of a room that is meant for several.
     bool alone() const;
+    // An empty seat keeps its colour, so whoever takes it may find that another player has chosen the same.
+    bool coloursClash() const;
     bool canStart() const;
     bool isStarting() const;
 

@@ -1,4 +1,5 @@
 #include "base/ascii.h"
+#include "client/lobby/room_screen.h"
 #include "data/generator/map_id.h"
 #include "data/maps/tnt.h"
 #include "tests/client/lobby/club.h"
@@ -35,6 +36,24 @@ TEST_F(Room, ASinglePlayerSetsUpAMatchByMouseAndItsRulesAreRemembered) {
 
     click(me, 100, 325);
     EXPECT_TRUE(me.session.line.isInGame()) << me.session.lobby.startRefusal;
+}
+
+TEST_F(Room, SaysWhyItCannotStartWhenANewcomerHasTheColourOfAnother) {
+    Visitor& me = arrive("Me");
+    me.viewer.singlePlayer = true;
+    me.state.openSinglePlayerRoom({});
+    settle();
+    me.state.seats.stepColour(0, 1);
+    me.state.seats.setSlotType(1, SeatKind::Ai);
+    settle();
+    EXPECT_FALSE(me.state.seats.canStart());
+    EXPECT_EQ(client::statusNotice(me.state), "TWO PLAYERS HAVE THE SAME COLOUR");
+    me.picture("same-colour");
+
+    me.state.seats.stepColour(1, 1);
+    settle();
+    EXPECT_TRUE(me.state.seats.canStart());
+    EXPECT_EQ(client::statusNotice(me.state), "");
 }
 
 TEST_F(Room, AScenarioIsChosenWithItsMapAndDecidesWhatTheStartNeeds) {
