@@ -5,9 +5,9 @@
 namespace vh::client {
 
 std::unique_ptr<LoadScreen> loadScreenFor(net::MpClient& session, Gpu& gpu, const hpi::Vfs& data,
-                                          const WallClock& clock) {
+                                          const WallClock& clock, const std::string& mapTitle) {
     const net::RoomView& room = session.room();
-    auto screen = std::make_unique<LoadScreen>(gpu, data, clock, room.mission.empty() ? room.map : "");
+    auto screen = std::make_unique<LoadScreen>(gpu, data, clock, room.mission.empty() ? mapTitle : "");
     std::array<std::string, LoadScreen::kSlots> names;
     bool othersHuman = false;
     for (int seat = 0; seat < net::seatCount; ++seat) {

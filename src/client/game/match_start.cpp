@@ -81,7 +81,8 @@ void startMatch(GameView& v) {
     net::MpClient& session = *v.lent.session;
     const net::RoomView room = session.room();
     takeSeats(v.viewer, room, session.lobby.spectator);
-    v.loadScreen = loadScreenFor(session, v.lent.gpu, v.data.vfs, v.lent.clock);
+    const std::string mapTitle = v.lobby ? v.lobby->state.maps.mapTitle(room.map) : room.map;
+    v.loadScreen = loadScreenFor(session, v.lent.gpu, v.data.vfs, v.lent.clock, mapTitle);
     LoadScreen& progress = *v.loadScreen;
     progress.overlay = v.lent.overlay;
     progress.setPart(LoadPart::Textures, 0);
