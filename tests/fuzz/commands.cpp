@@ -1,69 +1,78 @@
+// The first byte chooses the pathfinding. The rest is a row of bundles, whose tick numbers say how long the
+// match runs on after each. VH_TEST_INSTALLATION names the demo installation.
+
 #include "sim/commands/commands.h"
 
-#include "sim/planes/nav_classes.h"
-#include "sim/planes/terrain.h"
+#include "data/archives/installation.h"
+#include "sim/membership/consistency.h"
+#include "sim/setup/match_setup.h"
+#include "sim/setup/registry_setup.h"
 #include "sim/types/type_registry.h"
 #include "sim/units/units.h"
 #include "sim/world/world.h"
+
+#include <cstdio>
+#include <cstdlib>
 
 namespace {
 
 using namespace vh::sim;
 
-// A tank, a flyer and a factory for each of two players, and for the one whom nobody plays.
+// One unit of every type on the smallest map, a side for each of two players, close enough to fight.
 struct Field {
     explicit Field(PathfindingMode mode) {
-        for (const char* name : {"flyer", "plant", "tank"}) {
-            UnitType& type = types[name];
-            type.name = name;
-            type.index = static_cast<std::uint16_t>(types.size() - 1);
-            type.maxVelocity = Fixed::fromInt(2);
-            type.turnRate = 500;
-            type.footprintX = type.footprintZ = 2;
-            type.canMove = type.mobile = type.hasStandingOrders = type.onOffable = true;
-            type.orderMask = 3;
-            type.cloakCost = 1;
-        }
-        types["flyer"].canFly = true;
-        types["plant"].maxVelocity = Fixed();
-        types["plant"].builder = true;
-
-        constexpr int cells = 32;
-        setTerrain(world.terrain, std::vector<std::uint8_t>(cells * cells, 50), cells, cells, 0);
-        buildNavClasses(world.terrain, types);
-        world.rules.pathfindingMode = mode;
-        world.roster.players.resize(3);
-        world.roster.playerLimit = 2;
+        setupRegistry(types, data);
+        MatchConfig config;
+        config.dataSet = &data;
+        config.mapName = "maps/plainfield.tnt";
+        config.slots = {{.active = true, .side = 0, .team = 1}, {.active = true, .side = 1, .team = 2}};
+        config.cheatCodes = true;
+        config.pathfinding = mode;
+        setupMatch(world, types, config);
         world.runtime.wantedWorkers = 0;
-        for (int player = 0; player < 3; ++player) {
-            float x = 60;
-            for (const auto& [name, type] : types)
-                units::spawn(world, &type, x += 90, 100.0f + 120.0f * static_cast<float>(player), 0.0f,
-                             player, true);
+        for (int i = 0; i < 70; ++i) world.tick();  // Routes are searched from the third second on.
+
+        constexpr std::size_t columns = 9, gap = 104;
+        std::size_t place = 0;
+        for (const auto& [name, type] : types.types()) {
+            units::spawn(world, &type, static_cast<float>(gap * (1 + place % columns)),
+                         static_cast<float>(gap * (1 + place / columns)), 0.0f,
+                         static_cast<int>(2 * place / types.types().size()), true);
+            ++place;
         }
-        for (int i = 0; i < 70; ++i) world.tick();  // routes are searched from the third second on
     }
 
-    std::map<std::string, UnitType> types;
+    const vh::hpi::Vfs data = vh::hpi::mountRetailRoot(std::getenv("VH_TEST_INSTALLATION"), {}, {});
+    TypeRegistry types;
     World world;
 };
 
+void requireConsistent(const World& world) {
+    const std::string fault = nav::firstInconsistency(world);
+    if (fault.empty()) return;
+    std::puts(fault.c_str());
+    std::fflush(stdout);
+    std::abort();
+}
+
 }  // namespace
 
-// Whatever players send, the match goes on. The bytes are one tick's bundle.
+// Whatever players send, the match goes on.
 extern "C" int LLVMFuzzerTestOneInput(const std::uint8_t* data, std::size_t size) {
+    constexpr std::uint32_t longestPause = 15, mostTicks = 60;
     static const Field fields[] = {Field(PathfindingMode::Retail), Field(PathfindingMode::Rirozo)};
-    static const TypeRegistry registry;
     vh::net::Reader reader({data, size});
-    vh::net::Bundle bundle;
-    std::uint32_t tick = 0;
-    if (!getBundle(reader, tick, bundle, false)) return 0;
-    for (const Field& field : fields) {
-        World world(field.world);
-        world.runtime.wantedWorkers = 0;
-        for (const vh::net::Command& command : bundle.commands) applyCommand(world, registry, command);
-        for (const vh::net::Event& event : bundle.events) applyEvent(world, event);
-        for (int i = 0; i < 5; ++i) world.tick();
+    const Field& field = fields[reader.u8() % std::size(fields)];
+    std::optional<World> world;
+    for (std::uint32_t played = 0; played < mostTicks;) {
+        vh::net::Bundle bundle;
+        std::uint32_t tick = 0;
+        if (!getBundle(reader, tick, bundle, false)) break;
+        if (!world) world.emplace(field.world).runtime.wantedWorkers = 0;
+        for (const vh::net::Command& command : bundle.commands) applyCommand(*world, field.types, command);
+        for (const vh::net::Event& event : bundle.events) applyEvent(*world, event);
+        for (const std::uint32_t last = played + tick % longestPause; played <= last; ++played) world->tick();
+        requireConsistent(*world);
     }
     return 0;
 }

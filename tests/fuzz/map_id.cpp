@@ -17,9 +17,10 @@ extern "C" int LLVMFuzzerTestOneInput(const std::uint8_t* data, std::size_t size
     if (!worldAvailable(recipe.world, demo)) return 0;
 
     // Most random sizes come out as the largest, which takes as long as sixty small maps and reaches no more
-    // code.
-    if (recipe.seed % 256 != 0)
-        for (std::uint16_t* side : {&recipe.width, &recipe.height}) *side = 256 + *side % 224;
+    // code. So few maps keep their size, some get an odd one, and the rest are as small as can be.
+    const int spread = recipe.seed % 8 == 0 ? 224 : 1;
+    if (recipe.seed % 1024 != 1023)
+        for (std::uint16_t* side : {&recipe.width, &recipe.height}) *side = 256 + *side % spread;
     vh::tnt::Map::load(generate(recipe, demo).map.save(), "fuzz");
     return 0;
 }
