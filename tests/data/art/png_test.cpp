@@ -72,7 +72,7 @@ TEST_F(PngTest, SaysWhenAFileCannotBeWritten) {
     EXPECT_EQ(messageOf([&] { png::write(lost, 1, 1, pixel); }), "cannot open " + lost.string());
 
     // Small enough to sit in the stream's buffer until the file is closed.
-    if (!fs::exists("/dev/full")) GTEST_SKIP() << "needs a device that is always full";
+    ASSERT_TRUE(fs::exists("/dev/full")) << "this test needs a device that is always full";
     const fs::path full = folder / "full.png";
     fs::create_symlink("/dev/full", full);
     EXPECT_EQ(messageOf([&] { png::write(full, 1, 1, pixel); }), "write failed: " + full.string());

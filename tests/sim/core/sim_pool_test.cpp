@@ -125,7 +125,7 @@ TEST(Cpus, KeepsTheProcessAndItsThreadsOnAList) {
     const std::vector<int> all = launchCpus();
     EXPECT_EQ(detectCpus().list.size(), all.size());
     ASSERT_FALSE(setProcessCpus({64, 1000}));
-    if (all.size() < 2) GTEST_SKIP() << "one processor only";
+    ASSERT_GE(all.size(), 2u) << "this test needs two processors";
 
     std::atomic<bool> narrowed = false;
     std::vector<int> seen;
