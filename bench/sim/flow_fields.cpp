@@ -1,4 +1,5 @@
-// Flow fields on a map of 1024 x 1024 cells with one rock in a hundred: growing them, and walking down them.
+// Flow fields on a map of 1024 x 1024 cells with one rock in a hundred: growing them, walking down them, and
+// building their plane.
 
 #include "tests/sim/navigator/fields/routed_ground.h"
 
@@ -45,6 +46,18 @@ void walk(benchmark::State& state) {
     state.SetItemsProcessed(steps);
 }
 BENCHMARK(walk)->Unit(benchmark::kMicrosecond);
+
+// More changes between two ticks than the map keeps a list of: each plane that is in use is built anew.
+void rebuildPlane(benchmark::State& state) {
+    Land land;
+    const Group& group = land.send(2, {{10, 10}}, {1000, 800});
+    for (auto _ : state) {
+        land.world.terrain.navigatorChangesOverflow = true;
+        syncStatic(land.world);
+        benchmark::DoNotOptimize(land.planeOf(group).labelCount);
+    }
+}
+BENCHMARK(rebuildPlane)->Unit(benchmark::kMillisecond);
 
 }  // namespace
 }  // namespace vh::sim::nav

@@ -3,6 +3,7 @@
 #include "sim/navigator/bodies/occupants.h"
 #include "sim/navigator/bodies/window_search.h"
 #include "sim/navigator/steering/ending.h"
+#include "sim/navigator/steering/patience.h"
 
 namespace vh::sim::nav {
 namespace {
@@ -50,6 +51,20 @@ bool localDetour(Mover& mover, const Field* field) {
     member.detourBest = member.bestEver;
     holdBeforeSteps(member, mover.now);
     ++mover.nav.stats.detours;
+    return true;
+}
+
+bool gropesWithoutField(Mover& mover) {
+    constexpr Tick fieldOverdue = 60, period = 30;
+    Member& member = mover.member;
+    const Tick asked = mover.group.requestSince;
+    if (mover.groupField || asked == never || mover.now - asked < fieldOverdue) return false;
+    const bool stands =
+        member.state == MemberState::Waiting || (mover.isHeld() && member.restCount >= patience::firstDetour);
+    if (!stands || (mover.now + static_cast<Tick>(member.unit)) % period != 0 || !localDetour(mover, nullptr))
+        return false;
+    member.why = Why::HoldDetour;
+    stop(mover.unit);
     return true;
 }
 

@@ -9,6 +9,10 @@ namespace vh::sim::nav {
 // true when the member's `steps` hold that way; it is held for this tick then.
 bool localDetour(Mover& mover, const Field* field);
 
+// When thousands of groups ask for a field at once, the last wait for more than a minute. Meanwhile a member
+// that cannot drive straight on gets from detour to detour. Returns true when it has found the next one.
+bool gropesWithoutField(Mover& mover);
+
 // Makes a member that has been given `steps` wait for one tick and then walk them.
 void holdBeforeSteps(Member& member, Tick now);
 

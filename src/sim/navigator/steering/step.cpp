@@ -3,6 +3,7 @@
 #include "sim/ground/steering.h"
 #include "sim/navigator/arrival/slots.h"
 #include "sim/navigator/steering/aiming.h"
+#include "sim/navigator/steering/detours.h"
 #include "sim/navigator/steering/enrolment.h"
 #include "sim/navigator/steering/field_watch.h"
 #include "sim/navigator/steering/leg_checks.h"
@@ -35,7 +36,7 @@ void steer(Mover& mover) {
     if (followsPress(mover) || followsSteps(mover) || followsVia(mover)) return;
 
     measureProgress(mover);
-    if (settlesWhenStalled(mover)) return;
+    if (settlesWhenStalled(mover) || gropesWithoutField(mover)) return;
     driveToGoal(mover);
 }
 

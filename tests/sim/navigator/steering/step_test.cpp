@@ -47,6 +47,23 @@ TEST(Step, AUnitTurnsAboutOnceAndStopsOnItsGoal) {
     EXPECT_THAT(scene.faults(), IsEmpty());
 }
 
+TEST(Step, UnitsWhoseFieldIsOverdueGetRoundRocksAndIdleUnitsWithoutIt) {
+    NavScene scene({.fieldBytes = 1});
+    // Sixteen long ways ask first, and keep the little memory busy for over a thousand ticks.
+    for (int i = 0; i < 16; ++i) scene.send({scene.place(scene.tank(), {4 + 3 * i, 4})}, {200, 90 + 4 * i});
+    scene.runUntil(5);
+    scene.close({40, 197, 41, 204});
+    scene.addArmy(scene.tank(), 3, 1, {40, 227}, 1);
+    const Army late{scene.place(scene.tank(), {30, 200}), scene.place(scene.tank(), {30, 230})};
+    scene.send({late[0]}, {230, 201});
+    scene.send({late[1]}, {230, 231});
+    const auto isPast = [&](const Unit& unit) { return scene.cellOf(unit.id).x >= 50; };
+    EXPECT_LT(scene.runUntil(800, [&] { return scene.count(late, isPast) == 2; }), 800);
+    const Core& core = scene.world.navigator->core;
+    for (const std::int32_t id : late) EXPECT_EQ(core.groups[core.members[id].groupId].field, noField);
+    EXPECT_THAT(scene.faults(), IsEmpty());
+}
+
 TEST(Step, AUnitDrivesOffGroundThatHasClosedUnderIt) {
     NavScene scene;
     const Army tank{scene.place(scene.tank(), {50, 50})};
