@@ -252,13 +252,14 @@ void Soak::checkIdle() {
     report.check("disk full: no temporary file stays",
                  std::ranges::none_of(fs::recursive_directory_iterator(folder.path), isTemporary));
 
-    const Footprint now(server->process);
-    if (!afterFirstGames) afterFirstGames = now;
-    report.measure("MiB of the idle server", now.residentMib);
-    report.check(
-        "all have left: memory is within 10 % of that after the first games",
-        now.residentMib <= 1.1 * afterFirstGames->residentMib,
-        std::to_string(now.residentMib) + " MiB after " + std::to_string(afterFirstGames->residentMib));
+    if (!afterFirstGames) afterFirstGames.emplace(server->process);
+    const auto resident = [&] { return Footprint(server->process).residentMib; };
+    const auto isLean = [&] { return resident() <= 1.1 * afterFirstGames->residentMib; };
+    // The last game's memory is given back a moment after its threads have gone.
+    await("memory is given back", [&, end = Clock::now() + 20s] { return isLean() || Clock::now() >= end; });
+    report.measure("MiB of the idle server", resident());
+    report.check("all have left: memory is within 10 % of that after the first games", isLean(),
+                 std::to_string(resident()) + " MiB after " + std::to_string(afterFirstGames->residentMib));
 }
 
 void Soak::stopServer() {
