@@ -23,7 +23,7 @@ struct CcdPlan {
 std::optional<CcdPlan> planCcds(const Settings& settings, std::span<const platform::Ccd> groups,
                                 bool withLocalServer);
 
-// The same for this machine. The process must have all its processors.
+// Plans for the groups of this machine. The process must have all its processors.
 std::optional<CcdPlan> planCcds(const Settings& settings, bool withLocalServer);
 
 // Keeps this process on the game's group while it lives. A child inherits that, so the server starts before.

@@ -1,15 +1,11 @@
 #include "base/files.h"
 #include "platform/desktop.h"
 #include "platform/desktop_system.h"
+#include "platform/windows_api.h"
 
 #include <memory>
 
-#ifndef NOMINMAX
-#define NOMINMAX
-#endif
-#define WIN32_LEAN_AND_MEAN
-#include <windows.h>
-// This one needs the types of the header above.
+// This one needs the types of windows_api.h.
 #include <shobjidl.h>
 
 namespace vh::platform {

@@ -1,11 +1,7 @@
 #include "platform/locked_file.h"
+#include "platform/windows_api.h"
 
-#ifndef NOMINMAX
-#define NOMINMAX
-#endif
-#define WIN32_LEAN_AND_MEAN
 #include <algorithm>
-#include <windows.h>
 
 namespace vh::platform {
 

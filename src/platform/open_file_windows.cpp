@@ -1,13 +1,9 @@
 #include "base/files.h"
 #include "platform/open_file.h"
+#include "platform/windows_api.h"
 
-#ifndef NOMINMAX
-#define NOMINMAX
-#endif
-#define WIN32_LEAN_AND_MEAN
 #include <algorithm>
 #include <stdexcept>
-#include <windows.h>
 
 namespace vh::platform {
 

@@ -1,14 +1,10 @@
 #include "base/files.h"
 #include "platform/process.h"
+#include "platform/windows_api.h"
 
-#ifndef NOMINMAX
-#define NOMINMAX
-#endif
-#define WIN32_LEAN_AND_MEAN
 #include <array>
 #include <stdexcept>
 #include <system_error>
-#include <windows.h>
 
 namespace vh::platform {
 

@@ -1,11 +1,7 @@
 #include "platform/quit.h"
+#include "platform/windows_api.h"
 
-#ifndef NOMINMAX
-#define NOMINMAX
-#endif
-#define WIN32_LEAN_AND_MEAN
 #include <thread>
-#include <windows.h>
 
 namespace vh::platform {
 

@@ -1,12 +1,8 @@
 #include "platform/this_process.h"
+#include "platform/windows_api.h"
 
-#ifndef NOMINMAX
-#define NOMINMAX
-#endif
-#define WIN32_LEAN_AND_MEAN
 #include <cstdio>
-#include <windows.h>
-// These need the types of the header above.
+// These need the types of windows_api.h.
 #include <mmsystem.h>
 #include <shellapi.h>
 

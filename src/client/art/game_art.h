@@ -26,7 +26,7 @@ class GameArt {
     // Models, by the name of their file.
     const Visual* loadVisual(std::string_view name);
     const Visual* findVisual(std::string_view name) const;
-    // For a part of a model that is drawn by itself. Make it once and keep it.
+    // Builds the mesh for a part of a model that is drawn by itself. Make it once and keep it.
     Mesh meshOf(const tdo::Object& root) const { return buildMesh(root, textures); }
     void drawModel(const Mesh& mesh, const ModelPlacement& placement) {
         painter.draw(painter.build(mesh, placement));

@@ -33,7 +33,7 @@ SelectionRingBox ringBoxOf(const tdo::Object& root) {
     }
     const auto half = [&](std::size_t axis) { return (most[axis] - least[axis]) / 2; };
     const auto centre = [&](std::size_t axis) { return (most[axis] + least[axis]) / 2; };
-    return {half(0), half(2), centre(0), centre(1), centre(2), least[1]};
+    return {half(0), half(2), centre(0), centre(2), least[1]};
 }
 
 }  // namespace vh::client

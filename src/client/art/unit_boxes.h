@@ -13,7 +13,7 @@ struct Mesh;
 // The box around the root piece of a model and its origin, in model units.
 struct SelectionRingBox {
     float halfX = 0, halfZ = 0;
-    float centerX = 0, centerY = 0, centerZ = 0;
+    float centerX = 0, centerZ = 0;
     float bottom = 0;
 };
 

@@ -53,14 +53,14 @@ void copyVelocity(const Unit& unit, UnitR& r) {
     r.landingCount = static_cast<std::int32_t>(unit.flight.landingCount);
     if (unit.type->canFly) {
         const sim::RetailFlightVector& air = unit.flight.velocity;
-        r.velX = air.x.raw(), r.velY = air.height.raw(), r.velZ = air.z.raw();
+        r.velX = air.x.raw(), r.velZ = air.z.raw();
         return;
     }
     const auto along = [&](int behind) {
         return -static_cast<std::int32_t>(
             (speed * sim::sinTable(static_cast<sim::Bam>(r.headingBam - behind)) + 4096) >> 13);
     };
-    r.velX = along(0x8000), r.velY = 0, r.velZ = along(0x4000);
+    r.velX = along(0x8000), r.velZ = along(0x4000);
 }
 
 // What a script is told of its pace, each in the terms of what this unit can do on this ground.

@@ -74,7 +74,7 @@ class SimDriver {
         return {totalThreads, ownThreads, serverThreads, threadWish.requested == 0, !simCpus.empty()};
     }
 
-    // For set-up and rewinding. Stops the program if the thread runs.
+    // Lends the World for set-up and rewinding. Stops the program if the thread runs.
     sim::World& idleWorld();
     // The World has been set up: publishes its facts and a first Frame, and forgets the match before.
     void beginMatch(const Viewpoint& viewpoint);

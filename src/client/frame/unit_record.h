@@ -79,7 +79,7 @@ struct UnitR {
 
     // Motion. Angles have 16 bits; positions and velocities are 16.16 world units, and the same a tick.
     std::int32_t fixX = 0, fixY = 0, fixZ = 0;  // y is the flight height of aircraft, else the ground's.
-    std::int32_t velX = 0, velY = 0, velZ = 0;
+    std::int32_t velX = 0, velZ = 0;
     std::uint16_t headingBam = 0;
     std::int16_t pitch = 0, roll = 0;
     std::uint8_t layer = unit_layer::surface;

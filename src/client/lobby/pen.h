@@ -43,7 +43,7 @@ class Pen {
     void beginFrame(CanvasPoint pointer, std::uint64_t timeMs);
     // Takes away all controls that have been drawn so far.
     void forgetControls();
-    // The same, and darkens them, for what is to lie on top.
+    // Darkens all that has been drawn so far and takes away its controls, for what is to lie on top.
     void cover();
     // Drops the focus of a field that was not drawn.
     void endFrame();

@@ -26,14 +26,14 @@ class Placement {
     // The World may be tried again, after it was busy in the last frame.
     void newFrame() { worldBusyThisFrame = false; }
 
-    // For the picture.
+    // Whether the ghost shows the site as free. It never waits for the World, so it may be a frame behind.
     bool canPlacePreview(const Moment& m, const sim::UnitType& type, WorldPoint at);
-    // Only features are in the way, and the builder can reclaim them.
+    // Whether only features are in the way of the ghost, and the builder can reclaim them.
     bool placePreviewClearable(const Moment& m, const sim::UnitType& type, WorldPoint at);
     // Whether a click there would order the building: at once, after clearing, or in place of a lesser
     // extractor.
     bool ghostFits(const Moment& m, const sim::UnitType& type, WorldPoint at);
-    // The same for a click on the minimap, which replaces no extractor.
+    // Whether a click on the minimap would order the building. Such a click replaces no extractor.
     bool minimapPlaceOk(const Moment& m, const sim::UnitType& type, WorldPoint at);
     std::array<bool, seatCount> eligibleGiftRecipients(const Moment& m);
 
@@ -46,7 +46,7 @@ class Placement {
     std::vector<metalspots::Spot> metalBoxSpots(const Moment& m, const sim::UnitType& type, WorldPoint from,
                                                 WorldPoint to);
 
-    // For a click.
+    // Whether the site is free now. It waits for the World, so it is for a click and not for every frame.
     bool canPlaceLocked(const Moment& m, const sim::UnitType& type, WorldPoint at) const;
     // How many features the builder must reclaim to build there; 0 when that would not help.
     std::size_t clearableAt(const Moment& m, const sim::UnitType& type, WorldPoint at) const;

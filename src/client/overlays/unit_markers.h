@@ -25,7 +25,7 @@ class UnitMarkers {
 
     // Every unit in sight as a square of its owner's colour, aircraft on top. Returns how many it drew.
     std::size_t drawTacticalDots(const Moment& m);
-    // The same squares for these units only.
+    // Draws each of these units as a square of its owner's colour.
     void drawHiddenDots(const Moment& m, std::span<const std::int32_t> ids);
     // The units that are only on radar, as their owners' logos. `hovered` gets a frame and may be null.
     void drawRadarBlips(const Moment& m, const UnitR* hovered);

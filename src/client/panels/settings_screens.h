@@ -25,7 +25,7 @@ class SettingsScreens {
     void openHotkeys();
     bool isOpen() const { return optionsScreen || hotkeysScreen; }
 
-    // Only while it is open.
+    // Call it only while a screen is open.
     void input(const SDL_Event& event);
     void draw(PixelSize window);
 

@@ -23,7 +23,7 @@ class MinimapMarkers {
     bool hasMarker(const UnitR& unit) const {
         return unit.present() && (m.viewer.sees(unit) || isBlip(m, unit));
     }
-    // Without its border of one pixel; whole pixels, in the space of `map`.
+    // Returns the unit's marker without its border of one pixel, in whole pixels and in the space of `map`.
     Rect markerOf(const UnitR& unit) const;
     WindowPoint pointOf(WorldPoint ofPicture) const {
         return {area.x + ofPicture.x * scale, area.y + ofPicture.z * scale};

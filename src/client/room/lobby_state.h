@@ -60,7 +60,7 @@ class LobbyState {
     // True when the server is this client's own and has this one room.
     bool ownsServer() const { return lanHost || links.singlePlayer(); }
 
-    // Also takes in the maps that have been downloaded.
+    // Lists the maps of the data set and those that have been downloaded.
     void buildMapList(const MapList::Progress& progress = {});
 
     // Call after each poll of the session.

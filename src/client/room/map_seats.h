@@ -10,7 +10,7 @@ namespace vh::client {
 // Counts the start positions of the schema that has most.
 int startCountOf(const hpi::Vfs& data, const std::string& mapPath);
 
-// Also finds the files of a map that has been downloaded. Never throws.
+// Reads a map's scenario, also that of a map that has been downloaded. Never throws.
 sim::ScenarioInfo mapScenarioInfo(const hpi::Vfs& data, const std::string& mapPath,
                                   const sim::TypeRegistry* registry);
 

@@ -34,7 +34,7 @@ class Sections {
     // Frees memory until the texture cap admits `bytes` more. Returns how much it freed.
     std::uint64_t shed(std::uint64_t bytes);
     void clear();
-    // Of the textures in use, without the spares.
+    // Counts the textures in use, and not the spares.
     std::uint64_t bytes() const { return sections.size() * kSectionBytes; }
 
     SectionDecoder decoder;

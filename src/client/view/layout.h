@@ -22,7 +22,7 @@ struct PanelPlace {
 struct Layout {
     Layout() = default;
     Layout(const ViewPrefs& prefs, PixelSize windowSize);
-    // For a tile of a poster: all of it is world.
+    // Returns the layout for a tile of a poster, all of which is world.
     static Layout withoutHud(PixelSize size);
 
     PixelSize window;

@@ -26,7 +26,7 @@ struct Moment {
     std::uint8_t fogCellR(WorldPoint point) const {
         return projectedFogCellR({point.x, point.z - static_cast<float>(ground.cellHeight(point) / 2)});
     }
-    // The same for a point of the picture: for what is drawn above the ground.
+    // Returns the fog at a point of the picture. It is for what is drawn above the ground.
     std::uint8_t projectedFogCellR(WorldPoint ofPicture) const {
         return viewer.revealAll ? fog_cell::inSight : frame.projectedFogCell(ofPicture);
     }

@@ -47,7 +47,7 @@ struct FxContext {
 // Plays an animation once at a point, from that tick on. An animation that the data set lacks shows nothing.
 void spawnRetailEffect(const FxContext& fx, std::string_view name, const sim::Point3& point,
                        std::uint32_t tick);
-// The same with a flash, which shows also without the animation.
+// Plays an animation once and adds a flash, which shows also when the data set lacks the animation.
 void spawnExplosion(const FxContext& fx, std::string_view name, const sim::Point3& point, FlashSize size,
                     std::uint32_t tick);
 // Brings all that counts in ticks up to the presented frame, lets `dt` seconds of game time pass for the

@@ -55,7 +55,7 @@ class UnitVisuals {
     // The name of the model that the unit is drawn with: its type's, later its corpse's. Null until the unit
     // is registered.
     const std::string* modelName(std::int32_t id) const { return recordOf(id).modelName; }
-    // That model itself.
+    // The model that the unit is drawn with, or null.
     const Visual* model(std::int32_t id) const { return recordOf(id).model; }
     bool registered(std::int32_t id) const { return model(id) != nullptr; }
     // How far a unit that has just left its factory has faded in, from 0 to 1; 1 for all others.

@@ -34,7 +34,7 @@ int speakerIndex(int channels, Speaker speaker);
 
 // Loses no speaker but the subwoofer, and makes no output louder than the loudest input.
 Matrix downmixMatrix(int source, int target);
-// For music: mono and stereo fill the room, wider sources are mixed down.
+// Returns the matrix for music: mono and stereo fill the room, wider sources are mixed down.
 Matrix spreadMatrix(int source, int target);
 // The gains of a sound at x (-1 left to 1 right) and y (-1 front to 1 rear).
 Gains panGains(int channels, float x, float y);

@@ -37,7 +37,6 @@ void Receiver::push(Incoming packet, std::uint64_t nowMs) {
     if (talkers.size() == kMostTalkers && !talkers.contains(packet.from)) return;
     Talker& talker = talkers[packet.from];
     talker.take(std::move(packet), nowMs);
-    ++stats.packetsReceived;
 }
 
 bool Receiver::mixFrame(Samples& mix, int outVolume) {

@@ -51,10 +51,8 @@ struct Speaker {
 };
 
 struct Stats {
-    std::uint64_t framesSent = 0;       // without end markers
-    std::uint64_t packetsReceived = 0;  // with those that came too late
+    std::uint64_t framesSent = 0;  // without end markers
     std::uint64_t packetsDecoded = 0, framesRebuilt = 0, framesConcealed = 0;
-    std::uint64_t captureFramesDropped = 0;
 };
 
 }  // namespace vh::voice

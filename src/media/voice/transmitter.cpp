@@ -59,7 +59,6 @@ void Transmitter::abort() {
 void Transmitter::dropStaleFrames() {
     const std::size_t stale = std::max(backlog.size() / kFrameSamples, kBacklogFrames) - kBacklogFrames;
     backlog.erase(backlog.begin(), backlog.begin() + stale * kFrameSamples);
-    stats.captureFramesDropped += stale;
 }
 
 bool Transmitter::holdsOpen(bool loud) {

@@ -33,7 +33,7 @@ bool validDigest(std::string_view text);
 
 // True for a relative path of at most 512 bytes that is its own name key and leads nowhere but down.
 bool isPackagePath(std::string_view path);
-// The same without control characters, as maps must have it.
+// True for a package path without control characters, as those of maps must be.
 bool safePath(std::string_view path);
 bool aiProfilePath(std::string_view path);
 

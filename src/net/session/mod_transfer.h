@@ -26,7 +26,7 @@ class ModTransfer : public PackageExchange {
 
     // The data from which the host of a room with these rules builds its map package.
     hpi::Vfs hostDataVfs(const GameOptions& options) const;
-    // The same for our room, whoever hosts it.
+    // The data from which the host of our room builds its map package, whoever that is.
     hpi::Vfs roomDataVfs() const;
     // The data that the room's game is played on. Throws "game mods not verified".
     hpi::Vfs modVfs(std::vector<std::string> cosmeticPacks, bool cosmeticInUse,

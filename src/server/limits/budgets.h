@@ -53,7 +53,7 @@ class Damper {
 class LogLimiter {
   public:
     bool allows(Time now) { return lines.take(now, 4); }
-    // The same for a line that also has a damper of its own.
+    // Allows a line only when both the server's limit and the line's own damper do.
     bool allows(Time now, Damper& own);
 
   private:

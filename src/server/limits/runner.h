@@ -44,7 +44,7 @@ class Task {
 
     bool ready() const { return state->done; }
 
-    // Only once, and only when ready. Throws what the job threw.
+    // Call it only once, and only when the job is ready. Throws what the job threw.
     Result take() {
         if (state->failure) std::rethrow_exception(state->failure);
         return std::move(*state->value);

@@ -13,7 +13,7 @@ struct GuiLayout {
     float scale = 1;  // window pixels for one of its own
     float x = 0, y = 0;
 
-    // As large as fits into the window, and centred.
+    // Returns the largest layout that fits into the window, centred.
     static GuiLayout fitted(PixelSize window) {
         const float w = static_cast<float>(window.w), h = static_cast<float>(window.h);
         const float scale = std::min(w / kGuiWidth, h / kGuiHeight);

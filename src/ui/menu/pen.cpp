@@ -1,5 +1,6 @@
 #include "ui/menu/pen.h"
 
+#include "ui/gfx/panel_scale.h"
 #include "ui/gfx/shapes.h"
 #include "ui/text/text.h"
 
@@ -10,10 +11,7 @@
 
 namespace vh::menu {
 
-float Pen::scaleFor(float width, float height) const {
-    const float wanted = std::clamp(std::min(window.h / 720.0F, window.w / 1280.0F), 1.0F, 3.0F);
-    return std::max(0.4F, std::min({0.95F * window.h / height, 0.95F * window.w / width, wanted}));
-}
+float Pen::scaleFor(float width, float height) const { return panelScale(window, width, height); }
 
 Rect Pen::dimAround(float width, float height, Uint8 alpha) {
     fill(gpu, Rect(0, 0, window.w, window.h), {0, 0, 0, alpha});

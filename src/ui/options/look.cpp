@@ -1,25 +1,16 @@
 #include "ui/options/look.h"
 
+#include "ui/gfx/panel_scale.h"
 #include "ui/gfx/shapes.h"
 #include "ui/text/text.h"
 
 #include <algorithm>
 
 namespace vh::look {
-namespace {
-
-Space atScale(PixelSize window, float scale) { return {scale, window.w / scale, window.h / scale}; }
-
-}  // namespace
 
 Space Space::of(PixelSize window) {
-    return atScale(window, std::clamp(std::min(window.h / 720.0F, window.w / 1280.0F), 1.0F, 3.0F));
-}
-
-Space Space::fitting(PixelSize window, float panelWidth, float panelHeight) {
-    constexpr float share = 0.95F, smallest = 0.4F;
-    const float fits = share * std::min(window.w / panelWidth, window.h / panelHeight);
-    return atScale(window, std::clamp(fits, smallest, of(window).scale));
+    const float scale = unitScale(window);
+    return {scale, window.w / scale, window.h / scale};
 }
 
 std::optional<SDL_FPoint> Space::pressOf(const SDL_Event& event, Uint8 button) const {

@@ -14,10 +14,7 @@ struct Space {
     float scale = 1;  // pixels in a unit
     float w = 0, h = 0;
 
-    // A unit is a pixel up to 1280 by 720, and grows with the window to three.
     static Space of(PixelSize window);
-    // The same, but with a smaller unit where a panel of this size would not fit.
-    static Space fitting(PixelSize window, float panelWidth, float panelHeight);
 
     SDL_FPoint toUnits(float x, float y) const { return {x / scale, y / scale}; }
     Rect whole() const { return {0, 0, w, h}; }

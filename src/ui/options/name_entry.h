@@ -24,7 +24,6 @@ class NameEntry {
     bool takes(const SDL_Event& event);
     void end();
 
-    bool editing() const { return active; }
     void draw(Gpu& gpu, const Control& row) const;
 
   private:

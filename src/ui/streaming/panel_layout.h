@@ -1,8 +1,7 @@
 #pragma once
 
+#include "ui/gfx/panel_scale.h"
 #include "ui/gfx/points.h"
-
-#include <algorithm>
 
 // The streaming panel in its own units, and where it lies in a window.
 namespace vh::stream_panel {
@@ -21,8 +20,7 @@ struct Layout {
 
     explicit Layout(PixelSize window) {
         const auto w = static_cast<float>(window.w), h = static_cast<float>(window.h);
-        const float usual = std::clamp(std::min(h / 720, w / 1280), 1.0F, 3.0F);
-        scale = std::max(0.4F, std::min({usual, w * 0.95F / kPanel.w, h * 0.95F / kPanel.h}));
+        scale = panelScale(window, kPanel.w, kPanel.h);
         origin = {(w - kPanel.w * scale) / 2, (h - kPanel.h * scale) / 2};
     }
 

@@ -24,7 +24,7 @@ class StreamChoices {
     bool limited() const { return limit == Limit::Recommended; }
     // The highest bitrate that is allowed for the other choices.
     int capKbps() const;
-    // Without a key and without a folder for a copy.
+    // The result has no key and no folder for a copy.
     video::StreamConfig config() const;
 
     // These go to the next choice for a step of 1 and to the one before for -1, round and round.

@@ -60,11 +60,6 @@ TitleResult VhFrontEnd::run(SkirmishSetup& setup, VhCampaign& campaign) {
     return TitleResult::Quit;
 }
 
-TitleResult VhFrontEnd::briefing(SkirmishSetup& setup, VhCampaign& campaign) {
-    startPage = TitlePage::Briefing;
-    return run(setup, campaign);
-}
-
 TitleResult VhFrontEnd::endMission(SkirmishSetup& setup, VhCampaign& campaign, int result) {
     missionWon = result > 0;
     if (campaign.mission >= 0 && campaign.mission < std::ssize(campaign.outcomes))

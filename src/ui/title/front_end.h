@@ -24,8 +24,6 @@ class VhFrontEnd {
     void setFailure(FailureKind kind, std::string message);
 
     TitleResult run(SkirmishSetup& setup, VhCampaign& campaign);
-    // Begins at the briefing of the campaign's current mission.
-    TitleResult briefing(SkirmishSetup& setup, VhCampaign& campaign);
     // Records how the current mission ended, which is won for a `result` above 0, and offers the next one.
     TitleResult endMission(SkirmishSetup& setup, VhCampaign& campaign, int result);
 

@@ -30,7 +30,7 @@ std::unique_ptr<Page> makePage(TitlePage page, Visit& visit) {
 }  // namespace
 
 Pages::Pages(Visit& shared, TitlePage first) : visit(shared) {
-    visit.enteredForCampaign = first == TitlePage::Briefing || first == TitlePage::MissionEnd;
+    visit.enteredForCampaign = first == TitlePage::MissionEnd;
     try {
         open(first == TitlePage::NewCampaign && visit.campaign.fromPicker ? TitlePage::CampaignSelect
                                                                           : first);
