@@ -68,7 +68,7 @@ TEST_F(Browser, LongListsScrollAndLeaveBackFree) {
     for (std::uint32_t id = 1; id <= 16; ++id)
         me.session.lobby.gameList.push_back({id, "WWWWWMMMMM's long game number " + std::to_string(id),
                                              "broadlevels", 10, 10, id % 3 == 0, id % 2 == 0, 0,
-                                             std::uint8_t(id % 9 != 0)});
+                                             id % 9 != 0});
     me.picture("browser");
     me.clock.advance(300ms);
     me.lobby.input(mouseMove(100, 150));
