@@ -82,11 +82,13 @@ void scan(World& world, const Unit& unit) {
         eachCell(shape.cells, soft.width, soft.height, [&](std::size_t cell) {
             if (soft.softOwner[cell] == 0) soft.stillCells.push_back(static_cast<CellIndex>(cell));
         });
-    if (!record.stamped || record.shape != shape) {
+    const bool restamps = !record.stamped || record.shape != shape;
+    if (restamps) {
         unstamp(soft, unit.id);
         stamp(soft, unit.id, shape);
     }
-    if (record.stillScans >= 2) soft.restingUnits.insert(unit.id);
+    // It stays listed for as long as it keeps its stamp.
+    if (record.stillScans == 2 || (record.stillScans > 2 && restamps)) soft.restingUnits.insert(unit.id);
 }
 
 Cell directionOf(const World& world, const Unit& unit, const Member& member) {
