@@ -105,7 +105,7 @@ class StallWatch {
                 world.navigator ? world.navigator->core.members.find(unit.id) : nullptr)
             std::printf(", %s since tick %u%s", whyName(member->why), member->progressTick,
                         member->cutOff ? ", cut off" : "");
-        std::puts("");
+        std::puts(unit.paralysisTicks > 0 ? ", paralysed" : "");
     }
 
     std::string match;

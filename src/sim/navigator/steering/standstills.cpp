@@ -23,7 +23,11 @@ Tick liveTickOf(const Mover& mover, std::int32_t id) {
     const Member* const member = mover.nav.core.members.find(id);
     if (!member) return 0;
     if (member->state == MemberState::Engaged && member->missionKind == MissionKind::Attack) return mover.now;
-    if (const Standstill* const record = standstillOf(mover.nav, *other)) return record->liveTick;
+    const Standstill* const record = standstillOf(mover.nav, *other);
+    // That strangers come and go says nothing: a large body can stand in their traffic for ever. They hand on
+    // only what they wait for themselves.
+    if (!isMate(mover, id)) return record && record->liveTick > record->since ? record->liveTick : 0;
+    if (record) return record->liveTick;
     return member->state == MemberState::Moving ? mover.now : 0;
 }
 
@@ -61,6 +65,11 @@ bool hasStoodInVain(const World& world, const Member& member) {
         return false;
     const Unit& unit = *world.unit(member.unit);
     return standstillOf(*world.navigator, unit) && now - currentOf(unit).issueTick >= staleStandDownTicks;
+}
+
+bool isMate(const Mover& mover, std::int32_t id) {
+    const Member* const other = mover.nav.core.members.find(id);
+    return other && (other->point == mover.member.point || other->groupId == mover.member.groupId);
 }
 
 bool wantsToGoOn(const World& world, const Member& member) {

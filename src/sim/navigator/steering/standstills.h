@@ -14,6 +14,9 @@ Standstill& noteStandstill(Mover& mover, CellIndex wanted);
 // time of its own, and a guard stays with its ward for good.
 bool hasStoodInVain(const World& world, const Member& member);
 
+// True when the unit was sent off by the same command as the member, or after the same target.
+bool isMate(const Mover& mover, std::int32_t id);
+
 // True for a member that is driving, or has just tried to. Any other is content where it stands, or has no
 // way to go.
 bool wantsToGoOn(const World& world, const Member& member);

@@ -7,6 +7,7 @@
 #include "sim/navigator/steering/patience.h"
 #include "sim/navigator/steering/standstills.h"
 #include "sim/navigator/steering/swaps.h"
+#include "sim/planes/footprint.h"
 #include "sim/planes/placement.h"
 #include "sim/world/unit_facts.h"
 
@@ -17,7 +18,8 @@
 namespace vh::sim::nav {
 namespace {
 
-constexpr Tick tradePeriod = 16;  // Even, so that a resting member is awake for it.
+constexpr Tick tradePeriod = 16;   // Even, so that a resting member is awake for it.
+constexpr Tick shortestWait = 90;  // At one place, also in a jam that is being worked off.
 constexpr std::size_t mostDisplaced = 4;
 
 bool mayBeDisplaced(const Mover& mover, std::int32_t id) {
@@ -49,6 +51,15 @@ std::int64_t gainOf(const World& world, const Unit& unit, Cell to) {
     return costFrom(from) - costFrom(to);
 }
 
+std::vector<CellRect> structuresNear(const Mover& mover) {
+    const CellRect around = grownBy(mover.body.at(mover.cell), 3 * largestFootprint);
+    std::vector<CellRect> found;
+    for (const std::int32_t id : mover.world.roster.immobileIds)
+        if (const Unit* const unit = living(mover.world, id); unit && overlap(footprintOf(*unit), around))
+            found.push_back(footprintOf(*unit));
+    return found;
+}
+
 struct Trade {
     std::vector<Jump> jumps;  // The member's own comes first.
     std::int64_t gain = 0;
@@ -57,11 +68,8 @@ struct Trade {
 // Looks for the trade that gains most.
 class TradeSearch {
   public:
-    // Outside a jam nobody may lose by it: a queue that moves keeps its order.
-    enum class Losers : bool { None, Allowed };
-
-    TradeSearch(const Mover& stuck, const Bodies& inTheWay, Losers who)
-        : mover(stuck), world(stuck.world), blockers(inTheWay), losers(who) {}
+    TradeSearch(const Mover& stuck, const Bodies& inTheWay)
+        : mover(stuck), world(stuck.world), blockers(inTheWay), yards(structuresNear(stuck)) {}
 
     Trade best() const {
         std::int32_t largest = 0;
@@ -99,10 +107,7 @@ class TradeSearch {
     std::optional<Trade> tradeFor(Cell cell) const {
         Trade trade{{{&mover.unit, cell}}, gainOf(world, mover.unit, cell)};
         Bodies displaced = bodiesOn(world, mover.unit, cell);
-        const auto blocks = [&](std::int32_t id) { return blockers.contains(id); };
-        if (trade.gain <= 0 || displaced.size() > mostDisplaced ||
-            (losers == Losers::None && std::ranges::none_of(displaced, blocks)))
-            return std::nullopt;
+        if (trade.gain <= 0 || displaced.size() > mostDisplaced) return std::nullopt;
 
         displaced.sort();
         KeepClear taken;
@@ -110,11 +115,10 @@ class TradeSearch {
         for (const std::int32_t id : displaced) {
             Unit& other = *world.unit(id);
             const std::optional<Cell> place = placeFor(other, displaced, taken);
-            const std::int64_t gain = place ? gainOf(world, other, *place) : 0;
-            if (!place || (gain < 0 && losers == Losers::None)) return std::nullopt;
+            if (!place) return std::nullopt;
             taken.add(bodyOf(*other.type).at(*place));
             trade.jumps.push_back({&other, *place});
-            trade.gain += gain;
+            trade.gain += gainOf(world, other, *place);
         }
         return trade;
     }
@@ -126,7 +130,7 @@ class TradeSearch {
         std::int64_t most = 0;
         eachCellNear(unit, mover.body.size() + 1, [&](Cell cell) {
             const CellRect body = bodyOf(*unit.type).at(cell);
-            if (taken.meets(body) || anyBody(world, body, unit.id, stays)) return;
+            if (taken.meets(body) || anyBody(world, body, unit.id, stays) || entersYard(unit, body)) return;
             if (const std::int64_t gain = gainOf(world, unit, cell); !place || gain > most) {
                 place = cell;
                 most = gain;
@@ -135,10 +139,17 @@ class TradeSearch {
         return place;
     }
 
+    // A factory makes nothing while somebody stands in it.
+    bool entersYard(const Unit& unit, const CellRect& body) const {
+        return std::ranges::any_of(yards, [&](const CellRect& yard) {
+            return overlap(yard, body) && !overlap(yard, footprintOf(unit));
+        });
+    }
+
     const Mover& mover;
     World& world;
     const Bodies& blockers;
-    const Losers losers;
+    const std::vector<CellRect> yards;
 };
 
 // The gentler remedies get their turn first. There are none where an attacker, a unit that leaves its factory
@@ -156,36 +167,43 @@ Tick patienceOf(const Mover& mover, const Bodies& blockers) {
     return (isKnot ? knotTicks : staleStandDownTicks) + lastTries;
 }
 
+bool tradedLately(const Mover& mover, std::int32_t id) {
+    const Standstill* const record = mover.nav.steering.standstills.find(id);
+    return record && record->tradeTick != never && mover.now - record->tradeTick < patience::firstTrade;
+}
+
+// Where trading has begun, nobody waits out his patience anew for each body that he meets. That does not hold
+// among mates, whose queue keeps its order, nor near the goal, where a member should rather settle.
+bool isTimeToTrade(const Mover& mover, const Standstill& standstill, const Bodies& blockers) {
+    constexpr std::int32_t nearGoal = 16;  // Cells.
+    const Tick needed = patienceOf(mover, blockers);
+    if (mover.now - standstill.liveTick >= needed) return true;
+    if (std::ranges::all_of(blockers, [&](std::int32_t id) { return isMate(mover, id); }) ||
+        (mover.rules.shares && cellsBetween(mover.cell, mover.goal()) <= nearGoal))
+        return false;
+    return mover.now - standstill.since >= needed || tradedLately(mover, mover.unit.id) ||
+           std::ranges::any_of(blockers, [&](std::int32_t id) { return tradedLately(mover, id); });
+}
+
 }  // namespace
 
 bool tradesPlaces(Mover& mover, Standstill& standstill, Cell wanted) {
-    const Tick now = mover.now;
-    const bool isOnItsWayOut =
-        standstill.tradeTick != never && now - standstill.tradeTick < patience::firstTrade;
-    if ((now + static_cast<Tick>(mover.unit.id)) % tradePeriod != 0 ||
-        (!isOnItsWayOut && now - standstill.since < patience::firstTrade) ||
-        swappedLately(mover.nav, mover.unit.id, now))
+    Navigator& nav = mover.nav;
+    if ((mover.now + static_cast<Tick>(mover.unit.id)) % tradePeriod != 0 ||
+        mover.now - standstill.since < shortestWait || swappedLately(nav, mover.unit.id, mover.now))
         return false;
     const Bodies blockers = stepBodies(mover.world, mover.unit, mover.cell, wanted);
-    if (blockers.empty() ||
-        !std::ranges::all_of(blockers, [&](std::int32_t id) { return living(mover.world, id); }))
+    const auto isGone = [&](std::int32_t id) { return !living(mover.world, id); };
+    if (blockers.empty() || std::ranges::any_of(blockers, isGone) ||
+        !isTimeToTrade(mover, standstill, blockers))
         return false;
 
-    const Tick needed = patienceOf(mover, blockers);
-    const auto isMate = [&](std::int32_t id) {
-        const Member* const other = mover.nav.core.members.find(id);
-        return other && other->groupId == mover.member.groupId;
-    };
-    const bool isJammed = now - standstill.liveTick >= needed;
-    if (!isJammed &&
-        ((!isOnItsWayOut && now - standstill.since < needed) || std::ranges::all_of(blockers, isMate)))
-        return false;
-
-    using enum TradeSearch::Losers;
-    const Trade trade = TradeSearch(mover, blockers, isJammed ? Allowed : None).best();
+    const Trade trade = TradeSearch(mover, blockers).best();
     if (trade.jumps.empty()) return false;
-    standstill.tradeTick = now;
-    ++mover.nav.stats.trades;
+    for (const Jump& jump : trade.jumps)
+        if (Standstill* const record = nav.steering.standstills.find(jump.unit->id))
+            record->tradeTick = mover.now;
+    ++nav.stats.trades;
     jumpBodies(mover.world, trade.jumps);
     return true;
 }
