@@ -41,9 +41,9 @@ void watchStuck(World& world, Unit& unit, Member& member) {
 // The field of a group with several seeds leads to the nearest, and that may be somebody else's.
 bool isAtWrongSeed(const World& world, const Member& member) {
     constexpr Tick patience = 90;
-    return member.reachedEnd && member.slot < 0 && policy(member.missionKind).shares &&
-           world.navigator->core.groups[member.groupId].seeds.size() > 1 &&
-           stillTicks(world, member.unit) >= patience;
+    return member.slot < 0 && policy(member.missionKind).shares &&
+           stillTicks(world, member.unit) >= patience && member.reachedEnd &&
+           world.navigator->core.groups[member.groupId].seeds.size() > 1;
 }
 
 void pruneMember(World& world, Member& member) {

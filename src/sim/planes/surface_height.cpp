@@ -1,5 +1,7 @@
 #include "sim/planes/surface_height.h"
 
+#include "sim/core/cells.h"
+#include "sim/core/prefetch.h"
 #include "sim/core/rotation.h"
 #include "sim/core/trig.h"
 #include "sim/planes/terrain.h"
@@ -66,6 +68,16 @@ Fixed surfaceHeight(const World& world, const Unit& unit, std::uint32_t phase, s
     if (pitch) *pitch = lean(back - front, support[0][1], support[3][1], type->pitchScale);
     if (roll) *roll = lean(corners[0] - corners[1], support[0][0], support[1][0], type->bankScale);
     return Fixed::fromRaw((front + back) / 2 * 65536 | (present.raw() & 0xFFFF));
+}
+
+void prefetchSurface(const World& world, const Unit& unit) {
+    const Terrain& terrain = world.terrain;
+    if (unit.flightState == flight_state::airborne || terrain.heights.empty()) return;
+    prefetch(&retailRotationCoefficients(static_cast<Bam>(unit.heading - 0x8000)));
+    const Cell cell = cellAt(unit.x, unit.z);
+    const std::int32_t x = std::clamp(cell.x, 0, terrain.mapWidth - 1);
+    for (std::int32_t z = std::max(cell.z - 1, 0); z < std::min(cell.z + 3, terrain.mapHeight); ++z)
+        prefetch(terrain.heights.data() + z * terrain.mapWidth + x);
 }
 
 void settleOnSurface(const World& world, Unit& unit) {

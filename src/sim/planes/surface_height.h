@@ -15,6 +15,9 @@ struct Unit;
 Fixed surfaceHeight(const World& world, const Unit& unit, std::uint32_t phase, std::int16_t* pitch = nullptr,
                     std::int16_t* roll = nullptr);
 
+// Sends for the memory that `settleOnSurface` will read for this unit. It changes no result.
+void prefetchSurface(const World& world, const Unit& unit);
+
 // Lays a unit down at its place.
 void settleOnSurface(const World& world, Unit& unit);
 

@@ -179,6 +179,7 @@ void prefetchAfter(const World& world, std::size_t position) {
 
     const Unit& next = units[position + 3];
     if (!next.orders.empty()) prefetch<sizeof(Order)>(next.orders.data());
+    if (next.speed != Fixed()) prefetchSurface(world, next);
     if (const Unit* const target = world.unit(next.weapons.slotTarget[0])) {
         prefetch<offsetof(Unit, work)>(target);
         prefetch<sizeof(UnitScript)>(&scriptOf(world, *target));

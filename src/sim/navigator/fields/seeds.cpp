@@ -41,9 +41,10 @@ std::vector<CellIndex> seedEntries(const Group& group, const Plane& plane) {
 SeedReach seedReach(const Group& group, const Plane& plane, CellIndex cell) {
     const std::int32_t label = plane.labelAt(cell);
     if (label == noLabel) return SeedReach::Unknown;
-    // Members that wait for a field ask in every step, and the box spares them a look at the list.
+    // Members that wait for a field ask in every step, and the box or the first seed nearly always tells.
     const Box& box = group.seedRect;
     if (box.cellCount() == 1 && plane.labelAt(Cell{box.minX, box.minZ}) == label) return SeedReach::Reachable;
+    if (!group.seeds.empty() && plane.labelAt(group.seeds.front()) == label) return SeedReach::Reachable;
     SeedReach reach = SeedReach::Unknown;
     eachEntry(group, plane, [&](CellIndex entry) {
         if (reach != SeedReach::Reachable)
