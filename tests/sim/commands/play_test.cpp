@@ -3,6 +3,7 @@
 #include "sim/build/reclaim_targets.h"
 #include "sim/commands/commands.h"
 #include "sim/economy/stockpile.h"
+#include "sim/orders/pathfinding_mode.h"
 #include "sim/planes/blocking.h"
 #include "sim/planes/build_site.h"
 #include "sim/planes/features.h"
@@ -221,6 +222,16 @@ TEST_F(Play, ArtilleryBacksOffFromATargetThatIsTooNear) {
         }
         run(150);
     }
+}
+
+// The navigator would take all who are sent off in one tick without a convoy for one crowd.
+TEST_F(Play, WithTheNavigatorAGunThatBacksOffGetsAConvoy) {
+    setPathfindingMode(world, PathfindingMode::Rirozo);
+    const std::int32_t gun = add("tarart", 800, 200), target = add("scrsto", 900, 200, 1);
+    tell(gun, Cmd::Attack, target);
+    ASSERT_TRUE(runUntil(30, [&] { return unit(gun).orders.size() == 2; }));
+    EXPECT_NE(unit(gun).orders.front().convoyId, -1);
+    EXPECT_TRUE(runUntil(1500, [&] { return isHurt(target); }));
 }
 
 TEST_F(Play, AGunThatCanNeitherFireNorBackOffGivesUp) {

@@ -15,7 +15,7 @@ using Ids = std::vector<std::int32_t>;
 // All that units can do to each other and to the land, at once: two armies meet in a burning wood, planes
 // strike, transports bring scouts, and behind them bases are built, mended, taken apart and blown up.
 struct War : test::DemoMatch {
-    War() : DemoMatch("alderbrook") { deploy(); }
+    explicit War(PathfindingMode mode) : DemoMatch("alderbrook", 2, mode) { deploy(); }
 
     void restart() {
         begin("alderbrook", 2);
@@ -111,8 +111,8 @@ void expectEverythingToHappen(const World& world) {
     EXPECT_GT(world.combat.projectiles.size(), 10U);
 }
 
-TEST(War, IsTheSameForEveryNumberOfWorkersFromEveryCopyAndAfterAnother) {
-    War war;
+void expectTheSameWarAlways(PathfindingMode mode, std::uint64_t lastDigest) {
+    War war(mode);
     const World start(war.world);
     war.world.runtime.wantedWorkers = 0;
     std::vector<std::uint64_t> expected = digests(war.world, halfTime);
@@ -120,7 +120,7 @@ TEST(War, IsTheSameForEveryNumberOfWorkersFromEveryCopyAndAfterAnother) {
     const World copy(war.world);
     const std::unique_ptr<const World> kept = war.world.keyframe();
     const std::vector<std::uint64_t> rest = digests(war.world, halfTime);
-    EXPECT_EQ(rest.back(), test::expected::war);
+    EXPECT_EQ(rest.back(), lastDigest);
 
     World fromCopy(copy);
     EXPECT_EQ(digests(fromCopy, halfTime), rest) << "from a copy";
@@ -135,6 +135,14 @@ TEST(War, IsTheSameForEveryNumberOfWorkersFromEveryCopyAndAfterAnother) {
     }
     war.restart();
     EXPECT_EQ(digests(war.world, 2 * halfTime), expected) << "the next match in the same World";
+}
+
+TEST(War, IsTheSameForEveryNumberOfWorkersFromEveryCopyAndAfterAnother) {
+    expectTheSameWarAlways(PathfindingMode::Retail, test::expected::war);
+}
+
+TEST(War, IsAlwaysTheSameWithTheGroupNavigatorToo) {
+    expectTheSameWarAlways(PathfindingMode::Rirozo, test::expected::navigatedWar);
 }
 
 }  // namespace

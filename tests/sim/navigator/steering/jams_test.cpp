@@ -83,6 +83,25 @@ TEST(Trades, NewOrdersDoNotPutThemOff) {
     EXPECT_LT(scene.cellOf(little).x, alleyStart);
 }
 
+// Every pair that met would otherwise wait out its patience anew, which takes 6,000 ticks.
+TEST(Trades, TwoMixedCrowdsWorkTheirWayThroughEachOther) {
+    NavScene scene;
+    buildAlley(scene, 5);
+    UnitType& truck = scene.mover("truck", 2, 1.2f);
+    truck.maxSlope = scene.tank().maxSlope - 1;
+    const UnitType* const types[] = {&scene.tank(), &truck, &scene.mover("giant", 3, 1.1f)};
+    Army all;
+    for (int i = 0; i < 60; ++i) {
+        const int way = i % 2 == 0 ? 1 : -1, rank = i / 12, file = i / 2 % 6;
+        all.push_back(scene.place(*types[i % 3], {110 - way * (16 + 3 * rank), 43 + 3 * file}));
+        scene.send({all.back()}, {110 + way * (70 - 5 * rank), 38 + 5 * file});
+        scene.step();
+    }
+    EXPECT_LT(scene.runUntilIdle(12'000), 4800);
+    EXPECT_EQ(scene.world.navigator->stats.standDowns, 0U);
+    EXPECT_THAT(scene.faults(), IsEmpty());
+}
+
 // The large one has come as near to its target as it can, and waits there for a way to open.
 TEST(Trades, AnAttackerThatPlugsAnAlleyLetsSmallerOnesThrough) {
     NavScene scene;
@@ -124,6 +143,7 @@ TEST(Standstills, OrdersEndInAQueueThatNeverMoves) {
         const auto hasEnded = [&] { return scene.unit(second).orders.empty(); };
         while (scene.now() < 6000 && !hasEnded()) {
             dispatch(scene, first, Errand::Fight, {170, 60});
+            scene.world.navigator->steering.standstills.erase(first);  // As if another had taken its place.
             scene.runUntil(scene.now() + 200, hasEnded);
         }
         EXPECT_GT(scene.now(), 4800);
