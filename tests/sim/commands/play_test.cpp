@@ -3,7 +3,6 @@
 #include "sim/build/reclaim_targets.h"
 #include "sim/commands/commands.h"
 #include "sim/economy/stockpile.h"
-#include "sim/orders/pathfinding_mode.h"
 #include "sim/planes/blocking.h"
 #include "sim/planes/build_site.h"
 #include "sim/planes/features.h"
@@ -29,7 +28,8 @@ class Play : public testing::Test {
     Play() : Play("plainfield") {
         for (Feature& rock : world.terrain.features) features::swapFeature(world, rock, -1);
     }
-    explicit Play(const std::string& map) : match(map) {
+    explicit Play(const std::string& map, PathfindingMode mode = PathfindingMode::Retail)
+        : match(map, 2, mode) {
         world.roster.players[1].team = 1;
         for (const std::int32_t commander : {1, 2}) tell(commander, Cmd::Stance, stance::holdsFire);
     }
@@ -224,9 +224,12 @@ TEST_F(Play, ArtilleryBacksOffFromATargetThatIsTooNear) {
     }
 }
 
+struct NavigatedPlay : Play {
+    NavigatedPlay() : Play("plainfield", PathfindingMode::Rirozo) {}
+};
+
 // The navigator would take all who are sent off in one tick without a convoy for one crowd.
-TEST_F(Play, WithTheNavigatorAGunThatBacksOffGetsAConvoy) {
-    setPathfindingMode(world, PathfindingMode::Rirozo);
+TEST_F(NavigatedPlay, AGunThatBacksOffGetsAConvoy) {
     const std::int32_t gun = add("tarart", 800, 200), target = add("scrsto", 900, 200, 1);
     tell(gun, Cmd::Attack, target);
     ASSERT_TRUE(runUntil(30, [&] { return unit(gun).orders.size() == 2; }));
