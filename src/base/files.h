@@ -10,7 +10,7 @@ namespace vh {
 // file must never pass for a whole one.
 Bytes readFile(const std::filesystem::path& file);
 
-// For messages: the same text on every system.
+// Returns the path as UTF-8 with forward slashes, so that a message reads the same on every system.
 std::string utf8(const std::filesystem::path& path);
 
 }  // namespace vh

@@ -41,7 +41,8 @@ class LockedFile {
 
     // Gives the file another name on the same disk, durably and without letting go of it.
     [[nodiscard]] Renamed rename(const std::filesystem::path& to, IfTaken ifTaken);
-    // The file is gone at the latest when the object is.
+    // Deletes the file and returns false if that fails. The system may keep it until this object is
+    // destroyed.
     bool remove();
 
   private:

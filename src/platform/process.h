@@ -42,7 +42,7 @@ class Process {
 
     // Empty while the child runs; never waits. Death by signal n reads as 128 + n.
     std::optional<int> exitCode();
-    // The same, but waits at most `patience` for the end.
+    // Waits at most `patience` for the child to end. Returns its exit code, or nothing if it still runs.
     std::optional<int> wait(std::chrono::milliseconds patience);
 
     // Asks the child to end, and ends it by force after `patience`. Windows cannot ask and ends it at once,

@@ -95,7 +95,8 @@ enum class PortUse : std::uint8_t { Exclusive, Shared };
 // IPv4 datagram sockets, or none. The first one takes any port and may broadcast.
 Socket datagramSender();
 Socket datagramReceiver(const SocketAddress& address, PortUse use, std::string* error = nullptr);
-// One that exchanges datagrams with this address alone, and so also learns that nobody listens there.
+// Returns a socket that exchanges datagrams with this address alone. Being connected, it also learns when
+// nobody listens there.
 Socket datagramLink(const SocketAddress& address, std::string& error);
 
 }  // namespace vh::platform

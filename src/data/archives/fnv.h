@@ -33,7 +33,7 @@ class Fnv {
     std::uint64_t state = 0x76'68'64'61'74'61'30'31;
 };
 
-// As players see a digest.
+// Returns a digest as players see it: 16 lower-case hexadecimal digits.
 inline std::string hexDigits(std::uint64_t value) {
     std::array<char, 17> digits;
     std::snprintf(digits.data(), digits.size(), "%016llx", static_cast<unsigned long long>(value));

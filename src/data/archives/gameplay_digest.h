@@ -13,12 +13,12 @@ namespace vh::hpi {
 // do not count.
 std::uint64_t gameplayHash(const Vfs& data);
 
-// The same in its two steps, for who tries one pack of art after another: most art can change only the
-// second.
+// These are the two steps of gameplayHash. A caller that tries one pack of art after another can keep the
+// result of the first step, because most art can change only the second.
 Fnv digestFiles(const Vfs& data);
 std::uint64_t digestFeatures(const Vfs& data, Fnv files);
 
-// Which step a file of looks alone can change.
+// Names the first step of the gameplay digest that an art file can change.
 enum class DigestStep : std::uint8_t { None, Features, Files };
 DigestStep digestStepOf(std::string_view artKey);
 

@@ -25,7 +25,7 @@ struct MountConfig {
     bool linkedArchives = true;                                // also archives linked in from elsewhere
 };
 
-// What is known by name key; can be asked with any text, without making a string of it.
+// Hashes name keys so that a KeyMap can be searched with a string view, without making a string of it.
 struct KeyHash {
     using is_transparent = void;
     std::size_t operator()(std::string_view key) const { return std::hash<std::string_view>{}(key); }
@@ -55,7 +55,8 @@ class MountSet {
     std::optional<Bytes> readFromArchive(int archive, std::string_view name) const;
     const std::vector<Archive>& openArchives() const { return archives; }
 
-    // For whoever asks several sets in a row and has made the name key already.
+    // The place of a file that `find` has found. `find` takes a ready name key, so a caller that searches
+    // several sets makes the key only once.
     struct File {
         int archive = -1;
         const Entry* entry = nullptr;                  // null = a loose file

@@ -21,7 +21,7 @@ Vfs mountPlayVfs(const std::filesystem::path& root, FileMap gameMods, std::vecto
 // map stays as it is.
 std::string findMap(const Vfs& data, const std::string& name);
 
-// Every map once: shown name and path, sorted.
+// Returns the shown name and the path of each map, sorted. Maps of the same name are listed once.
 std::vector<std::pair<std::string, std::string>> listMaps(const Vfs& data);
 
 }  // namespace vh::hpi

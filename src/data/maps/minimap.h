@@ -30,10 +30,11 @@ struct MinimapPicture {
     Bytes pixels;  // RGBA; empty when the map has no graphics or the work was cancelled
 };
 
-// palettes/palette.pal, or a ramp of greys when it is missing or damaged.
+// Returns the palette in palettes/palette.pal, or a ramp of greys when that file is missing or damaged.
 gaf::Palette loadGamePalette(const hpi::Vfs& data);
 
-// Width and height of the content for a grid of that shape.
+// Returns the width and height in pixels of a map of these proportions, scaled so that its longer side is
+// minimapSide.
 std::pair<std::int32_t, std::int32_t> vhMinimapFit(std::int32_t columns, std::int32_t rows);
 
 // The part of the stored minimap that the map covers.

@@ -42,11 +42,11 @@ File load(ByteView bytes, std::string_view name);
 File load(const std::filesystem::path& file);
 std::string disassemble(const File& file, int script);
 
-// Printed once for each kind and file; counted always.
+// Counts a fault of a running script. Each message is printed only once for each script file.
 void reportScriptFault(const File& file, std::uint32_t word, std::string_view message);
 std::uint64_t scriptFaults();
 
-// What a script tells without being run.
+// The functions below learn facts about a script from its code, without running it.
 std::vector<std::uint8_t> explosionReachability(const File& file);
 CodeRange createHold(const File& file);
 std::optional<std::int32_t> fixedAnswer(const File& file, const Script& script);

@@ -140,7 +140,8 @@ class RetailVm {
         return nullptr;
     }
 
-    // Null, or the fault that stopped it at thread.pc.
+    // Runs the thread until it waits or ends. Returns null, or the text of the fault that stopped the thread;
+    // thread.pc then points to the instruction that failed.
     const char* run(int slot, ScriptThread& thread) {
         const std::uint32_t budget =
             std::min(kThreadBudget, kWorkCeiling - std::min(host.work(), kWorkCeiling));

@@ -143,7 +143,7 @@ inline constexpr std::array kOps = std::to_array<Op>({
     {Opcode::DropUnit, "DROP_UNIT", 0, 1, 0},
 });
 
-// Instructions differ only in these bits.
+// Returns the index of an instruction word in kOpAt, made of the 11 bits that tell the opcodes apart.
 constexpr std::size_t placeOf(std::uint32_t word) { return (word >> 12 & 0xFF) | (word & 7) << 8; }
 
 inline constexpr auto kOpAt = [] {
@@ -152,7 +152,8 @@ inline constexpr auto kOpAt = [] {
     return places;
 }();
 
-// Null = no instruction. Inline, because the interpreter asks for every instruction that it runs.
+// Returns the instruction that the word encodes, or null when it encodes none. It is inline because the
+// interpreter calls it for every instruction that it runs.
 inline const Op* findOp(std::uint32_t word) {
     const Op& op = kOpAt[placeOf(word)];  // unused places hold the word 0
     return op.code == static_cast<Opcode>(word) && word != 0 ? &op : nullptr;

@@ -7,7 +7,7 @@
 
 namespace vh::net {
 
-// What the player's click was like.
+// Says where the player clicked, and which commands of that click may spread their units around the point.
 struct ClickShape {
     bool formation = false;  // its moves may take their places around the point
     float x = 0, z = 0;      // the clicked point

@@ -22,7 +22,7 @@ class Store {
 
     virtual ~Store() = default;
 
-    // Any thread may ask, and it never blocks.
+    // Returns the name of the store. Any thread may call this, and it never blocks.
     virtual std::string name() const = 0;
     // Empty when the store can be used, else the reason why not.
     virtual std::string probe() = 0;
@@ -30,7 +30,7 @@ class Store {
     virtual Loaded load(Secret& key) = 0;
     // Replaces what was stored before.
     virtual bool store(const Secret& key) = 0;
-    // True also when nothing was stored.
+    // Removes the stored secret. Returns true on success, and also when nothing was stored.
     virtual bool erase() = 0;
     // From any thread: asks the call that blocks, and all later ones, to give up.
     virtual void cancel() {}

@@ -13,7 +13,7 @@ class World;
 
 namespace build {
 
-// With `on` nothing but these types may be built.
+// With `on` set, only the named unit types may be built. Otherwise the restriction is lifted.
 void setBuildRestrictions(World& world, std::vector<std::string> names, bool on);
 bool buildAllowed(const World& world, const UnitType* type);
 

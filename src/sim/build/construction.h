@@ -39,7 +39,7 @@ void tickBuildHover(World& world, Unit& builder, const Unit& target, bool close)
 // Moves a unit that a factory is making along with the piece it stands on.
 void followBuildPiece(World& world, Unit& unit);
 
-// What comes from a unit of a squad belongs to it.
+// Puts a new mobile unit into its builder's squad, if both belong to the same human player.
 void joinBuilderGroup(const World& world, const Unit& builder, Unit& built);
 void joinFactoryGroup(const World& world, const Unit& factory, Unit& built);
 

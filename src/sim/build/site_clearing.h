@@ -13,7 +13,7 @@ namespace vh::sim {
 
 class World;
 
-// In map units.
+// A point on the map, in whole map units.
 struct MapPoint {
     std::int32_t x = 0, z = 0;
     constexpr bool operator==(const MapPoint&) const = default;

@@ -19,7 +19,8 @@ void aimAtBorder(Order& order, const UnitType& walker, const CellRect& work);
 // Asks for the way to the order's goal. Its mission hears how that goes.
 void startApproach(World& world, Unit& unit, Order& order);
 
-// What it builds or helps to build from now on, 0 for nothing.
+// Sets the id of the unit that the builder builds or helps to build, 0 for none, and restarts the watch for a
+// builder that gets no nearer.
 void workOn(Unit& builder, std::int32_t target);
 
 // A builder that has arrived stands still, and the legs that led it here are done.
@@ -38,7 +39,8 @@ struct Placed {
 };
 inline Placed placed(const Unit& unit) { return {*unit.type, unit.x, unit.z}; }
 
-// Both count as round, so that it does not matter from which side a builder comes.
+// True when the work is within the builder's build distance. Both footprints count as circles, so that it
+// does not matter from which side the builder comes.
 bool withinBuildDistance(const Placed& builder, const Placed& work);
 
 inline bool isMoving(const Unit& unit) { return unit.speed != Fixed(); }

@@ -12,7 +12,7 @@ namespace vh::sim {
 class World;
 struct Weapon;
 
-// A unit, or the point where there is none.
+// A weapon aims at `unit`, or at `point` when `unit` is null.
 struct WeaponTarget {
     const Unit* unit = nullptr;
     Point3 point{};
@@ -44,7 +44,8 @@ Point3 pointAimPoint(const World& world, RetailGroundPoint point);
 
 // Where a moving target will be when the shot arrives.
 Point3 vhLeadPoint(const World& world, const Unit& shooter, const Unit& target, const Weapon& weapon);
-// Where to aim at. Only old hands lead.
+// Returns the point to aim at. A shooter with at least six kills aims ahead of a moving unit, unless the
+// weapon is a cruise weapon.
 Point3 vhTargetPoint(const World& world, const Unit& shooter, const WeaponTarget& target,
                      const Weapon& weapon);
 
@@ -56,7 +57,8 @@ struct AimAngles {
 std::optional<AimAngles> vhAimAngles(const World& world, const Unit& unit, const Weapon& weapon,
                                      const Point3& from, const Point3& to, bool direct);
 
-// How a slot stands to a living target.
+// The heading and pitch that a weapon slot needs to hit a living target. `noArc` is set when no ballistic arc
+// reaches the target.
 struct WeaponAim {
     Bam facing = 0;  // the heading at which the unit looks at it
     std::int16_t pitch = 0;

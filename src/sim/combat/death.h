@@ -19,7 +19,7 @@ void sweepDeath(World& world, Unit& unit);
 // Plays one tick of a dead unit: its death script, then the decay of its wreck.
 void ageDead(World& world, Unit& unit);
 
-// Whom a unit carries dies with it, each in its own turn.
+// Deals fatal damage to all units aboard the carrier and releases them. Each dies in its own turn.
 void killPassengers(World& world, Unit& carrier);
 
 }  // namespace combat

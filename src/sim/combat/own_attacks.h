@@ -12,7 +12,7 @@ class World;
 
 enum class MissionAttack : std::uint8_t { Standby, Patrol, Lift, Flight, Commanded };
 
-// No target that lies this far from the post, or farther.
+// Keeps a unit near its post at (x, z): it starts no attack on a target `reach` or more map units from there.
 struct MissionLeash {
     std::int16_t x = 0, z = 0;
     std::int32_t reach = 0;
@@ -35,7 +35,8 @@ bool retailIssueAutoAttack(World& world, Unit& unit, std::int32_t targetId, bool
 bool retailMissionAttack(World& world, Unit& unit, std::int32_t targetId, MissionAttack kind,
                          const std::optional<MissionLeash>& leash = {});
 
-// `leashed`: the unit may go some way to get at its attacker.
+// True when the weapon in this slot can strike back at the attacker. With `leashed` set, an attacker out of
+// range counts too, if the unit can get in range within its leash.
 bool retailAnswersAttacker(const World& world, const Unit& unit, const Unit& attacker, int slot,
                            bool leashed);
 void guardSlotRetarget(World& world, Unit& unit, const Unit& attacker);

@@ -26,7 +26,8 @@ bool needsClearLine(const UnitType& shooter, const Weapon& weapon, const UnitTyp
 // True when it is the grid of the ships that says what stands between the two.
 bool firesOverWater(const UnitType& shooter, const UnitType& target);
 bool combatLineOfSight(const World& world, const UnitType& type, Fixed x, Fixed z, const Unit& target);
-// What has stopped the last shots from here will stop the next.
+// True when at least three shots at this target were blocked, and neither unit has since moved more than 16
+// map units along either axis. The next shot would most likely be blocked too.
 bool shotBlockedHere(const Unit& shooter, const Unit& target);
 bool slotClearShot(const World& world, const Unit& shooter, const Unit& target, int slot);
 
@@ -35,7 +36,8 @@ bool isSubmerged(const World& world, const Unit& unit);
 bool swimsTo(const World& world, const Unit& target);
 bool aimPointSubmerged(const World& world, const Weapon& weapon, const Unit& target);
 
-// Players may ask their silos not to hit their own.
+// True when the weapon is stockpiled and fired on command, and the shooter's owner has turned on safe nukes
+// to spare their own units.
 bool safeNukeRule(const World& world, const Unit& shooter, const Weapon& weapon);
 bool nukeTargetSafe(const World& world, const Unit& shooter, const Unit& target, const Weapon& weapon);
 

@@ -13,7 +13,7 @@ namespace combat {
 
 void stop(World& world, std::int32_t id);
 
-// What grows in the factory is lost. Without `atOnce` its body stays until its own turn.
+// Destroys the unfinished unit in the factory. Without `atOnce` its body stays until its own turn.
 void killProductionOutput(World& world, Unit& factory, bool atOnce);
 
 }  // namespace combat

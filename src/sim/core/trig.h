@@ -23,7 +23,7 @@ inline constexpr std::array<std::int16_t, 129> quarterSine = {
     8142, 8153, 8162, 8170, 8177, 8182, 8186, 8190, 8191, 8192};
 }  // namespace detail
 
-// 8192 stands for 1.0.
+// Returns the sine of the angle, rounded to 512 steps a turn and scaled so that 8192 stands for 1.0.
 constexpr std::int32_t sinTable(Bam angle) {
     const std::uint32_t step = (std::uint32_t{angle} + 32) >> 7;
     const std::uint32_t within = step & 255;

@@ -17,7 +17,7 @@ bool econRepairStep(World& world, Unit& repairer, Unit& target);
 bool payRepair(World& world, Unit& repairer, Unit& target);
 bool payShot(World& world, Unit& unit, const Weapon& weapon, int slot);
 
-// What a builder gets for its owner, who may have a handicap.
+// Adds reclaimed energy and metal to the builder's income, scaled by its owner's handicap.
 void creditReclaimed(const World& world, Unit& builder, double energy, double metal);
 
 void creditReclaimDeath(World& world, const Unit& dead);

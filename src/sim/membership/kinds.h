@@ -16,7 +16,7 @@ MissionKind kindOf(const Unit& unit);
 // Returns what tells the current order from the unit's next one. A follower keeps its key while it keeps its
 // target. The queue must not be empty.
 std::uint64_t orderKeyOf(const Unit& unit, MissionKind kind);
-// The same for any unit; 0 without orders.
+// Returns the key of the unit's current order, or 0 when the unit has no orders.
 std::uint64_t orderKeyOf(const Unit& unit);
 
 // Returns the cell on which the unit's footprint begins. It may lie off the map.

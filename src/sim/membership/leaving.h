@@ -22,7 +22,7 @@ void releaseSlot(World& world, Member& member);
 void dropReservation(Navigator& nav, Member& member);
 void dropStepClaim(Navigator& nav, Member& member);
 void dropAdmission(Navigator& nav, Member& member);
-// All three: the member is no longer on its way anywhere.
+// Drops the reservation, the step claim and the admission of a member that is no longer on its way anywhere.
 void dropClaims(Navigator& nav, Member& member);
 
 // Erases the unit's member, and with the last one its group and its point. Never call it during a step.
@@ -41,7 +41,7 @@ void withdraw(Navigator& nav, std::int32_t id);
 
 // Returns the point of the key, which is made when there is none, with one more reference.
 PointId holdPoint(Navigator& nav, const CommandKey& key);
-// Erases the point with its last reference.
+// Gives up one reference to the point, and erases the point when that was the last.
 void releasePoint(Navigator& nav, PointId id);
 // Files the point of a follower, which is its own, under the place where its target is now.
 void movePoint(Navigator& nav, Member& follower, Position to);

@@ -13,7 +13,7 @@ namespace missions {
 
 void tickGuardHelp(World& world, Unit& unit);
 
-// What a builder can do for its ward; both 0 = nothing.
+// The work that a builder can do for the unit that it guards. Both ids are 0 when there is none.
 struct GuardJob {
     std::int32_t helpTarget = 0;  // a unit that is being built
     std::int32_t repairTarget = 0;

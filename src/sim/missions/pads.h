@@ -10,7 +10,8 @@ struct Unit;
 
 namespace pads {
 
-// The orders. False: it cannot, or there is no pad.
+// These order a flyer to land on a pad: the first on the given one, the second on one that it picks. Both
+// return false when the flyer cannot take the order or there is no such pad.
 bool landOnAirBase(World& world, std::int32_t id, std::int32_t baseId, bool append);
 bool airRepairNow(World& world, std::int32_t id);
 
@@ -19,7 +20,7 @@ std::int32_t airPadDetour(World& world, const Unit& flyer);
 // Puts a visit to the pad in front of all the flyer's orders.
 void pushAirPadLanding(World& world, Unit& flyer, std::int32_t padId);
 
-// The passes of a unit's turn.
+// True when the flyer's front order is a visit to a pad. The functions after it are passes of a unit's turn.
 bool isOnPadTrip(const Unit& flyer);
 void tickAirPad(World& world, Unit& flyer);
 void tickAutoAirRepair(World& world, Unit& flyer);

@@ -10,7 +10,7 @@ namespace vh::sim {
 
 class World;
 
-// What a mission's record takes when its turn comes: nothing while it still waits.
+// Says whether a mission runs in this turn and which events woke it. `runs` is false while it still waits.
 struct Dispatch {
     bool runs = false;
     std::uint32_t events = 0;

@@ -58,7 +58,8 @@ void dropLeg(World& world, Unit& unit);
 // Ends the current order as dropLeg does, and queues it again behind all others.
 void moveToBack(World& world, Unit& unit);
 
-// What the end of the current order means for the next search of a route.
+// Call this when the current order ends. It lifts the wait before the unit's next route search, except that
+// an order with a ground mission or a goal area lifts it only as far as allowSearch does.
 void noteOrderEnd(const World& world, Unit& unit);
 // Lets the unit ask for a new route, unless its last search is less than 10 ticks old.
 void allowSearch(const World& world, Unit& unit);

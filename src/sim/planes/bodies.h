@@ -59,7 +59,7 @@ bool nobodyOn(const World& world, const CellRect& cells, std::int32_t except = 0
 // in its way, 4 on rough ground, 6 on plain ground, 7 on a road. Units that drive ahead of it are not in its
 // way. `bodies` covers the footprint.
 int cellScore(const World& world, const Unit& unit, Cell first, const SearchBodyRect& bodies);
-// The same as if nobody stood there.
+// Returns the score that cellScore would give if no other unit stood on the cells.
 int groundScore(const World& world, const Unit& unit, Cell first);
 
 }  // namespace vh::sim

@@ -57,7 +57,7 @@ void leaveCells(World& world, Cell anchor);
 // Tells those who draw that a feature has changed.
 void noteChange(World& world);
 
-// Null where nothing stands.
+// Returns the type of the feature that covers the cell, or null when there is none.
 const RetailMapFeatureType* typeAt(const Terrain& terrain, Cell cell);
 std::optional<Cell> anchorAt(const Terrain& terrain, Cell cell);
 

@@ -59,7 +59,7 @@ bool everyYardCell(const UnitType& type, const CellRect& footprint, Visit&& visi
     return true;
 }
 
-// Buildings keep a cell away from the border of the map.
+// True when the site lies on the map. A building must also stay one cell away from the border.
 bool siteOnMap(const Terrain& terrain, const UnitType& type, const CellRect& site);
 
 // The ground under the footing of a building may slope a little, and what has no footing of its own, such as

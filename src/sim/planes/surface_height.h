@@ -18,7 +18,7 @@ Fixed surfaceHeight(const World& world, const Unit& unit, std::uint32_t phase, s
 // Sends for the memory that `settleOnSurface` will read for this unit. It changes no result.
 void prefetchSurface(const World& world, const Unit& unit);
 
-// Lays a unit down at its place.
+// Sets the unit's height, pitch and roll from the surface at its position.
 void settleOnSurface(const World& world, Unit& unit);
 
 }  // namespace vh::sim

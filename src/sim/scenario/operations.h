@@ -25,7 +25,7 @@ constexpr std::uint8_t withoutTrace = 0;
 // The unit dies at once, and the scripts hear of it at once and only once.
 void destroyUnit(World& world, std::int32_t id, std::uint8_t cause);
 
-// Only the low 16 bits of the points count.
+// Adds health to the unit, up to its maximum. Only the low 16 bits of `points` count.
 void healUnit(Unit& unit, std::int32_t points);
 // Armour helps as it does against weapons. A finished unit dies of it in its next turn.
 void damageUnit(World& world, Unit& unit, std::int32_t points);

@@ -20,7 +20,8 @@ namespace scenario {
 
 constexpr int seats = 10;
 
-// Both corners belong to it. One whose corners are the wrong way round holds nothing.
+// A rectangle of cells that includes both corners. It is empty when `first` lies beyond `last` on either
+// axis.
 struct Area {
     Cell first, last;
     bool holds(Cell cell) const {

@@ -8,7 +8,8 @@
 
 namespace vh::sim {
 
-// Events of a mission whose order wanted the route.
+// Says whether a search can reach its goal. The values are event bits, raised in the mission that asked for
+// the route.
 enum class PathOutcome : std::int32_t { None = 0, Reachable = 0x1000, Unreachable = 0x2000 };
 
 struct PathTask {

@@ -61,7 +61,8 @@ inline SightPlace sightPlace(const RetailSightFootprint& shape, const Unit& unit
     return place;
 }
 
-// Rays are not cast again for a few units of height.
+// True when the footprint still fits the viewer's place. It must be the same sight cell; with true sight the
+// eye may also be at most 5 units higher or lower, which is not worth casting the rays again.
 inline bool staysAt(const RetailSightFootprint& footprint, const SightPlace& place) {
     return place.column == footprint.cellX && place.row == footprint.cellY &&
            (!footprint.trueSight || std::abs(footprint.eyeHeight - place.eye) <= 5);

@@ -54,11 +54,11 @@ class Keys {
     float whole(std::string_view key, float fallback = 0) const {
         return static_cast<float>(section.intOr(key, fallback));
     }
-    // `unit`: what 1 in the file is worth in raw units.
+    // Reads a number as a fixed-point value. `unit` is the raw value that 1 in the file stands for.
     Fixed fixed(std::string_view key, double fallback = 0, double unit = 65536) const {
         return Fixed::fromRaw(toInt32(section.numberOr(key, fallback) * unit));
     }
-    // Seconds in the file.
+    // Reads a time that the file gives in seconds, and returns it rounded to ticks.
     std::uint16_t ticks(std::string_view key) const {
         return static_cast<std::uint16_t>(std::clamp(toInt32(30 * section.numberOr(key, 0) + 0.5), 0, 65535));
     }

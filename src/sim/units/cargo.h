@@ -10,7 +10,7 @@ namespace vh::sim {
 
 class World;
 
-// Who is on board. The list of a carrier may still name some that have left it.
+// True when `cargo` is alive and aboard the carrier, whose own list may still name units that have left.
 bool isCarriedBy(const Unit* cargo, const Unit& carrier);
 // Returns the unit that was loaded last, or null when the transport is empty.
 Unit* newestCargo(World& world, const Unit& carrier);

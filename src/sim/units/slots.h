@@ -21,7 +21,7 @@ void setSlotPoint(Unit& unit, int slot, RetailGroundPoint point);
 void dropSlotTarget(World& world, Unit& unit, int slot);
 void dropSlotPoint(World& world, Unit& unit, int slot);
 
-// A slot that changes hands forgets its target.
+// Sets whether a weapon slot chooses its own targets or follows orders. A change of mode drops its target.
 void setSlotMode(World& world, Unit& unit, int slot, bool automatic);
 void setSlotsAuto(World& world, Unit& unit);
 void setSlotsManual(World& world, Unit& unit, SlotControl by);

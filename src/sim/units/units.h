@@ -44,7 +44,8 @@ void setAiGroup(World& world, int player, std::int32_t id, int group, bool on);
 
 }  // namespace units
 
-// What a player told the unit; whether it is cloaked is for the economy and its neighbours to say.
+// Records whether the player wants the unit cloaked. Whether it really is cloaked depends on the energy at
+// hand and on enemies nearby.
 void setCloak(World& world, std::int32_t id, bool on);
 
 }  // namespace vh::sim

@@ -170,7 +170,7 @@ struct TerrainPlanes {
     std::uint32_t featureChanges = 0;  // for those who draw; read with atomic_ref
 };
 
-// Its grids look at planes beside them, so wherever a terrain goes they are pointed to the new place.
+// The terrain's grids point into its own planes, so every copy or move binds them anew.
 struct Terrain : TerrainPlanes {
     Terrain() = default;
     Terrain(const Terrain& other) : TerrainPlanes(other) { bindGrids(); }

@@ -68,7 +68,8 @@ class World {
     World& operator=(const World& other);
     ~World();
 
-    // One tick of 1/30 s. Its commands and events are applied before, each of which opens the tick.
+    // `tick` advances the match by 1/30 s. Commands and events are applied before it. They and `tick` all
+    // call `openTick`, which clears the last tick's output the first time it is called for a tick.
     void openTick();
     void tick();
 
@@ -91,7 +92,8 @@ class World {
     bool isPlayer(int player) const;
     bool allied(int a, int b) const;
 
-    // 0 to n - 1. Never two draws in one expression: the compiler may take them in either order.
+    // Draws a random number from 0 to n - 1. Never draw twice in one expression: the compiler may evaluate
+    // the draws in either order.
     std::int32_t gameRand(std::int32_t n, std::source_location where = std::source_location::current());
     std::int32_t crtRand(std::source_location where = std::source_location::current());
 

@@ -21,7 +21,7 @@ std::shared_ptr<const Library> library(std::uint8_t world, const GameFiles& file
 // Throws when the map is no longer the one that the library was cut from.
 std::shared_ptr<const tnt::Map> donorMap(const GameFiles& files, const Library& library, const Donor& donor);
 
-// What has been handed out stays valid.
+// Empties the cache. Libraries, candidates and maps that callers still hold stay valid.
 void clearCache();
 
 }  // namespace vh::mapgen::harvest

@@ -11,7 +11,7 @@ enum class Overflow { Wrap, Clamp };
 // fades out over `reach` cells on either side, those two included.
 void blendHeights(Heights& heights, Cell before, Step across, int reach, Overflow overflow);
 
-// Does so along all borders between blocks.
+// Blends the heights across every border between two blocks, over three cells on either side.
 void smoothBlockBorders(Draft& draft);
 
 }  // namespace vh::mapgen
