@@ -89,9 +89,7 @@ std::int64_t roomToTheSide(const Plane& ground, const Frame& frame, Vec middle, 
     return limit;
 }
 
-enum class Cue : std::uint8_t { LookAhead, Contact };
-
-void meetCue(World& world, Point& point, const CommandKey& otherKey, Cue cue) {
+void meetCue(World& world, Point& point, const CommandKey& otherKey) {
     Navigator& nav = *world.navigator;
     if (point.meetTick != never) {
         point.meetCueTick = world.clock.tick;
@@ -118,8 +116,6 @@ void meetCue(World& world, Point& point, const CommandKey& otherKey, Cue cue) {
     point.meetTick = point.meetCueTick = world.clock.tick;
     point.meetAxisX = frame.course.x;
     point.meetAxisZ = frame.course.z;
-    point.meetAxisLen = frame.length;
-    point.meetQueued = cue == Cue::LookAhead;
     point.meetWith = otherKey;
     point.meetFromLo = own.across.low;
     point.meetFromWidth = std::max<std::int64_t>(own.across.width(), 1);
@@ -149,7 +145,7 @@ void cueRequested(World& world) {
              entry != byKey.end() &&
              softKeyOf(entry->first.issuer, entry->first.commandId) == request.command;
              ++entry)
-            meetCue(world, nav.core.points[entry->second], request.otherKey, Cue::LookAhead);
+            meetCue(world, nav.core.points[entry->second], request.otherKey);
     }
     requests.clear();
 }
@@ -167,7 +163,7 @@ bool keepMeeting(World& world, Point& point) {
     // All else is written anew by the next cue.
     point.meetTick = never;
     point.meetProgress = 0;
-    point.meetOpen = point.meetQueued = false;
+    point.meetOpen = false;
     return false;
 }
 
@@ -209,7 +205,7 @@ void meetScan(World& world) {
     cueRequested(world);
     for (const CommandKey& key : nav.arrival.contactPoints) {
         Point& point = *nav.core.points.find(key);
-        meetCue(world, point, point.contactKey, Cue::Contact);
+        meetCue(world, point, point.contactKey);
         point.contactTick = never;
     }
     nav.arrival.contactPoints.clear();

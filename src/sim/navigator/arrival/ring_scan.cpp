@@ -164,7 +164,6 @@ class RingUpkeep {
     // The firing places that are left become the seeds, so that the field leads round those who fire already.
     void markBlockedPlaces() {
         const std::optional<Inroads> inroads = surveyInroads();
-        ring.scanTick = world.clock.tick;
         ring.blocked.assign(ring.cells.size(), 0);
         std::vector<CellIndex> seeds;
         for (std::size_t place = 0; place < ring.cells.size() && ring.bands[place] <= band::blind; ++place) {

@@ -68,18 +68,15 @@ void stampGrounded(World& world) {
     Layers& layers = soft.layers;
     clear(layers.groundedCells);
     clear(layers.liftCells);
-    layers.liftingFlyers.clear();
 
     syncUnitLists(world);
     const std::vector<std::int32_t> before = std::exchange(soft.groundedFlyers, {});
     for (const std::int32_t id : world.roster.flyerIds) {
         const Unit* const flyer = world.unit(id);
         if (!flyer || !flyer->alive()) continue;
-        if (const UnitFlight& flight = flyer->flight; flight.liftRequested) {
-            layers.liftingFlyers.push_back(id);
+        if (const UnitFlight& flight = flyer->flight; flight.liftRequested)
             mark(layers.liftCells, world.terrain, id,
                  footprintOf(*flyer->type, flight.liftSpotX, flight.liftSpotZ));
-        }
         if (isGrounded(*flyer)) {
             soft.groundedFlyers.push_back(id);
             mark(layers.groundedCells, world.terrain, id, footprintOf(*flyer));

@@ -37,7 +37,6 @@ std::vector<CellIndex> shiftRing(Ring& ring, const Plane& ground, std::int32_t d
     ring.targetX += static_cast<float>(dx * cellSize);
     ring.targetZ += static_cast<float>(dz * cellSize);
     ring.blocked.clear();
-    ring.scanTick = never;
     std::ranges::sort(firing);
     firing.erase(std::unique(firing.begin(), firing.end()), firing.end());
     return firing;

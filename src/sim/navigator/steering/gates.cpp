@@ -175,7 +175,6 @@ class NarrowsSearch {
     void commit(const GateSpan& span, Cell cell, const LaneSet& lanes, std::int32_t lane) {
         Member& member = probe.member;
         member.commitCell = plane.indexOf(laneCell(span, cell, lanes, lane));
-        member.commitLane = static_cast<std::uint8_t>(lane);
         member.commitAxis = static_cast<std::uint8_t>(span.axis);
         member.commitSign = static_cast<std::int8_t>(span.sign);
     }

@@ -114,7 +114,7 @@ struct alignas(64) Member {
     std::int16_t cornerInX = 0, cornerInZ = 0, cornerOutX = 0, cornerOutZ = 0;
     Tick ribbonTick = 0;
     std::int8_t cornerSide = 0, lastCornerSide = 0, commitSign = 0;
-    std::uint8_t commitLane = 0, commitAxis = 0;
+    std::uint8_t commitAxis = 0;
 
     // Memos. Each is keyed by all that its answer depends on.
     DescentMemo descent;

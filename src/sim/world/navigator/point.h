@@ -46,7 +46,7 @@ struct alignas(64) Point {
     std::int32_t refs = 0;
     bool laid = false, tried = false;
     bool openLaid = false;    // It was laid out while more units could still join the command.
-    bool scrambled = false;  // The crowd jammed on its way, and no longer comes in the order of its places.
+    bool scrambled = false;   // The crowd jammed on its way, and no longer comes in the order of its places.
     std::int64_t spread = 0;  // The radius that the members will fill; 0 until it is laid out.
     Tick meetTick = never;    // When the meeting below began.
     std::vector<LayoutSlot> layout;
@@ -64,7 +64,6 @@ struct alignas(64) Point {
     std::vector<std::int32_t> pendingIds;     // Members that wait for a place.
     SlotShape shape;
     CellIndex entranceCell = noCell;  // Where the approach enters the circle of arrival.
-    Tick entranceTick = never;
     std::map<std::int32_t, Entrance> groupEntrances;
 
     // The middle of each part, worked out at most once a tick.
@@ -79,9 +78,8 @@ struct alignas(64) Point {
     // A meeting with the crowd of another point: the members move from one range across their axis into
     // another.
     Tick meetCueTick = 0;
-    std::int64_t meetAxisX = 0, meetAxisZ = 0, meetAxisLen = 1;
-    bool meetQueued = false;  // The look-ahead asked for it, before any contact.
-    bool meetOpen = false;    // The members steer by it.
+    std::int64_t meetAxisX = 0, meetAxisZ = 0;
+    bool meetOpen = false;  // The members steer by it.
     std::int64_t meetFromLo = 0, meetFromWidth = 1, meetToLo = 0, meetToHi = 0;
     std::int64_t meetFromMean = 0, meetToMean = 0;
     std::int64_t meetLead = 0;      // The distance ahead over which a member moves across.

@@ -36,7 +36,6 @@ struct Ring {
     std::vector<std::uint8_t> bands;
     std::vector<std::int32_t> claimedBy;  // A unit id, or 0 for a free place.
     std::vector<std::uint8_t> blocked;    // 1 where the last scan found no way in. It is empty before that.
-    std::uint32_t scanTick = 0xFFFFFFFF;
 
     bool clearLine = false;         // Firing places were chosen for their line of fire.
     bool clearLineDropped = false;  // No place had one, so they were chosen without.

@@ -78,7 +78,6 @@ struct Layers {
     IdLayer groundedCells;  // Flyers that have landed or are coming down.
     IdLayer liftCells;      // The spots that flyers were asked to leave.
     IdLayer siteCells;      // Ground units that are being built.
-    std::vector<std::int32_t> liftingFlyers;
 
     // No finished unit becomes a site again, so each is looked at once and only the sites every tick.
     std::vector<std::int32_t> sites;

@@ -131,7 +131,6 @@ TEST_F(SoftOccupancy, FollowsAFlyerFromTheGroundIntoTheAir) {
     stampGrounded(world);
     EXPECT_EQ(soft.layers.groundedCells[under], 0);
     EXPECT_EQ(soft.layers.liftCells[under], flyer.id);
-    EXPECT_THAT(soft.layers.liftingFlyers, testing::ElementsAre(flyer.id));
     EXPECT_EQ(soft.softCells, 0U);
 }
 
