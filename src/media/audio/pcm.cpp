@@ -6,6 +6,7 @@
 #include <algorithm>
 #include <cmath>
 #include <memory>
+#include <string_view>
 
 namespace vh::audio {
 
@@ -54,8 +55,11 @@ std::optional<Pcm> converted(ByteView bytes, Format from, int rate, int channels
 // a copy in which a chunk that passes the end of the file ends with it.
 Bytes withHonestLengths(ByteView file) {
     constexpr std::size_t kRiffHeader = 12, kChunkHeader = 8, kLengthField = 4;
+    // SDL also takes a file without the RIFF chunk around it, whose chunks follow this word at once.
+    constexpr std::string_view kForm = "WAVE";
+    const bool isBare = fits(file, 0, kForm.size()) && std::ranges::equal(file.first(kForm.size()), kForm);
     Bytes copy(file.begin(), file.end());
-    for (std::uint64_t chunk = kRiffHeader; fits(file, chunk, kChunkHeader);) {
+    for (std::uint64_t chunk = isBare ? kForm.size() : kRiffHeader; fits(file, chunk, kChunkHeader);) {
         const std::uint64_t length = u32At(file, chunk + kLengthField);
         const std::uint64_t left = file.size() - chunk - kChunkHeader;
         if (length > left) setU32(copy, chunk + kLengthField, static_cast<std::uint32_t>(left));

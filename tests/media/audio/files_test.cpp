@@ -80,10 +80,13 @@ TEST(MusicFiles, ATrackEndsWhereItGrowsTooLongOrChangesItsFormat) {
 
 TEST(WavReader, TakesWhatIsThereAndNoMoreRoomThanAllowed) {
     constexpr std::size_t kDataLengthField = 40;
-    const std::optional<Pcm> lying = readWav(with(wav(100, {11025, 1, 8}), kDataLengthField, 0x7FFFFFF0));
-    ASSERT_TRUE(lying);
-    EXPECT_EQ(lying->frames(), 100U);
-    EXPECT_NEAR(lying->samples[99], 16384, 256);
+    const Bytes file = with(wav(100, {11025, 1, 8}), kDataLengthField, 0x7FFFFFF0);
+    for (const std::size_t start : {0, 8}) {  // With and without the RIFF chunk around it.
+        const std::optional<Pcm> lying = readWav(ByteView(file).subspan(start));
+        ASSERT_TRUE(lying) << start;
+        ASSERT_EQ(lying->frames(), 100U);
+        EXPECT_NEAR(lying->samples[99], 16384, 256);
+    }
 
     EXPECT_FALSE(readWav(wav(1000, {11025, 1, 8}), nullptr, 1500)) << "as samples it is twice its file";
     Pcm slow = *readWav(wav(1000, {1000, 1, 16}));
