@@ -12,6 +12,8 @@ constexpr std::uint64_t crowdOnItsWay = 4107493462177137171U;      // tests/sim/
 constexpr std::uint64_t recordedCommands = 13576710739378222567U;  // tests/sim/commands/commands_test.cpp
 constexpr std::uint64_t war = 4947418408746824555U;                // tests/sim/tick/war_test.cpp
 constexpr std::uint64_t navigatedWar = 6782645437947152367U;       // the same, with the group navigator
+constexpr std::uint64_t computerPlayers =
+    0x7c9d91aa2194a21d;  // four of them; it changes with what they decide
 
 // tests/generated_maps/main.cpp: a row for each version of the recipe, and a column for each world. Ids live
 // on in replays, so only a change of the demo's data may renew a row. A change of the generator gets a new

@@ -6,6 +6,7 @@
 #include "sim/commands/commands.h"
 #include "tests/support/ai/ai_match.h"
 #include "tests/support/data_set.h"
+#include "tests/support/expected_digests.h"
 #include "tests/support/foreign_installation.h"
 
 #include <gtest/gtest.h>
@@ -22,6 +23,15 @@ class AiMatches : public testing::Test {
   protected:
     test::GameFiles files{test::demoInstallation()};
 };
+
+// At tick 6003 a squad of two decides which of them has strayed, and only a rounding tells them apart.
+TEST_F(AiMatches, AreTheSameInEveryBuild) {
+    test::Lineup lineup{"sevenweirs", {RetailHard, AbsurdlyDefensive, Passive, Normal}, 6};
+    lineup.options.pathfindingMode = static_cast<std::uint8_t>(sim::PathfindingMode::Rirozo);
+    AiMatch match(files, lineup);
+    for (int tick = 0; tick <= 6030; ++tick) match.step();
+    EXPECT_EQ(match.world.stateHash(), test::expected::computerPlayers);
+}
 
 TEST_F(AiMatches, AreWonByTheStrongerSeat) {
     const std::pair<test::Lineup, std::uint32_t> cases[] = {
