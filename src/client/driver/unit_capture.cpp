@@ -4,6 +4,7 @@
 #include "sim/economy/stockpile.h"
 #include "sim/navigator/navigator.h"
 #include "sim/units/unit_scripts.h"
+#include "sim/world/order_facts.h"
 #include "sim/world/unit_facts.h"
 #include "sim/world/world.h"
 
@@ -125,7 +126,7 @@ RenderOrder renderOrderOf(const sim::Order& order) {
                   .dgun = order.dgun,
                   .suppress = order.suppress,
                   .autoAttack = order.autoAttack,
-                  .scripted = order.scriptedIndex != 0 || order.waitTicks > 0 || order.waitAttack,
+                  .scripted = keepsStill(order),
                   .hasSpot = static_cast<bool>(order.reclaimArea),
                   .hasSite = order.buildType != nullptr};
     if (order.reclaimArea) {

@@ -153,7 +153,8 @@ void buildSmart(Turn& turn, const Unit& builder) {
     if (staysHome(turn, builder)) return buildShipyard(turn, builder);
     const auto& restUntil = turn.brain.builders.restUntil;
     const auto resting = restUntil.find(builder.id);
-    if (!hasOnly(builder, isPlainMove) || (resting != restUntil.end() && turn.now < resting->second)) return;
+    if (!hasOnly(builder, sim::isMarchToPoint) || (resting != restUntil.end() && turn.now < resting->second))
+        return;
     if (builderReach(turn, builder) != Reach::ShutIn) return buildNext(turn, builder);
     if (const std::optional<Point> door = doorPoint(turn, builder)) turn.move(builder.id, *door);
     rest(turn, builder, minute / 2);

@@ -43,7 +43,7 @@ void repeatLastOrder(Turn& turn, const Unit& unit, Queue queue) {
 // Returns whether the detour is over.
 bool watchDetour(Turn& turn, UnitId id, Tick since) {
     const Unit* const unit = turn.living(id);
-    if (!unit || !hasWaypoints(*unit) || !isUnmarked(unit->orders.back())) return true;
+    if (!unit || !hasWaypoints(*unit) || !isMarch(unit->orders.back())) return true;
     if (turn.now - since < longestDetour) return false;
     const UnitId target = unit->orders.back().targetId;
     if (isStuck(turn, id) && (target == 0 || turn.living(target)))
@@ -61,7 +61,7 @@ std::optional<Aim> aimOf(const Turn& turn, const Unit& unit) {
     const sim::Order& last = unit.orders.back();
     if (last.targetId == 0) return Aim{goalOf(last)};
     const Unit* const target = turn.living(last.targetId);
-    if (!isAttack(last) || !target || isAirborne(*target) || !turn.isEnemy(*target)) return std::nullopt;
+    if (!isGivenAttack(last) || !target || isAirborne(*target) || !turn.isEnemy(*target)) return std::nullopt;
     return Aim{positionOf(*target),
                std::max(Aim{}.reach, std::trunc(0.8f * static_cast<float>(longestRange(*unit.type))))};
 }
@@ -74,7 +74,7 @@ class Planner {
     void plan(const Unit& unit) {
         constexpr float leastWay = 320;
         if (!movesOnGround(unit) || movedAside(unit) || detours.resting.contains(unit.id) ||
-            !hasOnly(unit, isUnmarked))
+            !hasOnly(unit, sim::isMarch))
             return;
         const Point from = positionOf(unit);
         const std::optional<Aim> aim = aimOf(turn, unit);

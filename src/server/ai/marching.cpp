@@ -11,7 +11,7 @@
 namespace vh::ai {
 namespace {
 
-bool isMarching(const Unit& unit) { return !unit.orders.empty() && hasOnly(unit, isPlainMove); }
+bool isMarching(const Unit& unit) { return !unit.orders.empty() && hasOnly(unit, sim::isMarchToPoint); }
 
 // The longer its way still is, the less a small change of the goal matters.
 bool keepsMarching(const Unit& unit, Point to) {

@@ -52,7 +52,7 @@ const Unit* livingFoe(const Turn& turn, UnitId id) {
 
 const Unit* attackingTarget(const Turn& turn, const Unit& unit) {
     const sim::Order* const order = currentOrder(unit);
-    return order && isAttack(*order) ? livingFoe(turn, order->targetId) : nullptr;
+    return order && isGivenAttack(*order) ? livingFoe(turn, order->targetId) : nullptr;
 }
 
 // The enemy at the end of the unit's waypoints.

@@ -22,7 +22,7 @@ std::optional<Point> roomBefore(Turn& turn, const FactorySlot& factory, const Un
 bool isOnItsWayTo(const Unit& unit, Point exit) {
     constexpr float samePoint = 32;
     return std::ranges::any_of(ordersOf(unit), [&](const sim::Order& order) {
-        return isPointOrder(order) && distance(goalOf(order), exit) <= samePoint;
+        return leadsToPoint(order) && distance(goalOf(order), exit) <= samePoint;
     });
 }
 

@@ -13,6 +13,7 @@
 #include "sim/planes/placement.h"
 #include "sim/search/path_grid.h"
 #include "sim/units/work_animation.h"
+#include "sim/world/order_facts.h"
 #include "sim/world/world.h"
 
 #include <algorithm>
@@ -146,10 +147,7 @@ void cancelBuilds(World& world, std::int32_t id) {
     Unit* const unit = world.unit(id);
     if (!unit) return;
     stopWorkAnimation(world, *unit);
-    std::erase_if(unit->orders, [&](const Order& order) {
-        return order.buildType || order.helpTarget != 0 || order.repairTarget != 0 ||
-               order.reclaimTarget != 0 || order.reclaimArea;
-    });
+    std::erase_if(unit->orders, isWork);
     unit->work.reclaimTarget = unit->work.repairTarget = 0;
     if (Unit* const frame = world.unit(std::exchange(unit->work.buildTarget, 0));
         frame && frame->alive() && frame->underConstruction && !frame->site.helped)

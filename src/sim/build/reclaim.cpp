@@ -14,6 +14,7 @@
 #include "sim/types/unit_type.h"
 #include "sim/units/units.h"
 #include "sim/units/work_animation.h"
+#include "sim/world/order_facts.h"
 #include "sim/world/unit_facts.h"
 #include "sim/world/world.h"
 
@@ -184,7 +185,7 @@ void reclaim(World& world, std::int32_t builderId, std::int32_t target, bool app
 void prepareReclaimApproach(World& world, Unit& unit) {
     if (unit.orders.empty()) return;
     const Order& front = unit.orders.front();
-    if (front.waitTicks > 0 || front.waitAttack || front.scriptedIndex != 0) return;
+    if (keepsStill(front)) return;
     Order& order = currentOf(unit);
     if (order.reclaimTarget == 0) return;
     if (unit.work.reclaimTarget == 0) unit.work.reclaimTarget = order.reclaimTarget;

@@ -11,6 +11,7 @@
 #include "sim/planes/placement.h"
 #include "sim/units/units.h"
 #include "sim/units/work_animation.h"
+#include "sim/world/order_facts.h"
 #include "sim/world/unit_facts.h"
 #include "sim/world/world.h"
 
@@ -56,7 +57,7 @@ void setOut(World& world, Unit& builder, Order& order) {
 bool reachesSite(World& world, Unit& builder, StartNext startNext) {
     while (!builder.orders.empty()) {
         const Order& front = builder.orders.front();
-        if (front.waitTicks > 0 || front.waitAttack || front.scriptedIndex != 0) return false;
+        if (keepsStill(front)) return false;
         Order& order = currentOf(builder);
         if (!order.buildType) return false;
         if (order.missionA.stage == firstStage) {

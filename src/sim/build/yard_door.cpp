@@ -11,6 +11,7 @@
 #include "sim/planes/placement.h"
 #include "sim/planes/spatial.h"
 #include "sim/units/units.h"
+#include "sim/world/order_facts.h"
 #include "sim/world/unit_facts.h"
 #include "sim/world/world.h"
 
@@ -105,9 +106,8 @@ class YardDoor {
         return order && order->goalArea && order->goalArea->targetId == factory.id;
     }
     static bool isBusy(const Unit& unit) {
-        const Order* const o = currentOrder(unit);
-        return o && (o->targetId || o->guard || o->patrol || o->fight || o->buildType || o->reclaimTarget ||
-                     o->repairTarget || o->load || o->unload || o->waitTicks || o->waitAttack);
+        const Order* const order = currentOrder(unit);
+        return order && isTask(*order);
     }
 
     // A new unit that is out of the yard and cannot get out of anybody's way may as well stay.

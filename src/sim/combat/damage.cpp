@@ -6,6 +6,7 @@
 #include "sim/core/trig.h"
 #include "sim/types/unit_type.h"
 #include "sim/units/unit_scripts.h"
+#include "sim/world/order_facts.h"
 #include "sim/world/unit_facts.h"
 #include "sim/world/world.h"
 
@@ -25,10 +26,7 @@ std::int64_t experienced(const Unit& victim, std::int64_t damage) {
 
 // Its player sent it to fight, so he need not hear that it is under fire.
 bool attacksByOrder(const Unit& unit) {
-    if (unit.type->canFly || unit.orders.empty()) return false;
-    const Order& order = unit.orders.front();
-    return order.dgun || (!order.guard && order.targetId != 0 && !order.load && order.scriptedIndex == 0 &&
-                          !order.waitAttack && order.repairTarget == 0 && !order.buildType);
+    return !unit.type->canFly && !unit.orders.empty() && isAttack(unit.orders.front());
 }
 bool isAlarming(const Unit& victim) {
     return !attacksByOrder(victim) && (victim.hits.lastAttackerOwner != victim.owner ||

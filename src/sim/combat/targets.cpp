@@ -7,6 +7,7 @@
 #include "sim/types/unit_type.h"
 #include "sim/units/slots.h"
 #include "sim/units/units.h"
+#include "sim/world/order_facts.h"
 #include "sim/world/unit_facts.h"
 
 #include <algorithm>
@@ -231,10 +232,7 @@ std::int32_t retailHostScan(World& world, const Unit& unit) {
         return 0;
     const bool makesUnits = !unit.factory.productionQueue.empty() || unit.factory.repeatType;
     if (unit.type->maxVelocity > Fixed() && makesUnits) return 0;
-    const auto isWork = [](const Order& o) {
-        return o.buildType || o.reclaimTarget != 0 || o.reclaimArea || o.repairTarget != 0;
-    };
-    return std::ranges::any_of(unit.orders, isWork) ? 0 : retailSelectTarget(world, unit, 0, false);
+    return std::ranges::any_of(unit.orders, isAbsorbing) ? 0 : retailSelectTarget(world, unit, 0, false);
 }
 
 std::int32_t interceptorScan(const World& world, const Unit& unit, int slot) {

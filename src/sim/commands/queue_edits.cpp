@@ -5,6 +5,7 @@
 #include "sim/orders/entry.h"
 #include "sim/orders/queue.h"
 #include "sim/types/unit_type.h"
+#include "sim/world/order_facts.h"
 #include "sim/world/unit_facts.h"
 #include "sim/world/world.h"
 
@@ -61,9 +62,7 @@ std::size_t firstToResume(const std::vector<Order>& queue) {
             if (o.zoneAttack) ++i;  // with its way back
             continue;
         }
-        if (o.padLanding == pad_landing::none && !o.flightGoalSet && !o.areaLeg && !o.guardJob &&
-            !o.suppressApproach)
-            return i;
+        if (!isPassing(o)) return i;
     }
     return queue.size();
 }

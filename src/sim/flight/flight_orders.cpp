@@ -4,6 +4,7 @@
 #include "sim/orders/entry.h"
 #include "sim/planes/terrain.h"
 #include "sim/types/unit_type.h"
+#include "sim/world/order_facts.h"
 #include "sim/world/unit_facts.h"
 #include "sim/world/world.h"
 
@@ -16,10 +17,6 @@ using namespace mission_event;
 using Goal = RetailFlightGoal;
 
 constexpr std::int64_t besideWard = 70;  // map units
-
-bool works(const Order& order) {
-    return order.buildType || order.reclaimTarget != 0 || order.repairTarget != 0;
-}
 
 void steerAt(Unit& unit, const Goal& goal, std::int32_t altitude) {
     steer(unit, {{goal.x, goal.y, goal.z},
@@ -45,7 +42,7 @@ bool arrive(Unit& unit) {
         unit.orders.erase(unit.orders.begin());
         return false;
     }
-    if (works(order)) {
+    if (hoversAtWork(order)) {
         stopInAir(unit);
         return false;
     }

@@ -1,5 +1,6 @@
 #include "sim/membership/kinds.h"
 
+#include "sim/world/order_facts.h"
 #include "sim/world/unit_facts.h"
 
 #include <algorithm>
@@ -14,11 +15,6 @@ MissionKind kindOfMission(const Order& order) {
     if (order.fight) return MissionKind::Fight;
     if (order.arrivalRadius > 0 || order.suppressApproach || order.areaLeg) return MissionKind::Approach;
     return MissionKind::Move;
-}
-
-bool isAttack(const Order& order) {
-    return order.targetId != 0 && !order.buildType && order.repairTarget == 0 && order.helpTarget == 0 &&
-           order.reclaimTarget == 0 && !order.capture && !order.unload;
 }
 
 }  // namespace

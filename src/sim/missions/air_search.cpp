@@ -7,6 +7,7 @@
 #include "sim/orders/queue.h"
 #include "sim/types/unit_type.h"
 #include "sim/units/slots.h"
+#include "sim/world/order_facts.h"
 #include "sim/world/world.h"
 
 namespace vh::sim::missions {
@@ -100,7 +101,7 @@ bool seekLostTarget(World& world, Unit& unit, const Unit* lostTarget, bool keepS
         unit.standing.fireOrder == fire_order::holds)
         return false;
     const Order& attack = unit.orders.front();
-    if (attack.targetId == 0 || attack.guard || attack.load || attack.seekMark) return false;
+    if (!isAttack(attack) || attack.seekMark) return false;
 
     Order search = orderAt(world, attack.spotX, attack.spotZ);
     if (search.x == Fixed() && search.z == Fixed() && lostTarget) {

@@ -10,6 +10,7 @@
 #include "sim/orders/paths.h"
 #include "sim/orders/queue.h"
 #include "sim/types/unit_type.h"
+#include "sim/world/order_facts.h"
 #include "sim/world/unit_facts.h"
 #include "sim/world/world.h"
 
@@ -32,12 +33,6 @@ void finishRoute(World& world, Unit& unit, Order& order) {
     order.pathSerial = 0;
     order.halted = true;
     allowSearch(world, unit);
-}
-
-// An order that is nothing but a way.
-bool isPlainWay(const Order& o) {
-    return o.base && o.targetId == 0 && !o.buildType && o.reclaimTarget == 0 && o.repairTarget == 0 &&
-           o.helpTarget == 0 && !o.load && !o.unload && !o.suppress;
 }
 
 void finishOrder(World& world, Unit& unit) {
@@ -97,7 +92,7 @@ void tickNavigationMovement(World& world, Unit& unit, Fixed topSpeed) {
     if (Order* const mission = navigationMissionOrder(unit)) {
         if (mission->pathSerial != 0 && groundMissionAccepts(unit, *mission))
             finishRoute(world, unit, *mission);
-    } else if (isPlainWay(aim)) {
+    } else if (aim.base && endsOnArrival(aim)) {
         const std::int64_t dx = (aim.x - unit.x).raw(), dz = (aim.z - unit.z).raw();
         const std::uint64_t away = isqrt64(static_cast<std::uint64_t>(dx * dx + dz * dz));
         if (away < static_cast<std::uint64_t>(arrivalDistance(unit)) << 16) return finishOrder(world, unit);

@@ -5,6 +5,7 @@
 #include "sim/missions/front_slots.h"
 #include "sim/navigator/navigator.h"
 #include "sim/types/unit_type.h"
+#include "sim/world/order_facts.h"
 #include "sim/world/unit_facts.h"
 #include "sim/world/world.h"
 
@@ -95,13 +96,8 @@ bool isInSquad(const Unit& unit) {
 // The flyer is on its way to a point, with nothing else to do, and has not been let go.
 bool escorts(const Unit& flyer) {
     if (flyer.orders.empty()) return false;
-    const Order& o = flyer.orders.front();
-    const bool plain = o.targetId == 0 && o.reclaimTarget == 0 && o.repairTarget == 0 &&
-                       o.scriptedIndex == 0 && !o.buildType && !o.reclaimArea && !o.rectGoal && !o.load &&
-                       !o.unload && !o.guard && !o.waitAttack && !o.pickupLeg;
     const std::uint8_t state = flyer.orders.back().stationState;
-    return plain && (o.flightMove || o.fight || o.patrol) &&
-           (state == station_state::none || state == station_state::atGoal);
+    return isFlight(flyer.orders.front()) && (state == station_state::none || state == station_state::atGoal);
 }
 
 // A unit that has just been ordered has had no time to start.

@@ -9,6 +9,7 @@
 #include "sim/orders/entry.h"
 #include "sim/orders/paths.h"
 #include "sim/types/unit_type.h"
+#include "sim/world/order_facts.h"
 #include "sim/world/world.h"
 
 #include <algorithm>
@@ -196,7 +197,7 @@ void tickScriptedOrder(World& world, Unit& unit) {
     if (!keepsStill(unit.orders.front()) || unit.paralysisTicks > 0) return;
     const Order& front = unit.orders.front();
     ScriptedOrder* const record = scriptedOrderOf(world, front);
-    if (front.waitTicks > 0 || front.waitAttack) {
+    if (isWait(front)) {
         if (isWaitOver(world, unit, record)) endFront(unit);
         return;
     }

@@ -31,8 +31,7 @@ bool isAtRing(Cell at, Cell centre, std::int64_t mostCellsSq, std::int32_t inner
 }
 
 bool retailGroundUnitMission(const Unit& unit, const Order& o) {
-    return unit.type && !unit.type->canFly && unit.type->maxVelocity > Fixed() && o.targetId != 0 &&
-           !o.load && o.scriptedIndex == 0 && !o.waitAttack && o.repairTarget == 0 && !o.buildType;
+    return unit.type && !unit.type->canFly && unit.type->maxVelocity > Fixed() && (isAttack(o) || o.guard);
 }
 
 }  // namespace
@@ -107,10 +106,7 @@ bool groundMissionAcceptsCell(const Unit& unit, const Order& order, Cell here) {
 }
 
 bool plainFlightPatrol(const Unit& unit) {
-    if (!unit.type || !unit.type->canFly || unit.orders.empty()) return false;
-    const Order& o = unit.orders.front();
-    return o.targetId == 0 && !o.buildType && !o.rectGoal && o.reclaimTarget == 0 && o.repairTarget == 0 &&
-           (o.flightMove || o.patrol);
+    return unit.type && unit.type->canFly && !unit.orders.empty() && isFlight(unit.orders.front());
 }
 
 std::uint32_t retailOrderFlags(const World& world, const Unit& unit, const Order& o) {

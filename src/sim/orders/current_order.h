@@ -1,6 +1,7 @@
 #pragma once
 
 #include "sim/core/cells.h"
+#include "sim/world/order_facts.h"
 #include "sim/world/unit.h"
 
 #include <cstdint>
@@ -42,9 +43,6 @@ std::uint32_t retailMissionFlags(const World& world, const Unit& unit);
 // Returns what a mission script has attached to the order, or null.
 const ScriptedOrder* scriptedOrderOf(const World& world, const Order& order);
 ScriptedOrder* scriptedOrderOf(World& world, const Order& order);
-constexpr bool keepsStill(const Order& front) {
-    return front.waitTicks > 0 || front.waitAttack || front.scriptedIndex != 0;
-}
 // Tells a scripted order to train that the factory has finished one more unit.
 void countTrained(World& world, const Unit& factory, const UnitType& type);
 

@@ -9,40 +9,7 @@
 
 namespace vh::sim {
 
-OrderKind queuedKind(const Order& o) {
-    const bool putInOnTheWay = o.padLanding != pad_landing::none || o.flightGoalSet || o.seekWard ||
-                               o.seekPoint || o.areaLeg || o.lookLeg || o.guardJob || o.suppressApproach;
-    const bool scripted = o.scriptedIndex != 0 || o.waitTicks != 0 || o.waitAttack;
-    if (!o.base || putInOnTheWay || scripted || o.reclaimArea) return OrderKind::None;
-    if (o.suppress || o.airSuppress != air_suppress::none) return OrderKind::Suppress;
-    if (o.buildType) return OrderKind::Build;
-    if (o.helpTarget != 0) return OrderKind::Assist;
-    if (o.repairTarget != 0) return OrderKind::Repair;
-    if (o.workTarget != 0) return o.capture ? OrderKind::Capture : OrderKind::ReclaimUnit;
-    if (o.reclaimTarget != 0) return o.resurrect ? OrderKind::None : OrderKind::Reclaim;
-    if (o.load) return OrderKind::Load;
-    if (o.unload) return OrderKind::Unload;
-    if (o.guard) return OrderKind::Guard;
-    if (o.targetId != 0) return o.autoAttack ? OrderKind::None : OrderKind::Attack;
-    if (o.patrol) return OrderKind::Patrol;
-    return o.fight ? OrderKind::AttackMove : OrderKind::Move;
-}
-
-GroundPoint orderPoint(const Order& o) {
-    if (o.buildType) return {o.siteX, o.siteZ};
-    if (o.suppress || o.airSuppress != air_suppress::none) return {o.spotX, o.spotZ};
-    if (o.goalSnapped) return {o.snappedGoalX, o.snappedGoalZ};
-    if (o.groundMission) return {o.moveGoalX, o.moveGoalZ};
-    return {o.x, o.z};
-}
-
-bool movementQueued(const Unit& unit) {
-    if (unit.orders.size() < 2) return false;
-    const Order& next = unit.orders[1];
-    return next.targetId == 0 && !next.guard && !next.load && !next.unload && !next.buildType &&
-           next.reclaimTarget == 0 && !next.reclaimArea && next.repairTarget == 0 && next.waitTicks == 0 &&
-           !next.waitAttack;
-}
+bool movementQueued(const Unit& unit) { return unit.orders.size() > 1 && leadsAway(unit.orders[1]); }
 
 bool standsAtSite(const Unit& unit) {
     return !unit.orders.empty() && unit.orders.front().buildType && !unit.orders.front().rectGoal;

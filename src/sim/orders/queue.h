@@ -1,5 +1,6 @@
 #pragma once
 
+#include "sim/world/order_facts.h"
 #include "sim/world/unit.h"
 
 #include <cstdint>
@@ -10,34 +11,7 @@ namespace vh::sim {
 
 class World;
 
-// What a commanded order is about, as commands name it when they take one back.
-enum class OrderKind : std::uint8_t {
-    None,
-    Move,
-    AttackMove,
-    Patrol,
-    Attack,
-    Guard,
-    Load,
-    Unload,
-    Build,
-    Reclaim,
-    Repair,
-    Assist,
-    Suppress,
-    ReclaimUnit,
-    Capture,
-    Nameless  // no command takes it back
-};
-OrderKind queuedKind(const Order& order);
-
-struct GroundPoint {
-    Fixed x, z;
-};
-// Returns the point as the player gave it, before it was moved onto whole cells.
-GroundPoint orderPoint(const Order& order);
-
-// True when a plain move follows the front order.
+// True when the unit will leave its place after the front order.
 bool movementQueued(const Unit& unit);
 // True for a builder that has reached the site of its front order.
 bool standsAtSite(const Unit& unit);

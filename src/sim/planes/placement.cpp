@@ -5,6 +5,7 @@
 #include "sim/planes/footprint.h"
 #include "sim/planes/nav_classes.h"
 #include "sim/planes/spatial.h"
+#include "sim/world/order_facts.h"
 #include "sim/world/unit_facts.h"
 #include "sim/world/world.h"
 
@@ -73,7 +74,7 @@ std::vector<ArrivingUnit> arrivalsNear(const World& world, Fixed x, Fixed z, std
     for (const Unit& unit : world.roster.units) {
         if (unit.orders.empty() || !unit.alive() || !unit.type || unit.underConstruction) continue;
         const Order& order = *currentOrder(unit);
-        if (order.targetId || order.buildType || order.reclaimTarget || order.repairTarget) continue;
+        if (!endsAtGoal(order)) continue;
         const Fixed goalX = order.goalSnapped ? order.snappedGoalX : order.x,
                     goalZ = order.goalSnapped ? order.snappedGoalZ : order.z;
         if (isNear(goalX, x) && isNear(goalZ, z)) found.push_back({unit.type, goalX, goalZ});

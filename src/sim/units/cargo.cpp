@@ -9,6 +9,7 @@
 #include "sim/types/unit_type.h"
 #include "sim/units/piece_points.h"
 #include "sim/units/slots.h"
+#include "sim/world/order_facts.h"
 #include "sim/world/unit_facts.h"
 #include "sim/world/world.h"
 
@@ -23,7 +24,7 @@ namespace {
 // it.
 void dropOwnOrders(const World& world, Unit& cargo) {
     const auto outlastsTheTrip = [&](const Order& o) {
-        if (o.waitTicks > 0 || o.waitAttack) return true;
+        if (isWait(o)) return true;
         const std::vector<ScriptedOrder>& scripted = world.scripts.scriptedOrders;
         if (o.scriptedIndex == 0 || o.scriptedIndex > scripted.size()) return false;
         const ScriptedOrder::Kind kind = scripted[o.scriptedIndex - 1U].kind;

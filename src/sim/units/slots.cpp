@@ -5,6 +5,7 @@
 #include "sim/units/piece_points.h"
 #include "sim/units/unit_scripts.h"
 #include "sim/units/units.h"
+#include "sim/world/order_facts.h"
 #include "sim/world/unit_facts.h"
 #include "sim/world/world.h"
 
@@ -85,8 +86,7 @@ void syncSlotMode(World& world, Unit& unit) {
     const bool suppresses = deciding && currentOrder(unit)->suppress;
     const bool strikes = deciding && deciding->airSuppress != air_suppress::none;
     const bool hasPoints = weapons.slotPointMask != 0;
-    const bool isOrdered = strikes || (hasPoints && suppresses) ||
-                           (deciding && deciding->targetId != 0 && !deciding->guard && !deciding->load);
+    const bool isOrdered = strikes || (hasPoints && suppresses) || (deciding && isAttack(*deciding));
     const bool isArranged = deciding && deciding->slotsArranged;
 
     if (hasPoints && !strikes && !suppresses) dropStrayPoints(world, unit);

@@ -1,6 +1,7 @@
 #include "sim/world/unit_facts.h"
 
 #include "sim/types/unit_type.h"
+#include "sim/world/order_facts.h"
 #include "sim/world/world.h"
 
 #include <algorithm>
@@ -67,23 +68,12 @@ const UnitScript& scriptOf(const World& world, const Unit& unit) {
     return scriptOf(const_cast<World&>(world), unit);
 }
 
-namespace {
-
-// Nothing else to do on the way than to get there.
-bool isPlainMove(const Order& o, bool withFightAndPatrol) {
-    return o.targetId == 0 && (withFightAndPatrol || (!o.fight && !o.patrol)) && !o.guard && !o.load &&
-           (!o.unload || o.groundDrop) && !o.buildType && o.reclaimTarget == 0 && !o.reclaimArea &&
-           o.repairTarget == 0 && o.waitTicks == 0 && !o.waitAttack && o.scriptedIndex == 0 && !o.suppress;
-}
-
-}  // namespace
-
 const Order* groundMissionOrder(const Unit& unit, bool withFightAndPatrol) {
     if (!unit.type || unit.type->canFly || unit.orders.empty()) return nullptr;
     const Order& current = currentOf(unit);
-    const bool plain =
-        isPlainMove(unit.orders.front(), withFightAndPatrol) && isPlainMove(current, withFightAndPatrol);
-    return plain && current.groundMission ? &current : nullptr;
+    const bool drives =
+        isGroundWay(unit.orders.front(), withFightAndPatrol) && isGroundWay(current, withFightAndPatrol);
+    return drives && current.groundMission ? &current : nullptr;
 }
 
 Order* groundMissionOrder(Unit& unit, bool withFightAndPatrol) {
