@@ -1,5 +1,7 @@
 // Short games on the demo's units, played by commands alone. Each once went wrong in a whole match.
 
+#include "tests/support/play.h"
+
 #include "sim/build/reclaim_targets.h"
 #include "sim/commands/commands.h"
 #include "sim/economy/stockpile.h"
@@ -13,7 +15,6 @@
 #include "sim/sight/visibility.h"
 #include "sim/units/units.h"
 #include "sim/world/unit_facts.h"
-#include "tests/support/demo_match.h"
 
 #include <gtest/gtest.h>
 
@@ -21,73 +22,7 @@ namespace vh::sim {
 namespace {
 
 using net::Cmd;
-
-// Two enemies who are rich, and whose commanders keep out of it.
-class Play : public testing::Test {
-  protected:
-    Play() : Play("plainfield") {
-        for (Feature& rock : world.terrain.features) features::swapFeature(world, rock, -1);
-    }
-    explicit Play(const std::string& map, PathfindingMode mode = PathfindingMode::Retail)
-        : match(map, 2, mode) {
-        world.roster.players[1].team = 1;
-        for (const std::int32_t commander : {1, 2}) tell(commander, Cmd::Stance, stance::holdsFire);
-    }
-
-    std::int32_t add(const std::string& name, float x, float z, int owner = 0) {
-        const UnitType& type = *match.types.find(name);
-        if (isStructure(type)) blockFoot(world, type, x, z, true);
-        const std::int32_t id = units::spawn(world, &type, x, z, 0.0f, owner, true);
-        units::activateBuilt(world, id, true);
-        return id;
-    }
-    Unit& unit(std::int32_t id) { return *world.unit(id); }
-    UnitType& change(const std::string& name) { return const_cast<UnitType&>(*match.types.find(name)); }
-    bool isGone(std::int32_t id) { return !world.unit(id) || !unit(id).alive(); }
-    bool isHurt(std::int32_t id) {
-        return isGone(id) || unit(id).health.floorInt() < unit(id).type->maxDamage;
-    }
-
-    void give(std::int32_t id, net::Command command, std::string_view name = {}) {
-        command.unit = id;
-        command.player = static_cast<std::uint8_t>(unit(id).owner);
-        command.setTypeName(name);
-        applyCommand(world, match.types, command);
-    }
-    void tell(std::int32_t id, Cmd type, std::int32_t param = 0, std::string_view name = {}) {
-        give(id, {.type = type, .param = param, .order = {}}, name);
-    }
-    void send(std::int32_t id, Cmd type, float x, float z, std::string_view name = {}) {
-        give(id, {.type = type, .x = x, .z = z, .order = {}}, name);
-    }
-
-    template <class Done>
-    bool runUntil(int ticks, Done done) {
-        for (; ticks > 0 && !done(); --ticks) {
-            for (Player& player : world.roster.players)
-                player.economy.storageOverride = player.economy.energy = player.economy.metal = 50000;
-            world.tick();
-        }
-        return done();
-    }
-    void run(int ticks) {
-        runUntil(ticks, [] { return false; });
-    }
-    int countOf(const std::string& name) {
-        return static_cast<int>(std::ranges::count_if(world.roster.units, [&](const Unit& u) {
-            return u.alive() && !u.underConstruction && u.type->name == name;
-        }));
-    }
-    // Leaves a wreck, however hard its explosion would have been.
-    void wreck(std::int32_t id) {
-        unit(id).health = Fixed();
-        unit(id).death.deathCause = death_cause::killed;
-        run(150);
-    }
-
-    test::DemoMatch match;
-    World& world = match.world;
-};
+using test::Play;
 
 TEST_F(Play, UnitsAreFoundWhereTheyAreAfterOthersHaveGone) {
     const std::int32_t doomed = add("tarkam", 700, 200), last = add("tareng", 200, 700);
