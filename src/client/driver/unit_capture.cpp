@@ -142,17 +142,12 @@ void convert(const std::vector<sim::Order>& orders, std::vector<RenderOrder>& ou
     for (const sim::Order& order : orders) out.push_back(renderOrderOf(order));
 }
 
-bool onlyMoves(const RenderOrder& o) {
-    return !o.targetId && !o.buildType && !o.reclaimTarget && !o.repairTarget && !o.load && !o.unload &&
-           !o.guard && !o.hasSpot && !o.suppress && !o.scripted;
-}
-
 // The order of a navigated unit names the middle of its crowd; only the navigator knows the unit's own place.
-std::optional<sim::nav::Position> destinationOf(const World& world, const Unit& unit, const UnitR& r) {
+std::optional<sim::nav::Position> destinationOf(const World& world, const Unit& unit) {
     if (sim::nav::supports(world, unit)) return sim::nav::destinationOf(world, unit.id);
-    const auto current = std::ranges::find(r.orders, true, &RenderOrder::shown);
-    if (!unit.alive() || current == r.orders.end() || !onlyMoves(*current)) return std::nullopt;
-    return sim::nav::Position{sim::Fixed::fromRaw(current->x), sim::Fixed::fromRaw(current->z)};
+    const auto current = std::ranges::find(unit.orders, true, &sim::Order::base);
+    if (!unit.alive() || current == unit.orders.end() || !hasDestination(*current)) return std::nullopt;
+    return sim::nav::Position{current->x, current->z};
 }
 
 void copyOrders(const World& world, const Viewpoint& viewpoint, const Unit& unit, UnitR& r) {
@@ -169,7 +164,7 @@ void copyOrders(const World& world, const Viewpoint& viewpoint, const Unit& unit
     convert(unit.orders, r.orders);
     convert(unit.standing.rallyOrders, r.rallyOrders);
 
-    const std::optional<sim::nav::Position> destination = destinationOf(world, unit, r);
+    const std::optional<sim::nav::Position> destination = destinationOf(world, unit);
     if (!destination) return;
     r.hasDestination = true;
     r.destX = destination->x.toFloat();

@@ -98,11 +98,9 @@ bool matches(const Order& o, const QueuedMatch& match) {
         case OrderKind::Guard:
         case OrderKind::Load:
             return o.targetId == match.targetId;
-        case OrderKind::None:
-        case OrderKind::Nameless:
-            return false;
+        default:
+            return false;  // no command takes it back
     }
-    return false;
 }
 
 }  // namespace

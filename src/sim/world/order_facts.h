@@ -3,15 +3,16 @@
 #include "sim/world/order.h"
 
 #include <cstdint>
+#include <initializer_list>
 
-// What the fields of an order say together. All questions about its kind stand here, side by side, because
-// many are nearly the same: each says what sets it apart from its neighbours.
+// What an order's kind means to those who meet it in a queue. All such questions stand here, side by side,
+// because many are nearly the same: each says what sets it apart from its neighbours.
 namespace vh::sim {
 
-// What a commanded order is about, as commands name it when they take one back.
+// What an order is about. Who gave it, and whether it only serves another one, is a different question.
 enum class OrderKind : std::uint8_t {
-    None,
-    Move,
+    None,  // of a command that leaves no order
+    Move,  // only goes there
     AttackMove,
     Patrol,
     Attack,
@@ -25,74 +26,122 @@ enum class OrderKind : std::uint8_t {
     Suppress,
     ReclaimUnit,
     Capture,
-    Nameless  // no command takes it back
+    ReclaimArea,
+    Resurrect,
+    Wait,     // for a time, or for a hit
+    Scripted  // what else a mission script plans for a unit
+};
+
+// The one place that works out the kind from what the makers of orders fill in. A leg shares the kind of a
+// fight, a guard or a pick-up, and is a move on the way to anything else.
+inline OrderKind kindOf(const Order& o) {
+    using enum OrderKind;
+    if (o.waitTicks > 0 || o.waitAttack) return Wait;
+    if (o.scriptedIndex != 0) return Scripted;
+    if (o.suppress || o.airSuppress != air_suppress::none) return Suppress;
+    if (o.targetId != 0) return o.guard ? Guard : o.load ? Load : Attack;
+    if (o.unload) return Unload;
+    if (o.buildType) return Build;
+    if (o.helpTarget != 0) return Assist;
+    if (o.repairTarget != 0) return Repair;
+    if (o.workTarget != 0) return o.capture ? Capture : ReclaimUnit;
+    if (o.reclaimTarget != 0) return o.resurrect ? Resurrect : Reclaim;
+    if (o.reclaimArea) return ReclaimArea;
+    if (o.patrol) return Patrol;
+    return o.fight ? AttackMove : Move;
+}
+
+// Made by the compiler, so that a question costs a look at one bit.
+class KindSet {
+  public:
+    consteval KindSet(std::initializer_list<OrderKind> kinds) {
+        for (const OrderKind kind : kinds) bits |= 1U << static_cast<unsigned>(kind);
+    }
+    constexpr bool has(OrderKind kind) const { return (bits >> static_cast<unsigned>(kind) & 1U) != 0; }
+
+  private:
+    std::uint32_t bits = 0;
 };
 
 // ---------------------------------------------------------------------------------------------------------
 // Waits and fights
 
-// A wait, for a time or for a hit.
-inline bool isWait(const Order& o) { return o.waitTicks > 0 || o.waitAttack; }
-// A wait, or another order of a mission script. The unit stays where it is until that is over.
-inline bool keepsStill(const Order& o) { return isWait(o) || o.scriptedIndex != 0; }
+inline bool isWait(const Order& o) { return kindOf(o) == OrderKind::Wait; }
+// The unit stays where it is until that is over.
+inline bool keepsStill(const Order& o) { return isWait(o) || kindOf(o) == OrderKind::Scripted; }
 // An attack on a unit, by command or not. A guard and a pick-up name a unit too, but do not fight it.
-inline bool isAttack(const Order& o) { return o.targetId != 0 && !o.guard && !o.load; }
+inline bool isAttack(const Order& o) { return kindOf(o) == OrderKind::Attack; }
 
 // ---------------------------------------------------------------------------------------------------------
 // Work
 
 // All that a builder does with its tools. A new command to build takes its place.
 inline bool isWork(const Order& o) {
-    return o.buildType || o.helpTarget != 0 || o.repairTarget != 0 || o.reclaimTarget != 0 || o.reclaimArea;
+    using enum OrderKind;
+    return KindSet{Build, Assist, Repair, Reclaim, ReclaimUnit, ReclaimArea, Capture, Resurrect}.has(
+        kindOf(o));
 }
 // Work that leaves no eye for enemies. Who only helps another builder still looks out for them.
-inline bool isAbsorbing(const Order& o) {
-    return o.buildType || o.repairTarget != 0 || o.reclaimTarget != 0 || o.reclaimArea;
-}
+inline bool isAbsorbing(const Order& o) { return isWork(o) && kindOf(o) != OrderKind::Assist; }
 // Work over which a flyer hovers. An order to help ends where the flyer arrives, and the work goes on without
 // it; one for an area puts its jobs in front.
-inline bool hoversAtWork(const Order& o) {
-    return o.buildType || o.repairTarget != 0 || o.reclaimTarget != 0;
-}
+inline bool hoversAtWork(const Order& o) { return isAbsorbing(o) && kindOf(o) != OrderKind::ReclaimArea; }
 
 // ---------------------------------------------------------------------------------------------------------
 // Ways
 
 // An order without a mission that ends where the unit arrives.
 inline bool endsOnArrival(const Order& o) {
-    return o.targetId == 0 && !isWork(o) && !o.load && !o.unload && !o.suppress;
+    using enum OrderKind;
+    return KindSet{Move, AttackMove, Patrol, Wait, Scripted}.has(kindOf(o));
 }
 // A way that the ground mission machine may drive, which includes a barge's to where it unloads. The legs in
 // front of a way count as well; whoever asks about the current order asks for `groundMission` too.
 inline bool isGroundWay(const Order& o, bool withFightAndPatrol) {
-    return (withFightAndPatrol || (!o.fight && !o.patrol)) && o.targetId == 0 && !isAbsorbing(o) && !o.load &&
-           (!o.unload || o.groundDrop) && !o.suppress && !keepsStill(o);
+    using enum OrderKind;
+    return kindOf(o) == Move || o.groundDrop ||
+           (withFightAndPatrol && KindSet{AttackMove, Patrol}.has(kindOf(o)));
 }
 // A flyer's way, but not its trip to an air pad, its search for a lost target or its way to the ground.
-inline bool isFlight(const Order& o) { return o.flightMove || o.patrol; }
+inline bool isFlight(const Order& o) { return o.flightMove || kindOf(o) == OrderKind::Patrol; }
 // The unit will leave its place for it. So even one that holds its position may step aside for a clear shot.
 inline bool leadsAway(const Order& o) {
-    return o.targetId == 0 && !isAbsorbing(o) && !o.guard && !o.load && !o.unload && !isWait(o);
+    using enum OrderKind;
+    return KindSet{Move, AttackMove, Patrol, Suppress, Assist, Scripted}.has(kindOf(o));
 }
 // The unit comes to rest at the order's goal, so nobody else should be sent there.
 inline bool endsAtGoal(const Order& o) {
-    return o.targetId == 0 && !o.buildType && o.repairTarget == 0 && o.reclaimTarget == 0;
+    using enum OrderKind;
+    return KindSet{Move, AttackMove, Patrol, Unload, Suppress, Assist, ReclaimArea, Wait, Scripted}.has(
+        kindOf(o));
+}
+// The client marks the order's goal as the place that the unit is going to. A bomber's target is one, too.
+inline bool hasDestination(const Order& o) {
+    using enum OrderKind;
+    return KindSet{Move, AttackMove, Patrol, Assist}.has(kindOf(o)) || o.airSuppress != air_suppress::none;
 }
 // The unit has been given something to do, so its factory does not count it as still on its way out.
 inline bool isTask(const Order& o) {
-    return !endsAtGoal(o) || o.guard || o.patrol || o.fight || o.load || o.unload || isWait(o);
+    using enum OrderKind;
+    return !KindSet{Move, Suppress, Assist, ReclaimArea, Scripted}.has(kindOf(o));
 }
 
 // ---------------------------------------------------------------------------------------------------------
 // As computer players see it: a patrol is a task, and whatever else is no task can be put off.
 
-// A march, to a point or against a unit.
-inline bool isMarch(const Order& o) { return !isWork(o) && !o.load && !o.unload && !o.guard && !o.patrol; }
-inline bool isMarchToPoint(const Order& o) { return isMarch(o) && o.targetId == 0; }
+inline bool isMarchToPoint(const Order& o) {
+    using enum OrderKind;
+    return KindSet{Move, AttackMove, Suppress, Wait, Scripted}.has(kindOf(o));
+}
+// A march to a point or against a unit.
+inline bool isMarch(const Order& o) { return isMarchToPoint(o) || isAttack(o); }
 // What a unit has begun by itself is no attack of theirs.
 inline bool isGivenAttack(const Order& o) { return isAttack(o) && !o.autoAttack; }
 // The unit will stand at the order's point, at least for a while. See endsAtGoal, which means for good.
-inline bool leadsToPoint(const Order& o) { return o.targetId == 0 && !o.buildType && !o.reclaimArea; }
+inline bool leadsToPoint(const Order& o) {
+    using enum OrderKind;
+    return !KindSet{Attack, Guard, Load, Build, ReclaimArea}.has(kindOf(o));
+}
 
 // ---------------------------------------------------------------------------------------------------------
 // Who gave it
@@ -107,22 +156,9 @@ inline bool isPassing(const Order& o) {
 inline bool isOnTheWay(const Order& o) {
     return isPassing(o) || o.seekWard || o.seekPoint || o.lookLeg || !o.base;
 }
-
-// Returns what a player takes back when he points at the order, or None when that is not his to take.
+// Returns what a player takes back when he points at the order, or None when it is not his.
 inline OrderKind queuedKind(const Order& o) {
-    if (isOnTheWay(o) || keepsStill(o) || o.reclaimArea) return OrderKind::None;
-    if (o.suppress || o.airSuppress != air_suppress::none) return OrderKind::Suppress;
-    if (o.buildType) return OrderKind::Build;
-    if (o.helpTarget != 0) return OrderKind::Assist;
-    if (o.repairTarget != 0) return OrderKind::Repair;
-    if (o.workTarget != 0) return o.capture ? OrderKind::Capture : OrderKind::ReclaimUnit;
-    if (o.reclaimTarget != 0) return o.resurrect ? OrderKind::None : OrderKind::Reclaim;
-    if (o.load) return OrderKind::Load;
-    if (o.unload) return OrderKind::Unload;
-    if (o.guard) return OrderKind::Guard;
-    if (o.targetId != 0) return o.autoAttack ? OrderKind::None : OrderKind::Attack;
-    if (o.patrol) return OrderKind::Patrol;
-    return o.fight ? OrderKind::AttackMove : OrderKind::Move;
+    return isOnTheWay(o) || (isAttack(o) && o.autoAttack) ? OrderKind::None : kindOf(o);
 }
 
 struct GroundPoint {
@@ -130,8 +166,8 @@ struct GroundPoint {
 };
 // Returns the point as the player gave it, before it was moved onto whole cells.
 inline GroundPoint orderPoint(const Order& o) {
-    if (o.buildType) return {o.siteX, o.siteZ};
-    if (o.suppress || o.airSuppress != air_suppress::none) return {o.spotX, o.spotZ};
+    if (kindOf(o) == OrderKind::Build) return {o.siteX, o.siteZ};
+    if (kindOf(o) == OrderKind::Suppress) return {o.spotX, o.spotZ};
     if (o.goalSnapped) return {o.snappedGoalX, o.snappedGoalZ};
     if (o.groundMission) return {o.moveGoalX, o.moveGoalZ};
     return {o.x, o.z};
