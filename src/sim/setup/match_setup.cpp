@@ -16,6 +16,7 @@
 #include "sim/setup/meteors.h"
 #include "sim/setup/sight_data.h"
 #include "sim/setup/start_forces.h"
+#include "sim/sight/views.h"
 #include "sim/types/type_registry.h"
 #include "sim/world/navigator/navigator_state.h"
 #include "sim/world/world.h"
@@ -220,6 +221,11 @@ std::vector<MapPoint> setupMatch(World& world, const TypeRegistry& registry, con
                                       ? placeScenarioUnits(world, registry, config, *scenario, spots)
                                       : placeStartForces(world, registry, config, spots, spotsOut);
     if (scenario) startMapScenario(world, registry, config, *scenario);
+    // Units find their way over the ground that their players know, so they must know what these are shown.
+    if (config.mapExplored) {
+        for (int player = 0; player < world.playerCount(); ++player)
+            sight::setMapExplored(world, player, true);
+    }
 
     begin("reachability");
     prebuildReachability(world, registry);

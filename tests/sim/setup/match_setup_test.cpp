@@ -5,11 +5,13 @@
 #include "data/generator/map_id.h"
 #include "data/maps/tnt.h"
 #include "data/text/tdf.h"
+#include "sim/orders/entry.h"
 #include "sim/planes/footprint.h"
 #include "sim/planes/nav_classes.h"
 #include "sim/setup/registry_setup.h"
 #include "sim/setup/start_forces.h"
 #include "sim/types/type_registry.h"
+#include "sim/units/units.h"
 #include "sim/world/world.h"
 #include "tests/sim/types/type_data.h"
 #include "tests/support/data_set.h"
@@ -83,6 +85,21 @@ TEST(MatchSetup, GivesEachSeatItsPlaceItsStoresAndAnEqualArmy) {
             EXPECT_TRUE(taken.emplace(cell, unit.id).second) << unit.type->name << " stands on another";
         });
     }
+}
+
+TEST(MatchSetup, UnitsKnowTheMapThatTheRoomShows) {
+    Demo demo;
+    demo.config.mapName = "maps/sevenweirs.tnt";
+    demo.config.mapExplored = true;
+    World world;
+    const MapPoint home = setupMatch(world, demo.registry, demo.config)[0];
+    const std::int32_t tank =
+        units::spawn(world, demo.registry.find("tartnk"), home.first, home.second + 100, {}, 0, true);
+    for (int tick = 0; tick < 90; ++tick) world.tick();
+    // Deep water. Who does not know that looks for a way round half the map.
+    orders::order(world, tank, 500, 1500, false);
+    for (int tick = 0; tick < 1000; ++tick) world.tick();
+    EXPECT_TRUE(world.unit(tank)->orders.empty());
 }
 
 TEST(MatchSetup, SaysWhyAMatchCannotBe) {
