@@ -244,6 +244,14 @@ bool tickAttack(World& world, Unit& unit) {
     return false;
 }
 
+// A guard that finds no way to its ward halts. What it knows of the way is worth nothing once the ward drives
+// on.
+bool hasMovedSinceSearch(const World& world, const Unit& guard, const Unit& ward) {
+    constexpr std::uint32_t ticksBetweenSearches = 60;
+    const auto searched = static_cast<std::uint32_t>(std::max(guard.lastSearchTick, 0));
+    return ward.motion.bodyMovedTick > searched && world.clock.tick - searched >= ticksBetweenSearches;
+}
+
 // Stays near the ward; what else a guard does is its mission's business.
 bool tickGuard(World& world, Unit& unit) {
     const Unit* const ward = world.unit(unit.orders.front().targetId);
@@ -271,6 +279,10 @@ bool tickGuard(World& world, Unit& unit) {
     }
     std::tie(current.x, current.z) = navigationPoint(ring, unit);
     orders::guardDoorPoint(unit, *ward, current.x, current.z);
+    if (current.halted && hasMovedSinceSearch(world, unit, *ward)) {
+        current.halted = current.reached = false;
+        unit.lastSearchTick = -1;
+    }
     return false;
 }
 
