@@ -1,6 +1,7 @@
 #include "sim/combat/corpses.h"
 
 #include "sim/planes/blocking.h"
+#include "sim/planes/bodies.h"
 #include "sim/planes/features.h"
 #include "sim/planes/footprint.h"
 #include "sim/planes/placement.h"
@@ -33,15 +34,17 @@ std::int32_t floorUnder(const Terrain& terrain, const Unit& unit) {
     return (corners.lowest + corners.highest) / 2;
 }
 
-// An open yard holds none of its cells, so the planes cannot answer this.
-bool liesOnStructure(const World& world, const Feature& wreck, const CellRect& cells) {
+// A wreck that stops units would pin whoever it falls on: a plane comes down anywhere, and a factory leaves a
+// heap with its newest unit in it. An open yard holds none of its cells, so the planes cannot answer this.
+bool liesOnSomebody(const World& world, const Feature& wreck, const CellRect& cells) {
     constexpr std::int32_t longestFootprint = 64;
     bool found = false;
     spatial::forUnitsNear(world, wreck.x, wreck.z,
                           8 * (longestFootprint + std::max(cells.width, cells.height)),
                           [&](std::size_t place) {
                               const Unit& other = world.roster.units[place];
-                              found = other.alive() && other.type && isStructure(*other.type) &&
+                              found = other.alive() && other.type &&
+                                      (isStructure(*other.type) || (wreck.blocking && isBody(other))) &&
                                       overlap(footprintOf(other), cells);
                               return !found;
                           });
@@ -91,7 +94,7 @@ bool placeCorpse(World& world, Unit& unit, std::int32_t featureType) {
                         .footprintZ = cells.height,
                         .blocking = type.blocking,
                         .type = featureType};
-    if (liesOnStructure(world, wreck, cells) || !features::takeCells(world, wreck)) return false;
+    if (liesOnSomebody(world, wreck, cells) || !features::takeCells(world, wreck)) return false;
     if (type.blocking) blockCells(world, cells, true);
 
     world.combat.corpses[unit.id] = {.cellX = cells.x, .cellZ = cells.z, .featureType = featureType};

@@ -44,7 +44,7 @@ class Landing {
                 lookForGround(events);
                 return true;
             case Descend:
-                if (events & arrived) touchDown();
+                if (events & arrived) return !touchDown();
                 return false;
             default:
                 return false;
@@ -109,10 +109,18 @@ class Landing {
         flyTo(flight::passBy(flight::runPoint(centre, static_cast<Bam>(record.circleAngle), radius), 64));
     }
 
-    void touchDown() {
+    // False when somebody has driven under it meanwhile. It must not pin him, so it looks for another place.
+    bool touchDown() {
+        if (!air_grid::flightLandingFree(world, unit, unit.x, unit.z)) {
+            switchScriptEdge(world, unit, true);
+            flyTo(flight::exactly({unit.x, record.centreY, unit.z}));
+            record.state.stage = LookForGround;
+            return false;
+        }
         flight::stopInAir(unit);
         flight::leanInTurn(world, unit, {});
         flight::changeFlightState(world, unit, flight_state::onGround);
+        return true;
     }
 
     World& world;

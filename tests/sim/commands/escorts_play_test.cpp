@@ -30,5 +30,47 @@ TEST_F(Play, GuardsFollowAWardThatDrivesAway) {
     }
 }
 
+TEST_F(Play, APlaneLandsBesideWhoHasDrivenUnderIt) {
+    for (const PathfindingMode mode : bothModes) {
+        SCOPED_TRACE(testing::Message() << "mode " << static_cast<int>(mode));
+        match.pathfinding = mode;
+        match.begin("plainfield", 2);
+        for (Feature& rock : world.terrain.features) features::swapFeature(world, rock, -1);
+        struct Meeting {
+            float x, z;
+            std::int32_t plane, tank;
+        };
+        std::vector<Meeting> meetings;
+        for (int place = 0; place < 40; ++place) {
+            const float x = place % 2 == 0 ? 300.0f : 800.0f, z = 130.0f + 40 * static_cast<float>(place / 2);
+            meetings.push_back({x, z, add("tarbmr", x + 60, z), add("tartnk", x - 150, z)});
+        }
+        for (const Meeting& at : meetings) send(at.plane, Cmd::Move, at.x, at.z);
+        for (const Meeting& at : meetings) {
+            send(at.tank, Cmd::Move, at.x, at.z);
+            run(5);
+        }
+        run(900);
+        for (const Meeting& at : meetings) send(at.tank, Cmd::Move, at.x - 150, at.z);
+        run(1200);
+        for (const Meeting& at : meetings) EXPECT_LT(unit(at.tank).x, Fixed::fromFloat(at.x - 80));
+        for (const Meeting& at : meetings) EXPECT_EQ(unit(at.plane).flightState, flight_state::onGround);
+    }
+}
+
+// A heap of scrap on top of a unit would hold it for good.
+TEST_F(Play, WhatFallsFromAboveLeavesNoWreckOnAUnit) {
+    const std::int32_t below = add("tartnk", 300, 300), plane = add("tartrn", 400, 300);
+    send(plane, Cmd::Move, 300, 300);
+    ASSERT_TRUE(runUntil(300, [&] { return unit(plane).orders.empty() && unit(plane).speed == Fixed(); }));
+    const std::int32_t works = add("tarfac", 700, 700), newest = add("tartnk", 700, 700);
+    wreck(plane);
+    wreck(works);
+    for (const std::int32_t id : {below, newest}) send(id, Cmd::Move, 500, 500);
+    run(900);
+    for (const std::int32_t id : {below, newest})
+        EXPECT_LT(distanceSq(unit(id).x, unit(id).z, Fixed::fromInt(500), Fixed::fromInt(500)), 60 * 60);
+}
+
 }  // namespace
 }  // namespace vh::sim
