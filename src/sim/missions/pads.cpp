@@ -19,6 +19,7 @@
 #include "sim/world/world.h"
 
 #include <algorithm>
+#include <ranges>
 #include <utility>
 
 namespace vh::sim::pads {
@@ -112,6 +113,18 @@ void begin(World& world, Unit& flyer, Order& order) {
     order.missionA.stage = LookForPlace;
 }
 
+// One that is whole and has nothing to do gives up its place, the longest guest first.
+void makeRoom(World& world, const Unit& pad) {
+    constexpr std::int32_t aside = 160;
+    for (const std::int32_t id : std::views::reverse(pad.transport.attached)) {
+        const Unit* const guest = world.unit(id);
+        if (!isCarriedBy(guest, pad) || !isAircraft(guest) || !guest->orders.empty()) continue;
+        const RetailFlightVector ahead =
+            flight::runPoint({pad.x, pad.groundHeight, pad.z}, static_cast<Bam>(guest->heading), -aside);
+        return orders::order(world, id, ahead.x.toFloat(), ahead.z.toFloat(), false);
+    }
+}
+
 // Waits its turn in the air, a quarter of a turn further each time.
 void circle(const Unit& flyer, const Unit& pad, Order& order) {
     const auto& weapons = flyer.type->weapons;
@@ -155,7 +168,10 @@ void fly(World& world, Unit& flyer, Unit& pad, std::uint32_t events) {
         case Start:
             return begin(world, flyer, order);
         case LookForPlace:
-            if (freePiece(world, pad) < 0) return circle(flyer, pad, order);
+            if (freePiece(world, pad) < 0) {
+                makeRoom(world, pad);
+                return circle(flyer, pad, order);
+            }
             stage = Approach;
             return;
         case Approach:

@@ -102,6 +102,7 @@ void takeAirTurn(World& world, Unit& unit, Fixed pace) {
     if (missions::tickRirozoLift(world, unit) || missions::tickHoldLift(world, unit))
         return tendGuns(world, unit);
     pads::isOnPadTrip(unit) ? pads::tickAirPad(world, unit) : pads::tickAutoAirRepair(world, unit);
+    if (unit.carrierId != 0) return tendGuns(world, unit);  // it has just sat down on a pad
     if (unit.flightState != flight_state::airborne && unit.orders.empty()) return tendGuns(world, unit);
     missions::tickGuardHelp(world, unit);
     missions::tickIdleLanding(world, unit);

@@ -72,5 +72,19 @@ TEST_F(Play, WhatFallsFromAboveLeavesNoWreckOnAUnit) {
         EXPECT_LT(distanceSq(unit(id).x, unit(id).z, Fixed::fromInt(500), Fixed::fromInt(500)), 60 * 60);
 }
 
+TEST_F(Play, WhoIsWholeMakesRoomOnAnAirPad) {
+    const std::int32_t pad = add("tarpad", 500, 500);
+    std::vector<std::int32_t> planes;
+    for (int place = 0; place < 8; ++place) {
+        planes.push_back(add("tarftr", 200 + 60 * static_cast<float>(place), 200));
+        unit(planes.back()).health = Fixed::fromInt(100);
+        tell(planes.back(), Cmd::LandAtAirBase, pad);
+    }
+    const auto isMended = [&](std::int32_t id) { return !isHurt(id); };
+    EXPECT_TRUE(runUntil(6000, [&] { return std::ranges::all_of(planes, isMended); }));
+    for (const std::int32_t id : planes)  // or whoever shoots at planes would shoot at them
+        EXPECT_NE(unit(id).flightState, flight_state::airborne);
+}
+
 }  // namespace
 }  // namespace vh::sim
