@@ -56,6 +56,13 @@ class Play : public testing::Test {
     void send(std::int32_t id, net::Cmd type, float x, float z, std::string_view name = {}) {
         give(id, {.type = type, .x = x, .z = z, .order = {}}, name);
     }
+    // With Shift held.
+    void tellNext(std::int32_t id, net::Cmd type, std::int32_t param = 0) {
+        give(id, {.type = type, .param = param, .flags = net::queueAppend, .order = {}});
+    }
+    void sendNext(std::int32_t id, net::Cmd type, float x, float z) {
+        give(id, {.type = type, .x = x, .z = z, .flags = net::queueAppend, .order = {}});
+    }
 
     template <class Done>
     bool runUntil(int ticks, Done done) {

@@ -154,6 +154,16 @@ bool isInReach(const Unit& transport, const Order& order) {
     return distanceSq(transport.x, transport.z, place.x, place.z) <= reach * reach;
 }
 
+// Several units may be sent to one point. Who comes after the first gets a place beside it.
+bool choosePlace(const World& world, const Unit& cargo, Fixed& x, Fixed& z) {
+    if (canStandAt(world, cargo, x, z)) return true;
+    const auto beside = exitSpot(world, *cargo.type, x.toFloat(), z.toFloat());
+    if (!beside) return false;
+    x = Fixed::fromFloat(beside->x);
+    z = Fixed::fromFloat(beside->z);
+    return canStandAt(world, cargo, x, z);
+}
+
 enum DropStage : std::uint8_t { GoThere, SwingOut, AwaitDrop };
 
 bool tickGroundUnload(World& world, Unit& transport) {
@@ -163,6 +173,11 @@ bool tickGroundUnload(World& world, Unit& transport) {
         RetailMissionState& mission = order.missionB;
         switch (mission.stage) {
             case GoThere:
+                if (order.missionBFlags & failedOnce) {  // out of the boom's reach, so as near as it comes
+                    order.snappedGoalX = transport.x;
+                    order.snappedGoalZ = transport.z;
+                }
+                choosePlace(world, *cargo, order.snappedGoalX, order.snappedGoalZ);
                 if (order.approachTries == 0 && isInReach(transport, order)) {
                     mission.stage = SwingOut;
                     return;
@@ -306,9 +321,10 @@ bool tickFlyingUnload(World& world, Unit& transport) {
             mission.stage = Lower;
             return;
         }
-        if ((events & pathFailed) || !canStandAt(world, *cargo, order.x, order.z))
+        const Fixed x = order.x, z = order.z;
+        if ((events & pathFailed) || !choosePlace(world, *cargo, order.x, order.z))
             return failForNow(world, transport, order);
-        if (mission.stage == Lower) {
+        if (mission.stage == Lower || order.x != x || order.z != z) {
             flyTo(world, order, order.x, order.z, cargo->type->modelTop >> 16);
             mission.stage = LetGo;
             return;

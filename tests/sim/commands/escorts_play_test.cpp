@@ -86,5 +86,24 @@ TEST_F(Play, WhoIsWholeMakesRoomOnAnAirPad) {
         EXPECT_NE(unit(id).flightState, flight_state::airborne);
 }
 
+struct PlayAtLakes : Play {
+    PlayAtLakes() : Play("sevenweirs") {}
+};
+
+TEST_F(PlayAtLakes, UnitsSetDownAtOnePointStandSideBySide) {
+    const std::int32_t barge = add("tarbar", 1100, 1990);
+    std::vector<std::int32_t> tanks;
+    for (const float x : {620.0f, 660.0f, 700.0f, 740.0f}) {
+        tanks.push_back(add("tartnk", x, 1900));
+        tellNext(tanks.back(), Cmd::Load, barge);
+    }
+    for (int i = 0; i < 4; ++i) sendNext(barge, Cmd::Unload, 1600, 1700);
+    EXPECT_TRUE(runUntil(12000, [&] { return unit(barge).orders.empty(); }));
+    for (const std::int32_t id : tanks) {
+        EXPECT_EQ(unit(id).carrierId, 0);
+        EXPECT_LT(distanceSq(unit(id).x, unit(id).z, Fixed::fromInt(1600), Fixed::fromInt(1700)), 100 * 100);
+    }
+}
+
 }  // namespace
 }  // namespace vh::sim

@@ -156,7 +156,7 @@ TEST(Transports, WaitBeforeEachDropWhenAMissionSaysSo) {
     }
 }
 
-TEST(Transports, FlyAndWaitForAFreePlace) {
+TEST(Transports, FlyAndSetDownBesideWhoStandsThere) {
     Yard yard;
     UnitType& hoist = yard.type("hoist");
     hoist.canFly = hoist.canLoad = true;
@@ -164,19 +164,15 @@ TEST(Transports, FlyAndWaitForAFreePlace) {
     hoist.cruiseAlt = 100;
     hoist.maxVelocity = Fixed::fromInt(5);
     hoist.turnRate = 900;
-    const std::int32_t flyer = yard.put("hoist", 200, 200), cart = yard.put("cart", 600, 200),
-                       inTheWay = yard.put("cart", 600, 1000);
+    const std::int32_t flyer = yard.put("hoist", 200, 200), cart = yard.put("cart", 600, 200);
+    yard.put("cart", 600, 1000);
     transports::loadInto(yard.world, cart, flyer, false);
     transports::unloadAt(yard.world, flyer, 600, 1000, true);
-    yard.run(900);
-    EXPECT_EQ(yard.unit(cart).carrierId, flyer) << "the place is taken";
-    EXPECT_NEAR(yard.unit(cart).z.toFloat(), 1000, 330);
-
-    orders::order(yard.world, inTheWay, 900, 1000, false);
     yard.finish(flyer);
     EXPECT_EQ(yard.unit(cart).carrierId, 0);
-    EXPECT_EQ(yard.unit(cart).x, Fixed::fromInt(600));
-    EXPECT_EQ(yard.unit(cart).z, Fixed::fromInt(1000));
+    EXPECT_NE(yard.unit(cart).x, Fixed::fromInt(600));
+    EXPECT_NEAR(yard.unit(cart).x.toFloat(), 600, 80);
+    EXPECT_NEAR(yard.unit(cart).z.toFloat(), 1000, 80);
     EXPECT_EQ(yard.unit(cart).groundHeight, Fixed::fromInt(50));
 }
 
