@@ -260,6 +260,11 @@ bool isForItsUnits(const Unit& unit, OrderKind given) {
            (unit.factory.repeatType || (stands && (given != OrderKind::Attack || unit.type->builder)));
 }
 
+// Two commands leave an order that no click takes back.
+bool leavesOrder(const UnitCommand& verb) {
+    return verb.gives != OrderKind::None || verb.type == Cmd::DGun || verb.type == Cmd::LandAtAirBase;
+}
+
 void applyToUnit(World& world, const UnitCommand& verb, const Command& command) {
     Unit* const unit = ownUnit(world, command.player, command.unit);
     if (!unit || (busyWith(*unit) & ~verb.obeyedWhile) != 0 || !isPossible(world, *unit, command)) return;
@@ -270,7 +275,7 @@ void applyToUnit(World& world, const UnitCommand& verb, const Command& command) 
 
     const int mode = command.flags & net::queueModeMask;
     const bool takesBack = mode != net::queueReplace && (command.flags & net::queueRemove) != 0;
-    if (verb.gives == OrderKind::None || (mode != net::queueFront && !takesBack)) return apply(command);
+    if (!leavesOrder(verb) || (mode != net::queueFront && !takesBack)) return apply(command);
 
     // A unit that is to be loaded gets no order itself: its transport does.
     const bool isLoad = verb.gives == OrderKind::Load;

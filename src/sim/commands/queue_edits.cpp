@@ -103,6 +103,16 @@ bool matches(const Order& o, const QueuedMatch& match) {
     }
 }
 
+bool isPatrolPoint(const Order& o) { return o.base && o.patrol; }
+
+// One end of a patrol that has begun may be the place where the unit stood at the click.
+bool patrols(const Unit& unit, const std::vector<Order>& list) {
+    return std::ranges::any_of(list, [&](const Order& o) {
+        return isPatrolPoint(o) && (unit.type->canFly ? (o.missionFlags & mission_flag::hasPatrolStart) != 0
+                                                      : !o.queuedPatrolPoint);
+    });
+}
+
 }  // namespace
 
 void insertOrderFront(World& world, std::int32_t id, bool rally, const std::function<void()>& apply) {
@@ -141,16 +151,22 @@ bool removeQueuedMatch(World& world, std::int32_t id, bool rally, const QueuedMa
     std::vector<Order>& list = rally ? unit->standing.rallyOrders : unit->orders;
     const auto found = std::ranges::find_if(list, [&](const Order& o) { return matches(o, match); });
     if (found == list.end()) return false;
-    const bool isCurrent = !rally && static_cast<std::size_t>(found - list.begin()) == currentIndex(*unit);
-    if (isCurrent) {
+    const bool patrolled = match.kind == OrderKind::Patrol && patrols(*unit, list);
+    const auto takeOut = [&](std::vector<Order>::iterator order) {
+        if (rally || static_cast<std::size_t>(order - list.begin()) != currentIndex(*unit)) {
+            list.erase(order);
+            return;
+        }
         dropLeg(world, *unit);
-        if (unit->factory.repeatType) return true;
+        if (unit->factory.repeatType) return;
         std::vector<Order> later = std::exchange(unit->orders, {});
         build::cancelBuilds(world, id);
         unit->orders = std::move(later);
-    } else {
-        list.erase(found);
-    }
+    };
+    takeOut(found);
+    // Nobody patrols a single point, least of all the one where he set out.
+    if (patrolled && std::ranges::count_if(list, isPatrolPoint) == 1)
+        takeOut(std::ranges::find_if(list, isPatrolPoint));
     return true;
 }
 

@@ -86,6 +86,41 @@ TEST_F(Play, WhoIsWholeMakesRoomOnAnAirPad) {
         EXPECT_NE(unit(id).flightState, flight_state::airborne);
 }
 
+TEST_F(Play, APatrolIsTakenBackWithBothItsEnds) {
+    for (const char* name : {"tartnk", "tarftr"}) {
+        SCOPED_TRACE(name);
+        const std::int32_t id = add(name, 300, 300);
+        const auto takeBack = [&](float x, float z) {
+            give(id, {.type = Cmd::Patrol,
+                      .x = x,
+                      .z = z,
+                      .flags = net::queueAppend | net::queueRemove,
+                      .order = {}});
+        };
+        send(id, Cmd::Patrol, 600, 300);
+        run(60);
+        takeBack(600, 300);
+        EXPECT_TRUE(unit(id).orders.empty());
+
+        send(id, Cmd::Move, 500, 500);
+        sendNext(id, Cmd::Patrol, 700, 500);
+        sendNext(id, Cmd::Patrol, 700, 700);
+        takeBack(700, 700);
+        EXPECT_EQ(unit(id).orders.size(), 2U) << "its other point was the player's own";
+    }
+}
+
+TEST_F(Play, EveryOrderCanBePutInFront) {
+    const std::int32_t pad = add("tarpad", 300, 700), plane = add("tarftr", 300, 300),
+                       chief = add("tarcmd", 700, 300), enemy = add("scrsol", 900, 300, 1);
+    for (const std::int32_t id : {plane, chief}) send(id, Cmd::Move, 500, 900);
+    give(plane, {.type = Cmd::LandAtAirBase, .param = pad, .flags = net::queueFront, .order = {}});
+    give(chief, {.type = Cmd::DGun, .param = enemy, .flags = net::queueFront, .order = {}});
+    EXPECT_TRUE(runUntil(900, [&] { return unit(plane).carrierId == pad; }));
+    EXPECT_TRUE(runUntil(900, [&] { return isGone(enemy); }));
+    EXPECT_FALSE(unit(chief).orders.empty());
+}
+
 struct PlayAtLakes : Play {
     PlayAtLakes() : Play("sevenweirs") {}
 };
