@@ -34,7 +34,7 @@ constexpr std::uint32_t length = 10 * minute, lastOrder = 5 * minute - 300, pati
 constexpr const char* maps[] = {"alderbrook", "sevenweirs", "kilnfloor", "plainfield", "broadlevels"};
 
 struct Counts {
-    int stuck = 0, deaf = 0, shutIn = 0, obeyed = 0;
+    int stuck = 0, deaf = 0, shutIn = 0, hemmedIn = 0, obeyed = 0;
 };
 
 struct Place {
@@ -205,6 +205,23 @@ class War {
         Place from, to;
     };
 
+    // Whether the bodies around let it out. In RETAIL nobody makes way for others, as in the classic game.
+    bool isHemmedIn(const Unit& unit) const {
+        constexpr std::int32_t outside = 6;  // cells
+        const CellRect body = footprintOf(unit);
+        std::vector<Cell> reached{{body.x, body.z}};
+        for (std::size_t i = 0; i < reached.size(); ++i) {
+            const Cell at = reached[i];
+            if (std::max(std::abs(at.x - body.x), std::abs(at.z - body.z)) >= outside) return false;
+            for (const Cell next :
+                 {Cell{at.x + 1, at.z}, Cell{at.x - 1, at.z}, Cell{at.x, at.z + 1}, Cell{at.x, at.z - 1}})
+                if (std::ranges::find(reached, next) == reached.end() &&
+                    mobilePlacement(world, *unit.type, unit.id, next))
+                    reached.push_back(next);
+        }
+        return true;
+    }
+
     // A free place near by to which a way leads, over the ground as buildings and wrecks have left it.
     std::vector<Errand> errands() {
         std::vector<Errand> found;
@@ -213,6 +230,10 @@ class War {
                 unit.type->maxVelocity <= Fixed() || !unit.type->canMove)
                 continue;
             const Place from = placeOf(unit);
+            if (!unit.type->canFly && !world.navigator && isHemmedIn(unit)) {
+                ++counts.hemmedIn;
+                continue;
+            }
             bool hasWay = false;
             for (int tries = 0; tries < 200 && !hasWay; ++tries) {
                 const Place to = around(from, 300);
@@ -222,7 +243,7 @@ class War {
                     unit.type->canFly || pathExists(world.terrain, unit.type, from.x, from.z, to.x, to.z);
                 if (hasWay) found.push_back({unit.id, from, to});
             }
-            counts.shutIn += !hasWay;
+            if (!hasWay) ++counts.shutIn;
         }
         return found;
     }
@@ -269,6 +290,7 @@ int main(int argc, char** argv) {
     vh::bench::Counts counts;
     for (unsigned long number = std::stoul(argv[1]); number <= std::stoul(argv[2]); ++number)
         vh::bench::War(static_cast<std::uint32_t>(number), counts).play();
-    std::printf("%d got nowhere, %d did not obey, %d obeyed, %d were shut in\n", counts.stuck, counts.deaf,
-                counts.obeyed, counts.shutIn);
+    std::printf(
+        "%d got nowhere, %d did not obey, %d obeyed, %d were shut in, %d hemmed in by others (RETAIL)\n",
+        counts.stuck, counts.deaf, counts.obeyed, counts.shutIn, counts.hemmedIn);
 }
