@@ -6,12 +6,14 @@
 
 #include "sim/commands/commands.h"
 #include "sim/core/cells.h"
+#include "sim/navigator/steering/step.h"
 #include "sim/planes/blocking.h"
 #include "sim/planes/build_site.h"
 #include "sim/planes/footprint.h"
 #include "sim/planes/nav_classes.h"
 #include "sim/planes/placement.h"
 #include "sim/units/units.h"
+#include "sim/world/navigator/navigator_state.h"
 #include "sim/world/order_facts.h"
 #include "sim/world/unit_facts.h"
 #include "tests/support/demo_match.h"
@@ -34,7 +36,7 @@ constexpr std::uint32_t length = 10 * minute, lastOrder = 5 * minute - 300, pati
 constexpr const char* maps[] = {"alderbrook", "sevenweirs", "kilnfloor", "plainfield", "broadlevels"};
 
 struct Counts {
-    int stuck = 0, deaf = 0, shutIn = 0, hemmedIn = 0, obeyed = 0;
+    int stuck = 0, waitsShutIn = 0, deaf = 0, shutIn = 0, hemmedIn = 0, obeyed = 0;
 };
 
 struct Place {
@@ -174,6 +176,10 @@ class War {
             const bool waits = standsStill(unit, record) && !works(unit, record) && hasEnd;
             if (!waits) record.since = world.clock.tick;
             if (world.clock.tick - record.since < patience || std::exchange(record.reported, true)) continue;
+            if (isShutIn(unit, bool(world.navigator))) {
+                ++counts.waitsShutIn;
+                continue;
+            }
             ++counts.stuck;
             report(unit, "has got nowhere for five minutes");
         }
@@ -188,6 +194,9 @@ class War {
                         order->x.floorInt(), order->z.floorInt(), target ? " on " : "",
                         target ? target->type->name.c_str() : "", unit.orders.size());
         }
+        if (const nav::Member* const member =
+                world.navigator ? world.navigator->core.members.find(unit.id) : nullptr)
+            std::printf("; %s%s", nav::whyName(member->why), member->cutOff ? ", cut off" : "");
         std::puts("");
     }
 
@@ -200,50 +209,57 @@ class War {
         applyCommand(world, match.types, command);
     }
 
+    // Whether a unit can drive away from where it stands: that far, through others that may make way or not.
+    bool isShutIn(const Unit& unit, bool throughOthers) const {
+        constexpr std::int32_t reach = 16, side = 2 * reach + 1;
+        if (unit.type->canFly) return false;
+        const CellRect body = footprintOf(unit);
+        std::array<bool, side * side> seen{};
+        std::vector<Cell> reached{{body.x, body.z}};
+        for (std::size_t i = 0; i < reached.size(); ++i) {
+            const Cell at = reached[i];
+            const std::int32_t x = at.x - body.x + reach, z = at.z - body.z + reach;
+            if (x == 0 || z == 0 || x == side - 1 || z == side - 1) return false;
+            for (const Cell next :
+                 {Cell{at.x + 1, at.z}, Cell{at.x - 1, at.z}, Cell{at.x, at.z + 1}, Cell{at.x, at.z - 1}}) {
+                const std::int32_t place = (next.z - body.z + reach) * side + next.x - body.x + reach;
+                if (!std::exchange(seen[static_cast<std::size_t>(place)], true) &&
+                    mobilePlacement(world, *unit.type, unit.id, next, throughOthers))
+                    reached.push_back(next);
+            }
+        }
+        return true;
+    }
+
     struct Errand {
         std::int32_t unit = 0;
         Place from, to;
     };
 
-    // Whether the bodies around let it out. In RETAIL nobody makes way for others, as in the classic game.
-    bool isHemmedIn(const Unit& unit) const {
-        constexpr std::int32_t outside = 6;  // cells
-        const CellRect body = footprintOf(unit);
-        std::vector<Cell> reached{{body.x, body.z}};
-        for (std::size_t i = 0; i < reached.size(); ++i) {
-            const Cell at = reached[i];
-            if (std::max(std::abs(at.x - body.x), std::abs(at.z - body.z)) >= outside) return false;
-            for (const Cell next :
-                 {Cell{at.x + 1, at.z}, Cell{at.x - 1, at.z}, Cell{at.x, at.z + 1}, Cell{at.x, at.z - 1}})
-                if (std::ranges::find(reached, next) == reached.end() &&
-                    mobilePlacement(world, *unit.type, unit.id, next))
-                    reached.push_back(next);
-        }
-        return true;
-    }
-
-    // A free place near by to which a way leads, over the ground as buildings and wrecks have left it.
+    // For each unit a free place near by. In RETAIL nobody makes way for others, as in the classic game.
     std::vector<Errand> errands() {
         std::vector<Errand> found;
         for (const Unit& unit : world.roster.units) {
             if (!unit.alive() || unit.underConstruction || unit.carrierId != 0 ||
                 unit.type->maxVelocity <= Fixed() || !unit.type->canMove)
                 continue;
-            const Place from = placeOf(unit);
-            if (!unit.type->canFly && !world.navigator && isHemmedIn(unit)) {
+            if (isShutIn(unit, true)) {
+                ++counts.shutIn;
+                continue;
+            }
+            if (!world.navigator && isShutIn(unit, false)) {
                 ++counts.hemmedIn;
                 continue;
             }
-            bool hasWay = false;
-            for (int tries = 0; tries < 200 && !hasWay; ++tries) {
-                const Place to = around(from, 300);
-                if (std::abs(to.x - from.x) + std::abs(to.z - from.z) < 150 || !hasRoom(*unit.type, to))
+            const Place from = placeOf(unit);
+            for (int tries = 0; tries < 500; ++tries) {
+                const Place to = around(from, 400);
+                if (std::abs(to.x - from.x) + std::abs(to.z - from.z) < 200 || !hasRoom(*unit.type, to) ||
+                    (!unit.type->canFly && !pathExists(world.terrain, unit.type, from.x, from.z, to.x, to.z)))
                     continue;
-                hasWay =
-                    unit.type->canFly || pathExists(world.terrain, unit.type, from.x, from.z, to.x, to.z);
-                if (hasWay) found.push_back({unit.id, from, to});
+                found.push_back({unit.id, from, to});
+                break;
             }
-            if (!hasWay) ++counts.shutIn;
         }
         return found;
     }
@@ -290,7 +306,8 @@ int main(int argc, char** argv) {
     vh::bench::Counts counts;
     for (unsigned long number = std::stoul(argv[1]); number <= std::stoul(argv[2]); ++number)
         vh::bench::War(static_cast<std::uint32_t>(number), counts).play();
-    std::printf(
-        "%d got nowhere, %d did not obey, %d obeyed, %d were shut in, %d hemmed in by others (RETAIL)\n",
-        counts.stuck, counts.deaf, counts.obeyed, counts.shutIn, counts.hemmedIn);
+    std::printf("%d got nowhere for five minutes, and %d that could not get out\n", counts.stuck,
+                counts.waitsShutIn);
+    std::printf("%d did not obey a move, %d did; %d were shut in, %d hemmed in by others (RETAIL)\n",
+                counts.deaf, counts.obeyed, counts.shutIn, counts.hemmedIn);
 }
