@@ -150,6 +150,21 @@ TEST(Bodies, NoCacheGoesStale) {
     EXPECT_EQ(parade.count([](const UnitGeom& geom) { return geom.ran == stage::all; }), 64);
 }
 
+TEST(Bodies, AShadowThatChangesAloneLeavesNothingOfItsOldShape) {
+    Parade parade;
+    parade.addBlock("tartnk", 6, 3, 90);
+    parade.settle();
+    for (int turn = 0; turn < 8; ++turn) {
+        parade.local.world().unit(parade.ids[4])->heading += 5000;
+        parade.local.play(1);
+        parade.draw();
+        EXPECT_EQ(parade.bodies.shadowAtlas().tilesDrawn(), turn == 0 ? 6U : 1U);
+    }
+    const Bytes turned = parade.draw();
+    parade.bodies.invalidateRenderTargets();
+    EXPECT_LE(test::differingPixels(turned, parade.draw()), 5U);
+}
+
 TEST(Bodies, FarUnitsBecomeImpostorsThatLookLikeThem) {
     Parade parade;
     parade.addBlock("tareng", 300, 20, 44);

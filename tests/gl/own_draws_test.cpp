@@ -57,6 +57,14 @@ TEST_F(OwnDraws, LookLikeTheRenderersFromClientArraysAndFromAKeptBuffer) {
     EXPECT_EQ(submit.nativeDraws(), 6U);
 }
 
+TEST_F(OwnDraws, LoseNoRectangleThatTheRendererHasJustBeenGiven) {
+    constexpr SDL_FPoint triangle[] = {{0, 0}, {9, 0}, {0, 9}};
+    window.gpu.clear({9, 40, 9, 255});
+    fill(window.gpu, {100, 100, 20, 20}, {200, 0, 0, 255});
+    ASSERT_TRUE(submit.drawBlack(triangle));
+    EXPECT_EQ(window.pixels()[4 * (110 * 256 + 110)], 200);
+}
+
 TEST_F(OwnDraws, APassPutsBackAllThatItSwitches) {
     PaletteIndexedGL indexed(window.gpu, submit);
     NativePassGL pass(submit);

@@ -33,7 +33,10 @@ bool GeometrySubmit::nativeReady(SDL_Texture* texture) {
 bool GeometrySubmit::prime(SDL_Texture* texture) {
     constexpr SDL_Vertex kOrigin{{0, 0}, kWhite, {0, 0}};
     constexpr SDL_Vertex kCoversNothing[] = {kOrigin, kOrigin, kOrigin};
-    return renderTriangles(gpu, texture, kCoversNothing) && SDL_RenderFlush(gpu.renderer()) == 0;
+    // The first flush is for what was queued before: SDL 2.26 joins draws of the same kind, and loses a
+    // single rectangle that it joins with a triangle of no area.
+    return SDL_RenderFlush(gpu.renderer()) == 0 && renderTriangles(gpu, texture, kCoversNothing) &&
+           SDL_RenderFlush(gpu.renderer()) == 0;
 }
 
 bool GeometrySubmit::draw(SDL_Texture* texture, std::span<const SDL_Vertex> triangles,
