@@ -42,6 +42,7 @@ class Mouse {
         if (const std::optional<ClickTarget> target = c.picker.minimapTargetAt(m, inWindow))
             return pressOnMinimap(*target);
         if (!m.layout.inView(inWindow, m.camera)) return;
+        c.camera.cameraFollow = false;  // Or the map would move away under the second of two clicks.
         if (control.armedBuild) return beginPlacing();
         control.pressPending = true;
         control.armedPress = control.armedOrder != ArmedOrder::None;
@@ -53,15 +54,12 @@ class Mouse {
     void pressRight() const {
         const std::optional<ClickTarget> onMinimap = c.picker.minimapTargetAt(m, inWindow);
         if (!onMinimap && !m.layout.inView(inWindow, m.camera)) return;
+        c.camera.cameraFollow = false;
         if (control.armedBuild) return control.disarmBuild();
         if (control.armedOrder != ArmedOrder::None) return control.disarmOrder();
         if (m.viewer.watches() || control.selection.empty()) return;
-        if (onMinimap) {
-            click(*onMinimap);
-            c.camera.cameraFollow = false;
-        } else {
-            control.rightPress = dragStart();
-        }
+        if (onMinimap) click(*onMinimap);
+        else control.rightPress = dragStart();
     }
 
     void releaseLeft() const {

@@ -12,6 +12,14 @@ constexpr float edgePixels = 24, edgePixelsPerSecond = 2000, arrowKeyPixels = 20
 constexpr float bodyLift = 12;  // A unit's middle is drawn so far above its feet.
 constexpr float startZoom = 3, watchersZoom = 0.9f;
 
+// The pixels at the foot of the view that lie behind panels.
+float coveredStrip(const Layout& layout, const HudRects& hud) {
+    float covered = 0;
+    for (const Rect& panel : {hud.selectionBar, hud.buildMenu, hud.portraits})
+        if (!panel.empty()) covered = std::max(covered, static_cast<float>(layout.view.h) - panel.y);
+    return std::min(covered, layout.overscrollBottom());
+}
+
 float edgeDirection(float at, int size) {
     if (at < edgePixels) return -1;
     return at > static_cast<float>(size) - edgePixels ? 1 : 0;
@@ -106,14 +114,19 @@ bool centerOnSelection(Camera& camera, const Moment& m, const Control& control) 
 bool cameraInput(Camera& camera, const Moment& m, const Pointer& pointer, const SDL_Event& event) {
     if (event.type == SDL_KEYDOWN) return cameraKey(camera, m, event.key.keysym.sym);
     if (event.type != SDL_MOUSEWHEEL) return false;
-    if (m.prefs.mouseZoom && event.wheel.y != 0)
+    if (m.prefs.mouseZoom && event.wheel.y != 0) {
         camera.zoomAbout(pointer.pointerView, camera.wheelZoom(event.wheel.y, m.prefs.mouseZoomSpeed),
                          m.layout.view);
+        camera.cameraFollow = false;  // It would take away what the player zooms in on.
+    }
     return true;
 }
 
 void cameraFrame(Camera& camera, const Moment& m, const Pointer& pointer, const Control& control, float dt) {
     if (m.viewer.inLobby) return;
+    constexpr float stripPixelsPerSecond = 600;
+    camera.overscrollBottom = std::max(coveredStrip(m.layout, control.hudRects),
+                                       camera.overscrollBottom - stripPixelsPerSecond * dt);
     if (!control.minimapDrag) edgeScroll(camera, m, pointer, control.hudRects, dt);
     if (camera.cameraFollow && !centerOnSelection(camera, m, control) && !m.viewer.replayFrozen)
         camera.cameraFollow = false;
@@ -130,7 +143,6 @@ void prepareCamera(Camera& camera, const Moment& m) {
     if (fixedZoom && std::abs(camera.zoom - std::max(1.0f, camera.minZoom(view))) > 1e-4f)
         camera.retailZoom(view);
     camera.overscrollTop = m.layout.overscrollTop();
-    camera.overscrollBottom = m.layout.overscrollBottom();
     camera.clampOffset(view);
 }
 

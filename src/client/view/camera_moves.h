@@ -22,7 +22,8 @@ bool centerOnSelection(Camera& camera, const Moment& m, const Control& control);
 // whether the event was one of these.
 bool cameraInput(Camera& camera, const Moment& m, const Pointer& pointer, const SDL_Event& event);
 
-// Once a frame, before the match steps: scrolls at the window's edge and follows the selection.
+// Once a frame, before the match steps: scrolls at the window's edge, follows the selection, and draws the
+// map up to the lower edge when no panel hides the strip past its end any more.
 void cameraFrame(Camera& camera, const Moment& m, const Pointer& pointer, const Control& control, float dt);
 
 // Once a frame, before it is drawn: goes to the start of the match, and keeps zoom and place within bounds.

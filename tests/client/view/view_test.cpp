@@ -97,7 +97,17 @@ TEST(Camera, ZoomsAboutThePointerAndNeverLeavesTheMap) {
     prepareCamera(camera, match.moment());
     EXPECT_FLOAT_EQ(camera.zoom, 1078 / camera.visW);
     EXPECT_NEAR(camera.x, 0, 0.01);
-    EXPECT_NEAR(camera.project({0, camera.visH}).y, 720 - 110, 0.01);
+    EXPECT_NEAR(camera.project({0, camera.visH}).y, 720, 0.01);
+
+    // Only what panels hide may lie past the map's end.
+    match.control.hudRects.selectionBar = {219, 680, 640, 40};
+    for (const float strip : {40.0f, 0.0f}) {
+        cameraFrame(camera, match.moment(), pointer, match.control, 0.1f);
+        camera.z = 1e9f;
+        prepareCamera(camera, match.moment());
+        EXPECT_NEAR(camera.project({0, camera.visH}).y, 720 - strip, 0.01);
+        match.control.hudRects.selectionBar = {};
+    }
 }
 
 TEST(Camera, TheWindowsEdgeScrollsUnlessAPanelIsAimedAt) {
