@@ -44,6 +44,8 @@ void takeEvents(Shell& shell, client::GameView& v) {
             shell.settings.save();
         } else if (!shell.streaming.input(event)) {
             client::handleEvent(v, event, v.held);
+        } else if (shell.streaming.shown()) {
+            client::coverWorld(v);
         }
     }
 }

@@ -43,4 +43,6 @@ void handleEvent(GameView& v, const SDL_Event& event, const Held& held) {
     if (std::exchange(v.requests.gameMenu, false)) s.panels.openMenu();
 }
 
+void coverWorld(GameView& v) { v.stage->control.dropDrags(); }
+
 }  // namespace vh::client

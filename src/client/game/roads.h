@@ -24,6 +24,9 @@ void present(GameView& v);
 // Passes one event of the window down to the first that takes it. All that it orders leaves as one click.
 void handleEvent(GameView& v, const SDL_Event& event, const Held& held);
 
+// Something of the shell's covers the world and takes the mouse.
+void coverWorld(GameView& v);
+
 // Takes the window's size and any changed settings, and readies the camera for them.
 void prepare(GameView& v, PixelSize window);
 

@@ -37,10 +37,7 @@ void setVoiceVolumeAt(const DiplomacyPanel::Item& slider, int x, Diplomacy& dipl
 void DiplomacyPanel::open() {
     Control& control = links.control;
     control.diplomacyOpen = true;
-
-    // The panel takes the release that would have ended a drag.
-    control.pressPending = control.armedPress = control.minimapDrag = control.lineDrag = false;
-    control.metalDrag = control.rightPress = std::nullopt;
+    control.dropDrags();
 
     drawnItems.clear();
     volumeSlider.reset();

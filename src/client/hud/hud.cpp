@@ -136,6 +136,8 @@ bool Hud::press(const Moment& m, const SDL_MouseButtonEvent& event) {
     const WindowPoint at = pointOf(event);
     const HudRects& rects = links.control.hudRects;
     const bool left = event.button == SDL_BUTTON_LEFT;
+    const Uint32 bit = 1u << event.button % 32;
+    pressedButtons &= ~bit;  // The release of the press before may have gone to a menu.
     if (const TypeIcon* const idle = iconAt(idleBuilders.icons(), at)) {
         if (left) idleBuilders.click(m, *idle->type, held);
         return true;
@@ -149,7 +151,7 @@ bool Hud::press(const Moment& m, const SDL_MouseButtonEvent& event) {
     if (!ordersPanel.rect().holds(at) && !rects.buildArrows.holds(at)) return false;
 
     refresh(m);
-    pressedButtons |= 1u << event.button % 32;
+    pressedButtons |= bit;
     if (left) heldButton = buttonAt(m, at);
     return true;
 }

@@ -133,6 +133,7 @@ bool viewAction(const Controller& c, const Moment& m, Act act) {
             break;
         case Act::FullRadar:
             c.camera.fullScreenMap = !c.camera.fullScreenMap;
+            control.dropDrags();
             control.disarmOrder();
             break;
         case Act::RetailZoom:

@@ -1,6 +1,7 @@
 #include "client/panels/game_menu.h"
 
 #include "client/panels/panel_look.h"
+#include "ui/gfx/gpu.h"
 #include "ui/text/text.h"
 
 #include <algorithm>
@@ -15,16 +16,23 @@ constexpr float buttonWidth = 280, margin = 32, headHeight = 77, leastRoomAround
 
 }  // namespace
 
-void GameMenu::draw(Gpu& gpu, PixelSize window, WindowPoint pointer, Entry wayOut) {
+void GameMenu::draw(Gpu& gpu, PixelSize window, WindowPoint pointer, Entry wayOut, float scale) {
     using enum Entry;
     const Entry entries[] = {Resume, Game, Graphics, Interface, Audio, Voice, Controls, Streaming, wayOut};
-    const auto w = static_cast<float>(window.w), h = static_cast<float>(window.h);
-    const auto rows = static_cast<float>(std::size(entries));
-    const float gap = window.h >= 640 ? 14 : 6, besideRows = headHeight + (rows - 1) * gap + margin;
-    const float rowHeight = std::clamp(std::floor((h - besideRows - leastRoomAround) / rows), 30.0f, 50.0f);
-    const float width = buttonWidth + 2 * margin, height = rows * rowHeight + besideRows;
+    constexpr auto rows = static_cast<float>(std::size(entries));
+    constexpr float width = buttonWidth + 2 * margin, leastRow = 30, tallestRow = 50, narrowGap = 6;
+    constexpr float leastHeight = headHeight + rows * leastRow + (rows - 1) * narrowGap + margin;
+    const float k = std::max(1.0f, std::min({scale, static_cast<float>(window.h) / leastHeight,
+                                             static_cast<float>(window.w) / width}));
+    const float w = static_cast<float>(window.w) / k, h = static_cast<float>(window.h) / k;
+    const float gap = h >= 640 ? 14 : narrowGap, besideRows = headHeight + (rows - 1) * gap + margin;
+    const float rowHeight =
+        std::clamp(std::floor((h - besideRows - leastRoomAround) / rows), leastRow, tallestRow);
+    const float height = rows * rowHeight + besideRows;
     const Rect plate{std::floor((w - width) / 2), std::floor((h - height) / 2), width, height};
 
+    const RenderState unscaled(gpu);
+    SDL_RenderSetScale(gpu.renderer(), k, k);
     fill(gpu, {0, 0, w, h}, {0, 0, 0, 150});
     panel_look::drawPlate(gpu, plate);
     uiTextCentred(gpu, "GAME MENU", {plate.x, plate.y + margin, width, 3 * kCapitalHeight}, 3,
@@ -33,10 +41,10 @@ void GameMenu::draw(Gpu& gpu, PixelSize window, WindowPoint pointer, Entry wayOu
     buttons.clear();
     Rect rect{plate.x + margin, plate.y + headHeight, buttonWidth, rowHeight};
     for (const Entry entry : entries) {
-        panel_look::drawButton(gpu, rect, pointer);
+        panel_look::drawButton(gpu, rect, {pointer.x / k, pointer.y / k});
         const FittedText label = uiTextFitted(labelOf(entry), 2.5f, buttonWidth - 8);
         uiTextCentred(gpu, label.text, rect, label.size, panel_look::ink);
-        buttons.push_back({entry, rect});
+        buttons.push_back({entry, {rect.x * k, rect.y * k, rect.w * k, rect.h * k}});
         rect.y += rowHeight + gap;
     }
 }

@@ -33,8 +33,9 @@ class GameMenu {
     bool isOpen() const { return shown; }
     void open() { shown = true; }
 
-    // The last button is `wayOut`, which is Surrender, MainMenu or Quit.
-    void draw(Gpu& gpu, PixelSize window, WindowPoint pointer, Entry wayOut);
+    // The last button is `wayOut`, which is Surrender, MainMenu or Quit. `scale` is cut back where the window
+    // has no room for it.
+    void draw(Gpu& gpu, PixelSize window, WindowPoint pointer, Entry wayOut, float scale = 1);
     // Returns the entry that the event has chosen, and closes then. A surrender takes two clicks.
     std::optional<Entry> input(const SDL_Event& event);
 

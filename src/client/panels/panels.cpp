@@ -16,8 +16,7 @@ namespace vh::client {
 using Entry = GameMenu::Entry;
 
 void Panels::openMenu() {
-    // The menu takes the release that would have ended a drag.
-    links.control.pressPending = links.control.minimapDrag = false;
+    links.control.dropDrags();
     menu.open();
 }
 
@@ -102,7 +101,8 @@ void Panels::drawStatus(const Moment& m) const {
 }
 
 void Panels::drawModal(const Moment& m) {
-    if (menu.isOpen()) menu.draw(links.gpu, m.layout.window, links.pointer.pointerRaw, wayOut(m));
+    if (menu.isOpen())
+        menu.draw(links.gpu, m.layout.window, links.pointer.pointerRaw, wayOut(m), m.layout.overlayScale);
     if (links.benchmark && links.benchmark->done()) benchmarkPage.draw(links, m);
     settingsScreens.draw(m.layout.window);
 }

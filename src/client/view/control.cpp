@@ -21,6 +21,12 @@ void Control::disarmBuild() {
     metalDrag.reset();
 }
 
+void Control::dropDrags() {
+    pressPending = armedPress = minimapDrag = lineDrag = false;
+    metalDrag.reset();
+    rightPress.reset();
+}
+
 void Control::toggleArmed(ArmedOrder order) {
     const bool wasArmed = armedOrder == order;
     disarmOrder();

@@ -109,6 +109,9 @@ struct Control {
     void armedOrderIssued(bool shiftHeld);
     void disarmOrder();
     void disarmBuild();
+    // Lets go of whatever is being dragged in the world. All that covers the world calls it: the release that
+    // would end the drag goes there.
+    void dropDrags();
     // Arms the order in place of whatever was armed, or disarms it when it is armed already.
     void toggleArmed(ArmedOrder order);
 };

@@ -1,6 +1,7 @@
 #include "client/view/layout.h"
 
 #include "client/view/view_prefs.h"
+#include "ui/gfx/panel_scale.h"
 
 #include <algorithm>
 #include <cmath>
@@ -30,7 +31,11 @@ float innerColumnWidth(const ViewPrefs& prefs) {
 }  // namespace
 
 Layout::Layout(const ViewPrefs& prefs, PixelSize windowSize)
-    : window(windowSize), s(prefs.uiScale), pad(std::round(6 * s)), buildAlign(prefs.buildBarAlign) {
+    : window(windowSize),
+      s(prefs.uiScale),
+      pad(std::round(6 * s)),
+      overlayScale(std::max(s, unitScale(windowSize))),
+      buildAlign(prefs.buildBarAlign) {
     const float inner = innerColumnWidth(prefs), height = static_cast<float>(window.h);
     cmdPanelW = static_cast<int>(std::lround(inner + 2 * pad));
     view = {std::max(64, window.w - cmdPanelW), std::max(64, window.h)};

@@ -31,6 +31,9 @@ struct Layout {
     int cmdPanelW = 0;  // The width of the column.
     float s = 1;        // The scale of the interface.
     float pad = 0;      // Between the column's panels.
+    // Of the game menu, and of what is said over the world. It grows with the window as all menus do, and
+    // with the interface.
+    float overlayScale = 1;
 
     Rect column, minimapBox;
     PanelPlace orders;

@@ -65,6 +65,21 @@ TEST(GameMenu, ASurrenderTakesTwoClicksInOneVisit) {
     EXPECT_EQ(click(Entry::Surrender), Entry::Surrender);
 }
 
+TEST(GameMenu, GrowsWithTheInterfaceAsFarAsTheWindowHasRoom) {
+    Surface surface(8, 8);
+    client::GameMenu menu;
+    const struct {
+        PixelSize window;
+        float scale, width;
+    } cases[] = {{{1280, 720}, 1, 280}, {{3840, 2160}, 3, 840}, {{1280, 720}, 2, 474}, {{640, 480}, 2, 316}};
+    for (const auto& c : cases) {
+        menu.draw(surface.gpu, c.window, {}, Entry::Quit, c.scale);
+        const Rect first = menu.rectOf(Entry::Resume), last = menu.rectOf(Entry::Quit);
+        EXPECT_NEAR(first.w, c.width, 2) << c.window.w;
+        EXPECT_TRUE(first.y > 0 && last.bottom() < static_cast<float>(c.window.h)) << c.window.w;
+    }
+}
+
 TEST(ResultBanner, TellsAPlayerHisFateAndAWatcherTheWinner) {
     Player p;
     const auto title = [&] {

@@ -106,6 +106,36 @@ TEST_F(Selecting, SquadsLiveInTheWorld) {
     EXPECT_EQ(selection, Ids{scout});
 }
 
+TEST_F(Selecting, TheCameraFollowsUntilTheNextClickOrTurnOfTheWheel) {
+    const WindowPoint ground = p.at(700, 300);
+    const std::function<void()> deeds[] = {[&] { p.click(ground); }, [&] { p.rightClick(ground); },
+                                           [&] { p.send(wheel(1)); }};
+    for (const auto& deed : deeds) {
+        p.select({tank});
+        p.key(SDLK_t);
+        ASSERT_TRUE(p.view.camera.cameraFollow);
+        p.moveTo(ground);
+        deed();
+        EXPECT_FALSE(p.view.camera.cameraFollow);
+    }
+}
+
+TEST_F(Selecting, WhateverCoversTheWorldDropsWhatIsDragged) {
+    const std::function<void()> covers[] = {[&] { p.local.stage().panels.openMenu(); },
+                                            [&] { client::coverWorld(p.view); },
+                                            [&] { p.local.stage().hud.diplomacy.open(); }};
+    for (const auto& cover : covers)
+        for (const Uint8 button : {SDL_BUTTON_LEFT, SDL_BUTTON_RIGHT}) {
+            p.select({tank});
+            const WindowPoint from = p.at(700, 300);
+            p.send(mouseDown(from.x, from.y, button, 1));
+            ASSERT_TRUE(p.control.pressPending || p.control.rightPress);
+            cover();
+            EXPECT_FALSE(p.control.pressPending || p.control.rightPress);
+            p.key(SDLK_ESCAPE);
+        }
+}
+
 TEST_F(Selecting, ByKeys) {
     p.select({tank2});
     p.key(SDLK_z, KMOD_LCTRL);
