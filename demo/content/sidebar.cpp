@@ -163,7 +163,8 @@ void addSidebar(Files& files) {
         {GadgetKind::Screen, "unitinfox", -1, -1, 480, 190, "crdefault=DONE;escdefault=DONE;"},
         {GadgetKind::Label, "NAME", 20, 12, 300, 15, "colorf=14;"},
         {GadgetKind::Surface, "PICTURE", 20, 36, 96, 96},
-        {GadgetKind::Button, "DONE", 192, 145, 96, 31, "colorf=15;text=Done;"}};
+        // On the right, where the sheet of a unit without weapons has no text.
+        {GadgetKind::Button, "DONE", 369, 145, 96, 31, "colorf=15;text=Done;"}};
     files["guis/unitinfox.gui"] = writeGui("guis/unitinfox.gui", sheet);
 
     addOrderPage(files, std::string(sides[0].prefix), {colors::steel, colors::brass});

@@ -201,6 +201,29 @@ TEST(UnitSheet, OpensOnAnIconAndKeepsItsClicksFromTheWorld) {
     EXPECT_EQ(p.control.selection, Ids{factory});
 }
 
+TEST(UnitSheet, ItsButtonHidesNoText) {
+    constexpr int letterWidth = 8, letterHeight = 10;
+    Player p;
+    float x = 300;
+    for (const char* type : {"tarsol", "tartnk", "tarcmd"}) {
+        const std::int32_t unit = p.add(type, x += 100, 480);
+        p.wait(2);
+        p.moveTo(p.at(unit));
+        p.key(SDLK_F1);
+        ASSERT_TRUE(p.hud.unitInfo.isOpen()) << type;
+        const vhgui::Screen& sheet = *p.hud.unitInfo.screen();
+        const vhgui::Gadget& done = *sheet.find("DONE");
+        const SDL_Rect button{done.xpos, done.ypos, done.width, done.height};
+        for (const vhgui::Gadget& text : sheet.gadgets) {
+            const SDL_Rect words{text.xpos, text.ypos, letterWidth * static_cast<int>(text.text.size()),
+                                 letterHeight};
+            EXPECT_FALSE(text.name == "TEXT" && SDL_HasIntersection(&words, &button))
+                << type << ": " << text.text;
+        }
+        p.key(SDLK_ESCAPE);
+    }
+}
+
 TEST(Hud, KeepsAStrangersWordsInsideTheirBoxes) {
     Player p;
     const std::string name = std::string("\xff\xfe\n").insert(0, 300, 'W');
