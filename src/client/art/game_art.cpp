@@ -1,5 +1,6 @@
 #include "client/art/game_art.h"
 
+#include "base/ascii.h"
 #include "base/report.h"
 #include "data/archives/vfs.h"
 #include "sim/types/unit_type.h"
@@ -43,6 +44,19 @@ const Visual* GameArt::findVisual(std::string_view name) const {
     return found != visuals.end() && found->second ? &*found->second : nullptr;
 }
 
+Pose GameArt::poseOfNew(const sim::UnitType& type) {
+    if (!type.script) return {};
+    const auto [entry, isNew] = newPoses.try_emplace(type.script.get());
+    KeptPose& pose = entry->second;
+    if (isNew) {
+        cob::Vm machine(type.script);
+        machine.start("Create");
+        pose.states.assign(machine.pieces().begin(), machine.pieces().end());
+        for (const std::string& name : type.script->pieces) pose.names.push_back(lowered(name));
+    }
+    return {pose.names, pose.states};
+}
+
 const SDL_FRect& GameArt::unitHitBox(const sim::UnitType& type) const {
     const Visual* visual = findVisual(type.name);
     return visual ? visual->hitBox : kDefaultHitBox;
@@ -58,9 +72,10 @@ const FeatureDefs& GameArt::featureDefs() {
     return *definitions;
 }
 
-SDL_Texture* GameArt::modelIconTex(std::string_view modelName, std::size_t colour, IconView view) {
+SDL_Texture* GameArt::modelIconTex(std::string_view modelName, std::size_t colour, IconView view,
+                                   const Pose& pose) {
     const Visual* visual = loadVisual(modelName);
-    return visual ? pictures.modelIcon(visual->mesh, colour, view) : nullptr;
+    return visual ? pictures.modelIcon(visual->mesh, pose, colour, view) : nullptr;
 }
 
 const MiniLogos& GameArt::loadMiniLogos(std::span<const SDL_Color, kColourCount> playerColours) {

@@ -31,6 +31,9 @@ class GameArt {
     void drawModel(const Mesh& mesh, const ModelPlacement& placement) {
         painter.draw(painter.build(mesh, placement));
     }
+    // How a unit of the type stands that has just been made. Its script has hidden the flashes at the muzzles
+    // by then, which are pieces of the model like all others.
+    Pose poseOfNew(const sim::UnitType& type);
     // Both have a standard size until the type's model is loaded.
     const SDL_FRect& unitHitBox(const sim::UnitType& type) const;
     const SelectionRingBox& unitRingBox(const sim::UnitType& type) const;
@@ -45,7 +48,8 @@ class GameArt {
     }
 
     SDL_Texture* iconFor(std::string_view unitName) { return pictures.iconFor(unitName); }
-    SDL_Texture* modelIconTex(std::string_view modelName, std::size_t colour, IconView view);
+    SDL_Texture* modelIconTex(std::string_view modelName, std::size_t colour, IconView view,
+                              const Pose& pose = {});
     const MiniLogos& loadMiniLogos(std::span<const SDL_Color, kColourCount> playerColours);
 
     // The setting is 0 for nearest sampling everywhere, 1 for filtered units and shadows, and 2 for filtered
@@ -76,9 +80,15 @@ class GameArt {
     FeatureArt features;
 
   private:
+    struct KeptPose {
+        std::vector<std::string> names;
+        std::vector<cob::PieceState> states;
+    };
+
     EffectArt effects;
     UnitPictures pictures;
     std::map<std::string, std::optional<Visual>, std::less<>> visuals;
+    std::map<const cob::File*, KeptPose> newPoses;
     std::optional<FeatureDefs> definitions;
     std::optional<MiniLogos> miniLogos;
     int textureFilter = 0;

@@ -45,12 +45,12 @@ Texture UnitPictures::loadPicture(std::string_view unitName) {
     return {};
 }
 
-SDL_Texture* UnitPictures::modelIcon(const Mesh& mesh, std::size_t colour, IconView view) {
+SDL_Texture* UnitPictures::modelIcon(const Mesh& mesh, const Pose& pose, std::size_t colour, IconView view) {
     const std::tuple key{&mesh, colour, view};
     if (const auto found = modelIcons.find(key); found != modelIcons.end()) return found->second.get();
     if (gpu.budget.heldOff()) return nullptr;
 
-    SortedModel& model = painter.build(mesh, {{}, {}, view == IconView::Tilted ? kTilt : 0, colour, {}});
+    SortedModel& model = painter.build(mesh, {{}, pose, view == IconView::Tilted ? kTilt : 0, colour, {}});
     if (model.vertices.empty()) return modelIcons[key].get();
     Texture icon = gpu.create(kIconSide, kIconSide, SDL_TEXTUREACCESS_TARGET);
     if (!icon) {

@@ -14,6 +14,7 @@ namespace vh::client {
 
 class ModelPainter;
 struct Mesh;
+struct Pose;
 
 enum class IconView : std::uint8_t { Straight, Tilted };
 
@@ -27,9 +28,9 @@ class UnitPictures {
 
     // The painted picture of a unit. It follows the setting for smooth art, so do not keep it beyond a frame.
     SDL_Texture* iconFor(std::string_view unitName);
-    // The model at rest, filling most of the icon. While textures are refused it is null and tried again
+    // The model in that pose, filling most of the icon. While textures are refused it is null and tried again
     // later.
-    SDL_Texture* modelIcon(const Mesh& mesh, std::size_t colour, IconView view);
+    SDL_Texture* modelIcon(const Mesh& mesh, const Pose& pose, std::size_t colour, IconView view);
     void dropRenderTargets() { modelIcons.clear(); }
 
   private:

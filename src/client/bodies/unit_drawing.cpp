@@ -104,7 +104,8 @@ void Bodies::drawGhostAt(const Moment& m, const sim::UnitType& type, WorldPoint 
 
     const auto colour =
         static_cast<std::size_t>(m.viewer.seats.colorIndex(player.value_or(m.viewer.localPlayer)));
-    SortedModel& ghost = art.painter.build(visual->mesh, {{}, {}, -headingOfNew(type), colour, place});
+    SortedModel& ghost =
+        art.painter.build(visual->mesh, {{}, art.poseOfNew(type), -headingOfNew(type), colour, place});
     for (SDL_Vertex& vertex : ghost.vertices) vertex.color = ghostColour(vertex.color, tint);
     SDL_SetRenderDrawBlendMode(gpu.renderer(), SDL_BLENDMODE_BLEND);
     art.painter.draw(ghost);

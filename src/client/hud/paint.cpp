@@ -64,7 +64,7 @@ void Paint::picture(const Moment& m, const Rect& area, const sim::UnitType& type
     if (!texture) {
         fill(area, face);
         const auto colour = static_cast<std::size_t>(m.viewer.seats.colorIndex(owner));
-        texture = links.art.modelIconTex(type.modelName, colour, IconView::Tilted);
+        texture = links.art.modelIconTex(type.modelName, colour, IconView::Tilted, links.art.poseOfNew(type));
     }
     if (texture) drawTexture(links.gpu, texture, area);
     else textCentred(nameOf(type), area, 1.2f);

@@ -42,9 +42,11 @@ void Previews::drawPlacement(const Moment& m, std::span<const Ghost> ghosts) {
         fill(gpu, dragBox(m, *control.metalDrag, mouse), {255, 220, 90, 40});
         outline(gpu, dragBox(m, *control.metalDrag, mouse), {255, 220, 90, 220});
     } else if (!ghosts.empty()) {
+        // At the top of the view it moves down over the building, or the resource bar would hide it.
         const ViewPoint at = m.projectGround(ghosts.front().at);
-        drawLabel(type.displayName, at.x - uiTextWidth(type.displayName, kLabelSize) / 2,
-                  at.y - 8 * float(type.footprintZ) * m.camera.zoom - 20);
+        drawLabel(
+            type.displayName, at.x - uiTextWidth(type.displayName, kLabelSize) / 2,
+            std::max(m.layout.overscrollTop() + 8, at.y - 8 * float(type.footprintZ) * m.camera.zoom - 20));
     }
 }
 

@@ -207,6 +207,18 @@ TEST(DemoModels, HaveIconsAndBoxesAndGiveAllTheirMemoryBack) {
     EXPECT_EQ(surface.gpu.budget.bytes(), 0U);
 }
 
+TEST(DemoModels, AGhostShowsNoFlashAtItsMuzzle) {
+    test::Surface surface(8, 8);
+    const hpi::Vfs vfs = hpi::mountRetailRoot(test::demoInstallation(), {}, {});
+    GameArt art(surface.gpu, vfs);
+    sim::UnitType type;
+    type.script = std::make_shared<cob::File>(cob::load(vfs.read("scripts/tarlit.cob"), "tarlit.cob"));
+    const Pose pose = art.poseOfNew(type);
+    ASSERT_TRUE(pieceFor(pose, "flare") && pieceFor(pose, "barrel"));
+    EXPECT_FALSE(pieceFor(pose, "flare")->visible);
+    EXPECT_TRUE(pieceFor(pose, "barrel")->visible);
+}
+
 TEST(ModelViewer, FitsAModelIntoItsOutputAndCanBeCancelled) {
     test::Surface surface(200, 100);
     const hpi::Vfs vfs = hpi::mountRetailRoot(test::demoInstallation(), {}, {});
