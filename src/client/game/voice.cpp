@@ -10,6 +10,7 @@
 #include "ui/settings/settings_store.h"
 
 #include <SDL_keyboard.h>
+#include <algorithm>
 
 namespace vh::client {
 namespace {
@@ -36,12 +37,19 @@ void pumpVoice(GameView& v) {
 
 void drawVoices(GameView& v) {
     if (!v.voice) return;
+    constexpr float aboveTheRoomsName = 6, belowTheBars = 55;
     const Layout layout = v.moment().layout;
+    const float k = layout.overlayScale;
     const int left = v.lobby ? 0 : layout.viewX0;
+    float& statusTop = v.stage->control.hudRects.statusTop;
+    float top = v.lobby ? aboveTheRoomsName : std::max(belowTheBars, statusTop / k);
     const RenderState outside(v.lent.gpu);
     const SDL_Rect port{left, 0, v.window.w - left, v.window.h};
     SDL_RenderSetViewport(v.lent.gpu.renderer(), &port);
-    drawVoiceIndicator(v.lent.gpu, *v.voice, v.viewer.seats, port.w, v.stage->control.hudRects.statusTop);
+    SDL_RenderSetScale(v.lent.gpu.renderer(), k, k);
+    drawVoiceIndicator(v.lent.gpu, *v.voice, v.viewer.seats, static_cast<int>(static_cast<float>(port.w) / k),
+                       top);
+    statusTop = top * k;
 }
 
 }  // namespace vh::client

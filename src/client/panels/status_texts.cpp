@@ -13,6 +13,7 @@
 #include "ui/text/text.h"
 
 #include <algorithm>
+#include <cmath>
 #include <vector>
 
 namespace vh::client {
@@ -56,9 +57,9 @@ std::vector<std::string> waitLines(const PanelLinks& links, const Moment& m) {
 }
 
 void drawWaitList(Gpu& gpu, const std::vector<std::string>& lines, int width) {
-    constexpr float size = 3;
     float y = waitListY;
     for (const std::string& line : lines) {
+        const float size = uiTextFitPx(line, 3, static_cast<float>(width) - 28, 1);
         const float textWidth = uiTextWidth(line, size), x = (static_cast<float>(width) - textWidth) / 2;
         const Rect box{x - 14, y, textWidth + 28, uiTextInkDescent(line, size) + size * kCapitalHeight + 20};
         fill(gpu, box, {0, 0, 0, 190});
@@ -73,8 +74,7 @@ void drawBanner(Gpu& gpu, const std::string& text, float y, float size, SDL_Colo
     hudBanner(gpu, text, y, uiTextFitPx(text, size, static_cast<float>(width) - 24, 1), colour, width);
 }
 
-void drawNetwork(const PanelLinks& links, const Moment& m) {
-    const int width = m.layout.view.w;
+void drawNetwork(const PanelLinks& links, const Moment& m, int width) {
     if (links.driver.matchOutcome() == 0 && !m.viewer.paused)
         drawLag(links.gpu, links.net->ticksBehind(), width);
     if (const std::string& failure = links.messages.failureText; !failure.empty())
@@ -95,13 +95,21 @@ std::string spectatorLabel(const PanelLinks& links, const Moment& m) {
     return printed("BENCHMARKING  %d:%02d", left / 60, left % 60);
 }
 
-// The label stands left of the resource bar, or under it when there is no room.
-void drawSpectatorLabel(Gpu& gpu, const std::string& text, const Rect& bar) {
-    const float size = std::clamp(bar.h / 10, 1.6f, 3.0f);
+// The label stands left of the resource bar. Without room there it takes the next place at the left edge,
+// below the score table.
+void drawSpectatorLabel(Gpu& gpu, const std::string& text, const Rect& bar, float& statusTop) {
+    constexpr float least = 1.6f, margin = 14, gap = 8;
+    const float room = bar.x - gap - 2 * margin;
+    const float usual = std::clamp(bar.h / 10, least, 3.0f);
+    // In steps, or the label would breathe with the width of the digits in it.
+    const float size = std::max(least, std::floor(uiTextFitPx(text, usual, room, least) * 5) / 5);
     const float width = uiTextWidth(text, size), height = size * kCapitalHeight;
-    ViewPoint at{bar.x - width - 22, bar.y + (bar.h - height) / 2};
-    if (at.x < 14) at = {bar.x + 14, bar.bottom() + 12};
-    fill(gpu, {at.x - 14, at.y - 8, width + 28, height + 16}, {0, 0, 0, 150});
+    ViewPoint at{bar.x - gap - margin - width, bar.y + (bar.h - height) / 2};
+    if (at.x < margin) {
+        at = {margin, statusTop + gap};
+        statusTop = at.y + height + gap + 4;
+    }
+    fill(gpu, {at.x - margin, at.y - gap, width + 2 * margin, height + 2 * gap}, {0, 0, 0, 150});
     uiText(gpu, text, at.x, at.y, size, {235, 175, 110, 255});
 }
 
@@ -129,25 +137,35 @@ std::optional<ResultBanner> resultBanner(const PanelLinks& links, const Moment& 
 
 void drawStatusTexts(const PanelLinks& links, const Moment& m) {
     Gpu& gpu = links.gpu;
-    const PixelSize view = m.layout.view;
     const RenderState outside(gpu);
-    const SDL_Rect port{m.layout.viewX0, 0, view.w, view.h};
+    const SDL_Rect port{m.layout.viewX0, 0, m.layout.view.w, m.layout.view.h};
     SDL_RenderSetViewport(gpu.renderer(), &port);
 
     HudRects& rects = links.control.hudRects;
     Rect resourceBar = m.layout.resourceBar.rect;
     resourceBar.x -= static_cast<float>(port.x);
     resourceBar.y = rects.replayBar.bottom();
+    if (m.viewer.spectator && !(links.benchmark && links.benchmark->done()))
+        drawSpectatorLabel(gpu, spectatorLabel(links, m), resourceBar, rects.statusTop);
 
-    if (m.frame.showGameTime) drawGameClock(gpu, m.frame.tick, rects.statusTop);
-    if (links.net) drawNetwork(links, m);
+    // From here on all is measured in units of the overlay.
+    const float k = m.layout.overlayScale;
+    const auto units = [k](int pixels) {
+        return static_cast<int>(std::ceil(static_cast<float>(pixels) / k));
+    };
+    const PixelSize view{units(port.w), units(port.h)};
+    SDL_RenderSetScale(gpu.renderer(), k, k);
+    if (m.frame.showGameTime) {
+        float top = rects.statusTop / k;
+        drawGameClock(gpu, m.frame.tick, top);
+        rects.statusTop = top * k;
+    }
+    if (links.net) drawNetwork(links, m, view.w);
     if (links.messages.noticeSeconds > 0)
-        drawBanner(gpu, links.messages.notice, std::max(noticeY, resourceBar.bottom() + 8), 2.5f,
+        drawBanner(gpu, links.messages.notice, std::max(noticeY, resourceBar.bottom() / k + 8), 2.5f,
                    noticeYellow, view.w);
     if (m.viewer.paused && !m.viewer.replaying) hudBanner(gpu, "PAUSED", paceY, 3.5f, noticeYellow, view.w);
     if (const std::optional<ResultBanner> result = resultBanner(links, m)) drawResult(gpu, *result, view);
-    if (m.viewer.spectator && !(links.benchmark && links.benchmark->done()))
-        drawSpectatorLabel(gpu, spectatorLabel(links, m), resourceBar);
 }
 
 }  // namespace vh::client

@@ -13,7 +13,7 @@
 namespace vh::client {
 namespace {
 
-constexpr float textSize = 1.8f, textX = 34.6f, widestText = 216, linePitch = 20.6f, highestTop = 55;
+constexpr float textSize = 1.8f, textX = 34.6f, widestText = 216, linePitch = 20.6f;
 
 struct Line {
     std::string text;
@@ -47,7 +47,7 @@ void drawVoiceIndicator(Gpu& gpu, const VoiceChat& chat, const Seats& seats, int
 
     float widest = 0;
     for (const Line& line : lines) widest = std::max(widest, uiTextWidth(line.text, textSize));
-    const Rect box{6, std::max(highestTop, top), std::min(static_cast<float>(width) - 12, textX + widest + 2),
+    const Rect box{6, top, std::min(static_cast<float>(width) - 12, textX + widest + 2),
                    static_cast<float>(lines.size()) * linePitch + 6};
     top = box.bottom() + 4;
     fill(gpu, box, {0, 0, 0, 140});

@@ -2,6 +2,7 @@
 
 #include "base/ascii.h"
 #include "platform/wall_clock.h"
+#include "ui/gfx/panel_scale.h"
 #include "ui/gfx/shapes.h"
 #include "ui/settings/settings_store.h"
 #include "ui/text/text.h"
@@ -100,7 +101,8 @@ void ConnectPage::input(const SDL_Event& event) {
     if (event.type == SDL_KEYDOWN) pressKey(event.key.keysym);
     if (event.type != SDL_MOUSEWHEEL) return;
     for (RowList* list : {&games, &saved})
-        if (list->area.touches(visit.pointer)) list->scrollBy(-event.wheel.y);
+        if (list->area.touches(visit.pointer.x / scale, visit.pointer.y / scale))
+            list->scrollBy(-event.wheel.y);
 }
 
 void ConnectPage::pressKey(const SDL_Keysym& key) {
@@ -161,7 +163,11 @@ float ConnectPage::panelWidth(PixelSize window) const {
 void ConnectPage::draw(Pen& pen) {
     lan.poll(visit.clock.ms());
     form.showGames(lan.games);
+    scale = unitScale(pen.window);
+    pen.scaled(scale, [this](Pen& larger) { drawPanel(larger); });
+}
 
+void ConnectPage::drawPanel(Pen& pen) {
     const Rect panel = pen.dimAround(panelWidth(pen.window), fitLists(pen.window.h), 160);
     pen.box(panel, {28, 30, 40, 245}, {150, 150, 175, 255});
     Rect line(panel.x + kMargin, panel.y + 50, panel.w - 2 * kMargin, 0);

@@ -18,6 +18,7 @@ class ConnectPage final : public Page {
     void input(const SDL_Event& event) override;
 
   private:
+    void drawPanel(Pen& pen);
     void pressKey(const SDL_Keysym& key);
     void submit(ConnectForm::Role role);
     void forget(int index);
@@ -38,6 +39,7 @@ class ConnectPage final : public Page {
     void drawField(Pen& pen, const Rect& box, ConnectForm::Field field);
 
     net::LanListener lan;
+    float scale = 1;  // Pixels in the unit in which everything here is measured.
     RowList games, saved;
     int revealed = -1;  // The row last scrolled into view. The wheel may move it out again.
 };

@@ -4,6 +4,7 @@
 #include "platform/quit.h"
 #include "ui/gfx/events.h"
 #include "ui/gfx/frame_pacer.h"
+#include "ui/gfx/panel_scale.h"
 #include "ui/gfx/screen_overlay.h"
 #include "ui/menu/benchmark_page.h"
 #include "ui/menu/connect_page.h"
@@ -100,7 +101,8 @@ void MainMenu::draw(PixelSize window) {
     }
     menu::Pen pen{visit.gpu, hots, window, visit.pointer};
     pages.back()->draw(pen);
-    if (!notice.empty()) pen.notice(notice);
+    if (!notice.empty())
+        pen.scaled(unitScale(window), [this](menu::Pen& larger) { larger.notice(notice); });
 }
 
 }  // namespace vh

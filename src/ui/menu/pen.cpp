@@ -1,10 +1,12 @@
 #include "ui/menu/pen.h"
 
+#include "ui/gfx/gpu.h"
 #include "ui/gfx/panel_scale.h"
 #include "ui/gfx/shapes.h"
 #include "ui/text/text.h"
 
 #include <algorithm>
+#include <cmath>
 #include <string>
 #include <utility>
 #include <vector>
@@ -12,6 +14,20 @@
 namespace vh::menu {
 
 float Pen::scaleFor(float width, float height) const { return panelScale(window, width, height); }
+
+void Pen::scaled(float scale, const std::function<void(Pen&)>& draw) {
+    HotList inUnits;
+    const auto units = [scale](int pixels) { return static_cast<int>(std::ceil(pixels / scale)); };
+    Pen pen{gpu, inUnits, {units(window.w), units(window.h)}, {pointer.x / scale, pointer.y / scale}};
+    {
+        const RenderState unscaled(gpu);
+        SDL_RenderSetScale(gpu.renderer(), scale, scale);
+        draw(pen);
+    }
+    for (const HotList::Hot& hot : inUnits.entries())
+        hots.addClick({hot.rect.x * scale, hot.rect.y * scale, hot.rect.w * scale, hot.rect.h * scale},
+                      hot.click);
+}
 
 Rect Pen::dimAround(float width, float height, Uint8 alpha) {
     fill(gpu, Rect(0, 0, window.w, window.h), {0, 0, 0, alpha});

@@ -26,6 +26,8 @@ struct Pen {
 
     // Returns the scale for a panel of this size. It grows with large windows and shrinks to fit small ones.
     float scaleFor(float width, float height) const;
+    // Has `draw` draw with a pen whose unit is `scale` pixels. What it makes clickable lands here in pixels.
+    void scaled(float scale, const std::function<void(Pen&)>& draw);
     // Darkens all that was drawn so far, and returns a rectangle in the middle of the window.
     Rect dimAround(float width, float height, Uint8 alpha);
     // Draws a titled panel around content of this size in pixels, and returns where the content goes.

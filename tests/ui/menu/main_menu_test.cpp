@@ -59,6 +59,21 @@ TEST_F(MainMenuTest, NoPageGoesOnAir) {
     EXPECT_TRUE(camera.pictures[0] == camera.pictures[1] && camera.pictures[1] != screen.pixels());
 }
 
+TEST(ConnectPage, GrowsWithTheWindowAndItsButtonsWithIt) {
+    const test::TempFolder folder;
+    const hpi::Vfs data;
+    for (const int scale : {1, 3}) {
+        test::Surface screen(1280 * scale, 720 * scale);
+        SettingsStore settings{folder.path / "settings.ini"};
+        MainMenu menu({screen.gpu, data, settings, screen.clock});
+        menu.openConnect();
+        menu.draw(screen.size());
+        screen.show("menu-connect-" + std::to_string(scale));
+        menu.input(test::mouseDown(295 * scale, 494 * scale));
+        EXPECT_FALSE(menu.isOpen()) << "BACK, at scale " << scale;
+    }
+}
+
 TEST_F(MainMenuTest, ReplaysAreListedNewestFirstAndAScrolledRowChoosesItsOwnFile) {
     for (int age = 0; age < 13; ++age) addReplay(std::to_string(age) + ".vhrep", age);
     addReplay("shouted.VHREP", 20);
