@@ -19,6 +19,19 @@ bool isInstallation(const std::string& folder, std::string* reason = nullptr) {
     return !folder.empty() && hpi::validInstall(u8path(folder), reason);
 }
 
+// Who starts the game from an icon sees no error stream.
+std::string ask(const FolderPrompt& prompt, const std::string& startFolder) {
+    try {
+        return prompt.pick("Select your Varnholt install folder", startFolder);
+    } catch (const std::exception& error) {
+        throw StartFailure(std::string("no Varnholt data folder: ") + error.what() + "; name it with --data",
+                           "Varnholt needs its game data",
+                           std::string("This program plays the data of your own installation, and has not "
+                                       "found it. You could show it the folder, but ") +
+                               error.what() + ".\n\nYou can also name it yourself:\nvhclient --data FOLDER");
+    }
+}
+
 DataFolder remembered(const std::string& folder, DataDirSource source, SettingsStore& settings) {
     const std::string manifest = hpi::rootManifest(u8path(folder));
     if (!platform::sameFolder(folder, settings.value.dataDir) || manifest != settings.value.dataManifest)
@@ -54,7 +67,7 @@ DataFolder resolveDataDir(const std::string& fromCommandLine, const std::string&
     if (isInstallation(saved)) return remembered(saved, DataDirSource::SavedSetting, settings);
 
     for (int attempt = 0; attempt < mostPrompts; ++attempt) {
-        const std::string answer = prompt.pick("Select your Varnholt install folder", saved);
+        const std::string answer = ask(prompt, saved);
         if (answer.empty()) break;
         if (isInstallation(answer, &reason)) return remembered(answer, DataDirSource::Prompted, settings);
         prompt.refuse("Not a game folder", "That folder isn't a Varnholt install (" + reason +

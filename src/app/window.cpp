@@ -37,17 +37,26 @@ void setIcon(SDL_Window* window) {
     SDL_FreeSurface(icon);
 }
 
-// Full HD, or as much of it as the display has room for.
-PixelSize firstSize() {
+struct FirstWindow {
+    PixelSize size;
+    Uint32 flags = SDL_WINDOW_RESIZABLE;
+};
+
+// Full HD, or as much of it as the display has room for. A window that takes all of the room is maximised:
+// the desktop then fits its frame in too, which would otherwise push the lowest buttons off the screen.
+FirstWindow firstWindow() {
+    constexpr PixelSize fullHd{1920, 1080};
     SDL_Rect room{};
-    if (SDL_GetDisplayUsableBounds(0, &room) != 0 || room.w <= 0 || room.h <= 0) return {1920, 1080};
-    return {std::min(room.w, 1920), std::min(room.h, 1080)};
+    if (SDL_GetDisplayUsableBounds(0, &room) != 0 || room.w <= 0 || room.h <= 0) return {fullHd};
+    FirstWindow first{{std::min(room.w, fullHd.w), std::min(room.h, fullHd.h)}};
+    if (first.size.w == room.w || first.size.h == room.h) first.flags |= SDL_WINDOW_MAXIMIZED;
+    return first;
 }
 
 SDL_Window* openWindow(const Settings& settings) {
-    const PixelSize size = firstSize();
+    const auto [size, flags] = firstWindow();
     SDL_Window* const window = SDL_CreateWindow(plainTitle().c_str(), SDL_WINDOWPOS_CENTERED,
-                                                SDL_WINDOWPOS_CENTERED, size.w, size.h, SDL_WINDOW_RESIZABLE);
+                                                SDL_WINDOWPOS_CENTERED, size.w, size.h, flags);
     if (!window) throw StartFailure(std::string("window: ") + SDL_GetError());
     setIcon(window);
     if (settings.fullscreen) SDL_SetWindowFullscreen(window, SDL_WINDOW_FULLSCREEN_DESKTOP);
@@ -92,10 +101,6 @@ void adjustToDisplayScale(SettingsStore& settings) {
     value.cursorScale =
         std::clamp(static_cast<int>(static_cast<float>(value.cursorScale) * scale + 0.5f), 1, 8);
     settings.save();
-}
-
-void showErrorBox(const std::string& title, const std::string& text) {
-    SDL_ShowSimpleMessageBox(SDL_MESSAGEBOX_ERROR, title.c_str(), text.c_str(), nullptr);
 }
 
 Window::Window(const Settings& settings, const WallClock& clock)

@@ -24,6 +24,7 @@ class Sdl {
 // A player who starts the game for the first time on a dense display gets an interface of the usual size.
 void adjustToDisplayScale(SettingsStore& settings);
 
+// Waits until the player has closed it. SDL's video need not run.
 void showErrorBox(const std::string& title, const std::string& text);
 
 // The one window and its renderer. Throws a StartFailure when there is no renderer for it.

@@ -18,9 +18,9 @@ std::string programFileName(const std::string& name);
 // The folders in which the system looks for programs, without those that depend on the current folder.
 std::vector<std::filesystem::path> programFolders();
 
-// Both show the system's dialog and wait for it, on any thread. The answer is empty when the user cancels,
-// `stop` is set, or no dialog can be shown. Nothing in the texts has a meaning for a shell. `patterns` are
-// like "*.ogg".
+// Both show the system's dialog and wait for it, on any thread. The answer is empty when the user cancels or
+// `stop` is set. They throw when the system has no dialog to show, and say what is missing. Nothing in the
+// texts has a meaning for a shell. `patterns` are like "*.ogg".
 std::string pickDirectory(const std::string& title, const std::string& startFolder, const StopToken& stop);
 std::string pickFile(const std::string& title, const std::string& startFile, const std::string& kindName,
                      const std::vector<std::string>& patterns, const StopToken& stop);

@@ -4,6 +4,7 @@
 #include "platform/quit.h"
 
 #include <cstdio>
+#include <stdexcept>
 
 namespace vh::platform {
 
@@ -27,8 +28,7 @@ std::string answerOf(Process& dialog, const StopToken& stop) {
 }
 
 // The desktop has no dialogs of its own here, only programs that show them.
-std::string askFirstInstalled(std::initializer_list<Dialog> dialogs, const char* wayOut,
-                              const StopToken& stop) {
+std::string askFirstInstalled(std::initializer_list<Dialog> dialogs, const StopToken& stop) {
     for (const Dialog& dialog : dialogs)
         for (const std::filesystem::path& folder : programFolders()) {
             std::error_code unreadable;
@@ -40,8 +40,7 @@ std::string askFirstInstalled(std::initializer_list<Dialog> dialogs, const char*
                 std::fprintf(stderr, "dialog: %s: %s\n", dialog.program, error.what());
             }
         }
-    std::fprintf(stderr, "dialog: neither zenity nor kdialog is installed%s\n", wayOut);
-    return {};
+    throw std::runtime_error("choosing needs zenity or kdialog, and neither is installed");
 }
 
 // A name that begins with a dash must not pass for an option.
@@ -60,7 +59,7 @@ std::string pickDirectory(const std::string& title, const std::string& startFold
           {"--file-selection", "--directory", "--title=" + title,
            "--filename=" + asOperand(startFolder) + "/"}},
          {"kdialog", {"--title", title, "--getexistingdirectory", asOperand(startFolder)}}},
-        "; name the folder with --data", stop);
+        stop);
 }
 
 std::string pickFile(const std::string& title, const std::string& startFile, const std::string& kindName,
@@ -73,7 +72,7 @@ std::string pickFile(const std::string& title, const std::string& startFile, con
            "--file-filter=" + kindName + " | " + list}},
          {"kdialog",
           {"--title", title, "--getopenfilename", asOperand(startFile), kindName + " (" + list + ")"}}},
-        "", stop);
+        stop);
 }
 
 }  // namespace vh::platform

@@ -4,6 +4,7 @@
 #include "platform/windows_api.h"
 
 #include <memory>
+#include <stdexcept>
 
 // This one needs the types of windows_api.h.
 #include <shobjidl.h>
@@ -76,7 +77,7 @@ std::string ask(const std::string& title, const std::filesystem::path& folder,
     const Apartment apartment;
     IFileOpenDialog* made = nullptr;
     if (FAILED(CoCreateInstance(CLSID_FileOpenDialog, nullptr, CLSCTX_INPROC_SERVER, IID_PPV_ARGS(&made))))
-        return {};
+        throw std::runtime_error("Windows has no dialog for choosing a file");
     const Held<IFileOpenDialog> dialog(made);
     dialog->SetOptions(FOS_FORCEFILESYSTEM | FOS_NOCHANGEDIR |
                        (filter ? FOS_FILEMUSTEXIST : FOS_PICKFOLDERS));

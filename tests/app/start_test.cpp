@@ -48,6 +48,17 @@ TEST(DataFolder, ComesFromTheFirstSourceThatHasOneAndIsRemembered) {
     EXPECT_EQ(refusals, 1);
     EXPECT_EQ(settings.value.dataDir, "");
 
+    try {
+        resolveDataDir("", home.path, settings,
+                       {[](const std::string&, const std::string&) -> std::string {
+                            throw std::runtime_error("no dialog here");
+                        },
+                        prompt.refuse});
+        ADD_FAILURE() << "started without data";
+    } catch (const StartFailure& failure) {
+        EXPECT_TRUE(failure.boxText.find("no dialog here") != std::string::npos) << failure.boxText;
+    }
+
     answers = {demo};
     EXPECT_EQ(resolveDataDir("", home.path, settings, prompt).lockedNote(), "");
     SettingsStore nextStart(home.path / "settings.ini");

@@ -1,6 +1,7 @@
 #include "ui/options/folder_choice.h"
 
 #include "base/files.h"
+#include "base/strings.h"
 #include "data/archives/installation.h"
 #include "data/archives/virtual_path.h"
 #include "platform/desktop.h"
@@ -53,9 +54,9 @@ void FolderChoice::click(const Control& row, SDL_FPoint point) {
             if (path.empty()) return {};
             std::string reason;
             if (hpi::validInstall(u8path(path), &reason)) return {path, hpi::rootManifest(u8path(path))};
-            return {.refusal = reason.empty() ? "not a game folder" : reason};
+            return {.problem = "NOT A GAME FOLDER (" + (reason.empty() ? "no game data" : reason) + ")."};
         } catch (const std::exception& error) {
-            return {.refusal = error.what()};
+            return {.problem = raised(error.what()) + "."};
         }
     });
 }
@@ -64,7 +65,7 @@ bool FolderChoice::poll() {
     const std::optional<Answer> answer = task ? task->take() : std::nullopt;
     if (!answer) return false;
     task.reset();
-    if (!answer->refusal.empty()) failure = "NOT A GAME FOLDER (" + answer->refusal + ").";
+    failure = answer->problem;
     if (answer->path.empty()) return false;
     if (platform::sameFolder(answer->path, store.value.dataDir)) return awaitsRestart();
     if (!store.saveDataFolderSetting(answer->path, answer->manifest)) {

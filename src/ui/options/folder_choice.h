@@ -33,7 +33,8 @@ class FolderChoice {
 
   private:
     struct Answer {
-        std::string path = {}, manifest = {}, refusal = {};
+        std::string path = {}, manifest = {};
+        std::string problem = {};  // In capitals, with its full stop.
     };
 
     bool locked() const { return !shown.lockReason.empty(); }

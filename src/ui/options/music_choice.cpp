@@ -1,6 +1,7 @@
 #include "ui/options/music_choice.h"
 
 #include "base/files.h"
+#include "base/strings.h"
 #include "data/archives/virtual_path.h"
 #include "platform/desktop.h"
 #include "ui/options/background_task.h"
@@ -59,6 +60,7 @@ bool MusicChoice::click(const Control& row, SDL_FPoint point) {
     }
     if (task || !chooseButton(row).holds(point)) return false;
     pickedTrack = row.slot;
+    noDialog.clear();
     task = std::make_unique<BackgroundTask<Answer>>([dialog = ask, title = "MUSIC FOR " + row.label,
                                                      folder = startFolder(row.slot)](const StopToken& stop) {
         Answer answer;
@@ -77,7 +79,10 @@ bool MusicChoice::poll() {
     const std::optional<Answer> answer = task ? task->take() : std::nullopt;
     if (!answer) return false;
     task.reset();
-    if (answer->path.empty()) return false;
+    if (answer->path.empty()) {
+        noDialog = answer->problem;
+        return false;
+    }
     const bool plays = answer->problem.empty();
     files[pickedTrack] = answer->path;
     unplayable[pickedTrack] = plays ? "" : answer->path;
@@ -94,6 +99,7 @@ std::string MusicChoice::startFolder(int track) const {
 }
 
 MusicChoice::Status MusicChoice::statusOf(int track) const {
+    if (track == pickedTrack && !noDialog.empty()) return {raised(noDialog), kError};
     if (!files.contains(track)) return {"ORIGINAL", {120, 126, 140, 255}};
     const std::string &path = files.at(track), name = path.substr(path.find_last_of("/\\") + 1);
     if (!isPresent(path)) return {"MISSING: " + name, kError};

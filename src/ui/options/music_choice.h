@@ -46,6 +46,7 @@ class MusicChoice {
     PathDialog ask;
     std::unique_ptr<BackgroundTask<Answer>> task;
     int pickedTrack = 0;
+    std::string noDialog;                   // why no file can be chosen; shown in the row of `pickedTrack`
     std::map<int, std::string> unplayable;  // files that failed their trial on this screen, by track
 };
 
