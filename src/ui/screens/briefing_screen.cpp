@@ -13,6 +13,8 @@ namespace {
 constexpr int kBodyRows = 9;
 constexpr float kLineWidth = 440, kLineLeft = 100, kRowStep = 23;
 constexpr Rect kTitleBand(65, 70.5F, 510, 63);
+constexpr float kFirstRow = 205.5F;
+constexpr SDL_Color kPlate{26, 28, 36, 235}, kPlateEdge{120, 130, 160, 255}, kHint{235, 225, 180, 255};
 
 // A blank line comes first. A word is never cut: one that is too wide is drawn smaller.
 std::vector<std::string> bodyLines(std::string notice) {
@@ -65,7 +67,17 @@ void BriefingScreen::draw(Gpu& gpu, PixelSize window) const {
     const Rect whole(0, 0, window.w, window.h);
     drawTexture(gpu, content.background, whole);
     fill(gpu, whole, {0, 0, 0, 170});
+
+    const int rows = std::min(kBodyRows, static_cast<int>(lines.size()));
+    const Rect hint(kTitleBand.x, kFirstRow + kRowStep * rows, kTitleBand.w, 20);
+    const Rect plate =
+        layout.toWindow({kTitleBand.x, kTitleBand.y, kTitleBand.w, hint.bottom() + 16 - kTitleBand.y});
+    fill(gpu, plate, kPlate);
+    outline(gpu, plate, kPlateEdge);
+    uiTextCentred(gpu, "CLICK TO CONTINUE", layout.toWindow(hint), layout.scale, kHint);
+
     uiTextCentred(gpu, "Paused", layout.toWindow(kTitleBand), layout.scale, kWhite);
+    fill(gpu, layout.toWindow({kLineLeft, kTitleBand.bottom(), kLineWidth, 1}), kPlateEdge);
     const auto line = [&](const std::string& text, float top) {
         const float size = uiTextFitPx(text, 1, kLineWidth, 0);
         uiTextCentred(gpu, text, layout.toWindow({kLineLeft, top, uiTextWidth(text, size), 20}),
@@ -73,8 +85,7 @@ void BriefingScreen::draw(Gpu& gpu, PixelSize window) const {
     };
     if (content.chapter >= 1) line("Chapter " + std::to_string(content.chapter), 149.5F);
     line(content.heading, 169.5F);
-    for (int row = 0; row < kBodyRows && scroll + row < std::ssize(lines); ++row)
-        line(lines[scroll + row], 205.5F + kRowStep * row);
+    for (int row = 0; row < rows; ++row) line(lines[scroll + row], kFirstRow + kRowStep * row);
 }
 
 }  // namespace vh
