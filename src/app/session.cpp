@@ -9,6 +9,7 @@
 #include "client/flow/net_match.h"
 #include "client/game/game_view.h"
 #include "platform/quit.h"
+#include "platform/spare_memory.h"
 #include "ui/gfx/render_driver.h"
 #include "ui/settings/settings_store.h"
 
@@ -101,6 +102,7 @@ SessionEnd playSession(Shell& shell, const Launch& launch) {
     shell.window.gpu.resetState();
     shell.window.setMinimumSize({});
     relaxBudget(shell.window.gpu.budget);
+    platform::releaseSpareMemory();
     return end;
 }
 
