@@ -11,6 +11,7 @@ namespace vh::client {
 
 struct Effects;
 class Features;
+class Fog;
 class GameArt;
 struct GameData;
 class GameSound;
@@ -25,6 +26,7 @@ struct HudLinks {
     const GameData& data;
     const TerrainView& terrain;
     GameArt& art;
+    Fog& fog;
     const Features& features;
     const Effects& effects;
     const Picker& picker;

@@ -5,7 +5,7 @@
 #include "client/orders/unit_roles.h"
 #include "client/picking/markers.h"
 #include "client/picking/picker.h"
-#include "client/terrain/fog_art.h"
+#include "client/terrain/fog.h"
 #include "client/terrain/terrain_view.h"
 #include "client/view/game_data.h"
 #include "client/visuals/effects.h"
@@ -104,7 +104,7 @@ void Minimap::drawFog(const Moment& m, const Rect& map) {
     const FogPlane plane = FogPlane::of(m.frame);
     if (!plane.valid()) return;
     if (ground && !std::exchange(fogColoured, true))
-        if (const std::optional<terrain::FogArt> art = terrain::loadFogArt(links.data.vfs)) {
+        if (const terrain::FogArt* const art = links.fog.art()) {
             std::vector<gaf::Color> greys;
             for (int z = 0; z < plane.height; ++z)
                 for (int x = 0; x < plane.width; ++x) {
