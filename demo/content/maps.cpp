@@ -2,6 +2,7 @@
 
 #include "demo/content/donors.h"
 #include "demo/content/growth.h"
+#include "demo/content/missions.h"
 #include "demo/content/sections.h"
 #include "demo/content/tollgate.h"
 #include "demo/installation.h"
@@ -174,6 +175,8 @@ void addTitles(Files& files) {
         titles[isExpansion ? "translate/ipmaps.tdf" : "translate/maps.tdf"].push_back(
             {plan.file, {{"english", plan.title}}});
     }
+    for (const Mission& mission : missions())
+        titles["translate/maps.tdf"].push_back({mission.plan.file, {{"english", mission.plan.title}}});
     for (const auto& [path, sections] : titles) files[path] = writeTdf(path, sections);
 }
 
