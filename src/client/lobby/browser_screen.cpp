@@ -104,8 +104,9 @@ void BrowserScreen::drawWindow() {
     pen.shortened(creates ? "CREATE A GAME" : "PASSWORD FOR " + form.gameName, x, panel.y + 20, contentWidth,
                   1.8F, kPrompt);
     if (creates) {
+        const bool selected = form.nameIsSelected && pen.hasFocus(Field::GameName);
         pen.ui.field(x, top + 14, contentWidth, "GAME NAME", form.gameName, static_cast<int>(Field::GameName),
-                     window.takesTyping());
+                     window.takesTyping(), selected ? FieldText::Selected : FieldText::Plain);
         if (window.takesTyping()) pen.typesInto(Field::GameName, form.gameName, nameFilter);
     }
     drawPasswordRow(x, creates ? top + 62 : top, creates ? "PASSWORD (OPTIONAL)" : "");
@@ -155,11 +156,14 @@ void BrowserScreen::drawWindowStatus(float x, float y) {
 bool BrowserScreen::windowInput(const SDL_Event& event, CanvasPoint at) {
     BrowserWindow& window = state.window;
     if (event.type == SDL_MOUSEBUTTONDOWN) {
+        window.form.nameIsSelected = false;
         if (event.button.button == SDL_BUTTON_LEFT) pen.ui.hots.clickThrough(at.x, at.y);
         return true;
     }
+    const SDL_Keycode key = event.type == SDL_KEYDOWN ? event.key.keysym.sym : SDLK_UNKNOWN;
+    if (pen.hasFocus(Field::GameName) && (event.type == SDL_TEXTINPUT || key == SDLK_BACKSPACE))
+        window.replaceSelectedName();
     if (event.type != SDL_KEYDOWN) return false;
-    const SDL_Keycode key = event.key.keysym.sym;
     const bool enter = key == SDLK_RETURN || key == SDLK_KP_ENTER;
     if (!enter && key != SDLK_ESCAPE && key != SDLK_TAB) return false;
     if (event.key.repeat) return true;

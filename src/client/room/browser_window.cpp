@@ -8,7 +8,9 @@ using As = Entrance::As;
 
 void BrowserWindow::openCreateWindow() {
     if (!links.inBrowser()) return links.refuse("not in the game list");
-    form = {.mode = Mode::Create, .gameName = suggestedGameName(links.session.line.playerName)};
+    form = {.mode = Mode::Create,
+            .gameName = suggestedGameName(links.session.line.playerName),
+            .nameIsSelected = true};
 }
 
 void BrowserWindow::gameClick(std::uint32_t gameId, As role) {
@@ -45,6 +47,10 @@ void BrowserWindow::commit() {
     if (form.mode == Mode::Create) return create();
     form.waiting =
         entrance.join(form.gameId, form.password, form.mode == Mode::Watch ? As::Watcher : As::Player);
+}
+
+void BrowserWindow::replaceSelectedName() {
+    if (std::exchange(form.nameIsSelected, false)) form.gameName.clear();
 }
 
 void BrowserWindow::create() {

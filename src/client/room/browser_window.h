@@ -14,7 +14,8 @@ class BrowserWindow {
     struct Form {
         Mode mode = Mode::Closed;
         std::uint32_t gameId = 0;
-        std::string gameName = {};  // Being typed for a new game; else the name of the locked one.
+        std::string gameName = {};    // Being typed for a new game; else the name of the locked one.
+        bool nameIsSelected = false;  // It was suggested, and the first letter typed replaces it.
         Secret password = {};
         bool showPassword = false;
         bool waiting = false;      // A request has gone out from here.
@@ -39,6 +40,8 @@ class BrowserWindow {
     bool takesTyping() const { return isOpen() && !busy() && gone().empty(); }
     bool ready() const;
     void commit();
+    // To be called before typing reaches the name.
+    void replaceSelectedName();
 
     void step();
 

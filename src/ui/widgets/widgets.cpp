@@ -14,7 +14,7 @@ constexpr SDL_Color kText{225, 230, 240, 255}, kDisabledText{110, 115, 125, 255}
 constexpr SDL_Color kEdge{90, 100, 130, 255}, kHotEdge{180, 200, 240, 255};
 constexpr SDL_Color kHotFill{90, 110, 150, 255}, kDisabledFill{40, 42, 50, 255};
 constexpr SDL_Color kFieldFill{24, 26, 34, 255}, kFocusedEdge{200, 210, 130, 255},
-    kDisabledEdge{56, 60, 74, 255};
+    kDisabledEdge{56, 60, 74, 255}, kSelected{60, 84, 130, 255};
 constexpr float kSmallText = 1.6F, kPadding = 6, kPipAdvance = 6;
 
 const char* soundOf(std::string_view label) {
@@ -40,9 +40,12 @@ void drawFieldText(Gpu& gpu, const Rect& box, std::string_view text, std::string
     const float size = blocks ? 1.8F : kSmallText, spare = box.h - kCapitalHeight * size;
     const float left = box.x + kPadding, room = box.w - 2 * kPadding;
     const float top = box.y + (blocks ? 6 : (spare - uiTextDescent(size)) / 2);
-    if (kind != FieldText::Hidden)
-        return uiText(gpu, uiTextFitStart(std::string(text).append(caret), size, room), left, top, size,
-                      colour);
+    if (kind != FieldText::Hidden) {
+        const std::string shown = uiTextFitStart(std::string(text).append(caret), size, room);
+        if (kind == FieldText::Selected)
+            fill(gpu, {left - 2, box.y + 3, uiTextWidth(shown, size) + 4, box.h - 6}, kSelected);
+        return uiText(gpu, shown, left, top, size, colour);
+    }
     const auto fitting =
         static_cast<std::size_t>(std::max(0.0F, (room - uiTextWidth(caret, size)) / (kPipAdvance * size)));
     const float width = drawPips(gpu, left, box.y + spare / 2, std::min(text.size(), fitting), size, colour);

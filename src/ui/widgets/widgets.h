@@ -16,7 +16,8 @@ struct ButtonStyle {
 };
 
 // How a field shows its text. A revealed password needs small letters, which the block font lacks.
-enum class FieldText { Plain, Hidden, Revealed };
+// A selected text is what the next letter replaces.
+enum class FieldText { Plain, Hidden, Revealed, Selected };
 
 // Widgets without objects: each call draws one and enters it in the hot list. A screen calls `beginFrame`,
 // draws itself from its state, and hands presses to `hots`. The actions refer to this object, so it stays

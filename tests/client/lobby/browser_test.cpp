@@ -51,7 +51,8 @@ TEST_F(Browser, AWrongPasswordCanBeMendedInTheWindow) {
 TEST_F(Browser, CreateMakesALockedGameThatOthersSee) {
     Visitor &me = arrive("Zo\xC3\xAB"), &other = arrive("Other");
     click(me, 850, 87);
-    me.lobby.input(typed(" 2"));
+    EXPECT_EQ(me.state.window.form.gameName, "Zo's Game");
+    for (const char* letter : {"D", "en"}) me.lobby.input(typed(letter));
     me.lobby.input(keyDown(SDLK_TAB));
     me.lobby.input(typed("pw"));
     me.picture("create");
@@ -59,7 +60,7 @@ TEST_F(Browser, CreateMakesALockedGameThatOthersSee) {
     pass(1001ms);
     pass(1001ms);
     ASSERT_EQ(other.session.lobby.gameList.size(), 1U);
-    EXPECT_TRUE(other.session.lobby.gameList[0].name.ends_with("'s Game 2"));
+    EXPECT_EQ(other.session.lobby.gameList[0].name, "Den");
     EXPECT_TRUE(other.session.lobby.gameList[0].locked);
 }
 
