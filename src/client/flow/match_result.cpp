@@ -31,12 +31,10 @@ ResultStats resultStats(const Moment& m) {
     }
     if (!m.viewer.spectator) return stats;
 
-    if (m.frame.winningTeam < 0) {
-        stats.headline = "Game Over";
-    } else {
+    stats.headline = "Game Over";
+    if (m.frame.winningTeam >= 0)
         stats.outcomeLine =
             (winners.size() == 1 ? winners[0] : "Team " + std::to_string(m.frame.winningTeam + 1)) + " wins";
-    }
     return stats;
 }
 

@@ -57,6 +57,7 @@ Due ReplayPlayer::step(float dt, const Control& control) {
     } else {
         play(dt);
     }
+    messages.status.measuredSpeed = measured;
     return {.cosmetic = viewer.paused ? 0 : dt * viewer.animSpeed(),
             .silenced = viewer.speedMult() > fastestHeard};
 }

@@ -17,6 +17,16 @@
 
 namespace vh::client {
 
+namespace {
+
+// A view that waited for the mouse to move would show it in the corner.
+Pointer restingPointer(const Gpu& gpu) {
+    if (!gpu.window() || SDL_GetMouseFocus() != gpu.window()) return {};
+    return {.pointerRaw = readPointer(gpu), .pointerInWindow = true};
+}
+
+}  // namespace
+
 GameView::GameView(const Lent& borrowed, ViewSource source)
     : lent(borrowed),
       data{std::move(source.vfs),     {}, std::move(source.dataDir), source.modUse,
@@ -31,6 +41,7 @@ GameView::GameView(const Lent& borrowed, ViewSource source)
     viewer.hudSidePrefix = sides::lowerPrefix(0);
     camera.setMapSize(terrain.mapSize().w, terrain.mapSize().h);
     stage = std::make_unique<Stage>(*this);
+    pointer = restingPointer(lent.gpu);
     applySettings(*this);
     cursors.load(lent.gpu, data.vfs);
     if (lent.session)

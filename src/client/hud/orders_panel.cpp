@@ -47,9 +47,7 @@ bool OrdersPanel::isLit(const Moment& m, OrderButton place) const {
 }
 
 bool OrdersPanel::isArmed(OrderButton place) const {
-    const ArmedOrder armed = links.control.armedOrder;
-    return armed != ArmedOrder::None &&
-           kindOf(place).arms == (armed == ArmedOrder::FightMove ? ArmedOrder::Move : armed);
+    return links.control.armedOrder != ArmedOrder::None && kindOf(place).arms == links.control.armedOrder;
 }
 
 int OrdersPanel::valueOf(OrderButton place) const {
@@ -64,9 +62,13 @@ void OrdersPanel::update(const Moment& m) {
             (sent[i]->value == census.buttonValues[i] || m.nowMs - sent[i]->atMs >= longestWaitMs ||
              sent[i]->selectionGeneration != census.selectionGeneration))
             sent[i].reset();
-    for (std::size_t i = 0; i < orderPlaces; ++i)
-        if (const OrderButton place{static_cast<std::uint8_t>(i)}; isArmed(place) && !isLit(m, place))
+    // A fighting move has no button of its own, and is for whoever can move.
+    const bool fights = links.control.armedOrder == ArmedOrder::FightMove;
+    for (std::size_t i = 0; i < orderPlaces; ++i) {
+        const OrderButton place{static_cast<std::uint8_t>(i)};
+        if ((isArmed(place) || (fights && place == OrderButton::Move)) && !isLit(m, place))
             links.control.disarmOrder();
+    }
 }
 
 void OrdersPanel::press(const Moment& m, OrderButton place) {

@@ -13,6 +13,8 @@ constexpr std::uint64_t sentShownMs = 1500;
 }  // namespace
 
 std::string_view RoomRules::dictatedValue(RoomField field) const {
+    // A server that this client alone can reach always lets him.
+    if (field == RoomField::SpeedChange && links.singlePlayer()) return "ON";
     if (field == RoomField::Fog && links.watchesAis()) return "FULL VISION";
     if (field == RoomField::CheatCodes && links.watchesAis()) return "OFF";
     if (field == RoomField::LineOfSight && links.playsMission()) return "TRUE";

@@ -57,6 +57,7 @@ TEST(Seating, ChatBeginsAddressedToTheTeamAndTheResultListsWhoPlayed) {
     EXPECT_EQ(stats.players[1].name, "AI 3");
     EXPECT_EQ(stats.players[1].colour, 3);
     EXPECT_EQ(stats.players[2].metalProduced, INT32_MAX);
+    EXPECT_EQ(stats.headline, "Game Over") << "who only watched has not won";
     EXPECT_EQ(stats.outcomeLine, "Team 3 wins");
 }
 
