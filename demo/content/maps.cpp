@@ -175,8 +175,14 @@ void addTitles(Files& files) {
         titles[isExpansion ? "translate/ipmaps.tdf" : "translate/maps.tdf"].push_back(
             {plan.file, {{"english", plan.title}}});
     }
-    for (const Mission& mission : missions())
-        titles["translate/maps.tdf"].push_back({mission.plan.file, {{"english", mission.plan.title}}});
+    // A list of maps only takes a title that spells the name of the file, so "tarn01" becomes "Tarn 01".
+    for (const Mission& mission : missions()) {
+        const std::string& file = mission.plan.file;
+        const std::size_t number = file.find_first_of("0123456789");
+        std::string title = file.substr(0, number) + " " + file.substr(number);
+        title.front() = static_cast<char>(title.front() - 'a' + 'A');
+        titles["translate/maps.tdf"].push_back({file, {{"english", title}}});
+    }
     for (const auto& [path, sections] : titles) files[path] = writeTdf(path, sections);
 }
 

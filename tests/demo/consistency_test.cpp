@@ -208,12 +208,21 @@ TEST(Demo, CampaignsLeadThroughMissionsThatExist) {
     EXPECT_TRUE(gaps.lines.empty()) << gaps.lines;
 }
 
-TEST(Demo, TitlesBelongToMaps) {
+// A title that does not spell its file's name would not be shown.
+TEST(Demo, EveryMapHasATitleThatListsTake) {
     const WrittenSet& set = writtenSet();
+    std::set<std::string> titled;
     Gaps gaps;
     for (const std::string path : {"translate/maps.tdf", "translate/ipmaps.tdf"})
-        for (const auto& [map, title] : readText(set.files.at(path)).sections)
-            gaps.need(set.has("maps/" + map + ".tnt") && !title["english"].empty(), path, "section", map);
+        for (const auto& [map, section] : readText(set.files.at(path)).sections) {
+            std::string title = lowered(section["english"]);
+            std::erase(title, ' ');
+            gaps.need(set.has("maps/" + map + ".tnt") && title == map, path, "section", map);
+            titled.insert("maps/" + map + ".tnt");
+        }
+    for (const auto& [path, bytes] : set.files)
+        if (path.starts_with("maps/") && path.ends_with(".tnt"))
+            gaps.need(titled.contains(path), "translate/maps.tdf", "title of", path);
     EXPECT_TRUE(gaps.lines.empty()) << gaps.lines;
 }
 
