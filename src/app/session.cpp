@@ -102,6 +102,9 @@ SessionEnd playSession(Shell& shell, const Launch& launch) {
     shell.window.gpu.resetState();
     shell.window.setMinimumSize({});
     relaxBudget(shell.window.gpu.budget);
+    // Drivers that draw on the processor free a texture only when they have shown the next picture.
+    shell.window.gpu.clear({0, 0, 0, 255});
+    SDL_RenderPresent(shell.window.gpu.renderer());
     platform::releaseSpareMemory();
     return end;
 }

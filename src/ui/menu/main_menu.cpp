@@ -101,8 +101,7 @@ void MainMenu::draw(PixelSize window) {
     }
     menu::Pen pen{visit.gpu, hots, window, visit.pointer};
     pages.back()->draw(pen);
-    if (!notice.empty())
-        pen.scaled(unitScale(window), [this](menu::Pen& larger) { larger.notice(notice); });
+    if (!notice.empty()) pen.scaled(unitScale(window), [this](menu::Pen& larger) { larger.notice(notice); });
 }
 
 }  // namespace vh
