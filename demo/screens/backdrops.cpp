@@ -144,7 +144,7 @@ Painting results(const Vistas& vistas) {
 }
 
 Painting nextMission(const Vistas& vistas) {
-    Painting painting = page(vistas.dusk, "THE CAMPAIGN GOES ON", 0.1);
+    Painting painting = page(vistas.dusk, "THE CAMPAIGN", 0.1);
     paintPanel(painting, {30, 262, 368, 192});
     paintCaption(painting, "Missions", 44, 274);
     paintWell(painting, {44, 290, 340, 150});
