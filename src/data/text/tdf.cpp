@@ -23,7 +23,8 @@ constexpr int maxDepth = 33;
 
 constexpr std::size_t stopInterval = 4096;
 
-bool isBlank(char c) { return c == ' ' || (c >= '\t' && c <= '\r'); }
+// The old system's end mark and the zeros behind it are as good as blanks.
+bool isBlank(char c) { return static_cast<unsigned char>(c) <= ' '; }
 bool isTrimmed(char c) { return c == ' ' || c == '\t' || c == '\r' || c == '\n'; }
 
 std::string_view trim(std::string_view text) {
@@ -32,27 +33,51 @@ std::string_view trim(std::string_view text) {
     return text;
 }
 
+// The game's texts were written by hand for years, and nobody noticed a brace that did no harm. So whatever
+// stands between sections is skipped, what is open at the end is closed there, and no complete section is
+// lost.
 class Parser {
   public:
-    Parser(std::string_view source, std::string_view sourceName, const ParseLimits& given)
-        : text(source), name(sourceName), limits(given), usage(given.usage ? *given.usage : ownUsage) {}
+    // A text that lacks a brace in its middle has all that follows inside the section that was never closed.
+    // `ByIndent` tells by the indentation that a section ends where the next one of its rank begins.
+    enum class Closing { ByBrace, ByIndent };
+
+    Parser(std::string_view source, std::string_view sourceName, const ParseLimits& given, ParseUsage& used,
+           Closing way)
+        : text(source), name(sourceName), limits(given), usage(used), closing(way) {}
 
     Node parse() {
         Node root;
+        std::size_t firstStray = text.npos;
         for (skipBlanks(); pos < text.size(); skipBlanks()) {
-            if (text[pos] != '[') fail("expected section");
-            parseSection(root, 0);
+            const std::size_t at = pos;
+            if (text[at] == '[') {
+                if (parseSection(root, 0)) continue;
+            } else {
+                strayBrace |= text[at] == '}';
+                advance(at + 1);
+            }
+            firstStray = std::min(firstStray, at);
+        }
+        if (root.children.empty() && firstStray != text.npos) {
+            pos = firstStray;
+            fail("expected section");
         }
         return root;
     }
+
+    bool endedInSection() const { return openAtEnd; }
+    bool hadStrayBrace() const { return strayBrace; }
 
   private:
     std::string_view text;
     std::string_view name;
     const ParseLimits& limits;
-    ParseUsage ownUsage;
     ParseUsage& usage;
+    Closing closing;
     std::size_t pos = 0;
+    bool commentsEnd = true;  // "*/" may still follow
+    bool openAtEnd = false, strayBrace = false;
 
     [[noreturn]] void fail(std::string_view reason) const {
         const auto line = 1 + std::count(text.begin(), text.begin() + static_cast<std::ptrdiff_t>(pos), '\n');
@@ -80,6 +105,10 @@ class Parser {
         return text.substr(at, token.size()) == token;
     }
 
+    std::size_t findOr(std::size_t otherwise, std::string_view marks, std::size_t from) const {
+        return std::min(text.find_first_of(marks, from), otherwise);
+    }
+
     void skipBlanks() {
         while (pos < text.size()) {
             if (isBlank(text[pos])) {
@@ -87,47 +116,70 @@ class Parser {
                 while (end < text.size() && isBlank(text[end])) ++end;
                 advance(end);
             } else if (startsWith("//", pos)) {
-                advance(std::min(text.find('\n', pos), text.size()));
+                advance(findOr(text.size(), "\n", pos));
             } else if (startsWith("/*", pos)) {
-                const std::size_t end = text.find("*/", pos + 2);
-                advance(end == text.npos ? text.size() : end + 2);
-                if (end == text.npos) fail("unterminated comment");
+                const std::size_t end = commentsEnd ? text.find("*/", pos + 2) : text.npos;
+                commentsEnd = end != text.npos;
+                // One that never ends is worth its line, not the rest of the text.
+                advance(commentsEnd ? end + 2 : findOr(text.size(), "\n", pos));
             } else {
                 return;
             }
         }
     }
 
-    // At "[": the header of a section and its body.
-    void parseSection(Node& parent, int depth) {
+    // At "[": the header of a section and its body. Returns false, behind the header, when there is no body.
+    bool parseSection(Node& parent, int depth) {
         if (++usage.sections > limits.maxSections || ++usage.nodes > limits.maxNodes)
             refuse("section/node limit exceeded");
         charge(sectionCost);
-        const std::size_t begin = pos + 1;
-        const std::size_t end = std::min(text.find(']', begin), text.size());
+        const std::size_t header = pos, begin = pos + 1;
+        const std::size_t end = findOr(text.size(), "]{[\n", begin);
         charge((end - begin) * sectionNameByteCost);
-        advance(end);
-        if (end == text.size()) fail("unterminated section name");
-        advance(end + 1);
+        advance(end < text.size() && text[end] == ']' ? end + 1 : end);
 
+        skipBlanks();
+        if (pos < text.size() && text[pos] == '{') advance(pos + 1);
+        else if (!itemFollows()) return false;  // a word in brackets, or a header whose brace was forgotten
+        if (depth == maxDepth) fail("sections nested too deep");
         Node section;
-        parseBody(section, depth);
+        parseBody(section, depth, indentOf(header));
         attach(parent, lowered(trim(text.substr(begin, end - begin))), std::move(section));
+        return true;
     }
 
-    void parseBody(Node& section, int depth) {
-        if (depth == maxDepth) fail("sections nested too deep");
-        skipBlanks();
-        if (pos == text.size() || text[pos] != '{') fail("expected '{'");
-        advance(pos + 1);
+    bool itemFollows() const {
+        const std::size_t mark = findOr(text.size(), "=;[]{}", pos);
+        return mark < text.size() && text[mark] == '=';
+    }
+
+    // How far from the edge the first word of a line stands; nothing for any other word.
+    std::optional<std::size_t> indentOf(std::size_t at) const {
+        std::size_t start = at;
+        while (start > 0 && (text[start - 1] == ' ' || text[start - 1] == '\t')) --start;
+        if (start > 0 && text[start - 1] != '\n') return {};
+        return at - start;
+    }
+
+    // Whether the header here stands further in than that of the section around it.
+    bool isWithin(std::optional<std::size_t> outer) const {
+        const std::optional<std::size_t> own = indentOf(pos);
+        return !own || !outer || *own > *outer;
+    }
+
+    void parseBody(Node& section, int depth, std::optional<std::size_t> indent) {
         for (;;) {
             skipBlanks();
-            if (pos == text.size()) fail("unexpected end of file in section");
+            if (pos == text.size()) {
+                openAtEnd = true;
+                return;
+            }
             switch (text[pos]) {
                 case '}':
                     advance(pos + 1);
                     return;
                 case '[':
+                    if (closing == Closing::ByIndent && !isWithin(indent)) return;
                     parseSection(section, depth + 1);
                     break;
                 case ';':
@@ -143,9 +195,8 @@ class Parser {
         if (++usage.nodes > limits.maxNodes) refuse("node limit exceeded");
         charge(itemCost);
 
-        // Text without "=" is no error: it runs on into the key of the next item.
         const std::size_t keyBegin = pos;
-        const std::size_t keyEnd = std::min(text.find_first_of("=}[", keyBegin), text.size());
+        const std::size_t keyEnd = findOr(text.size(), "=}[", keyBegin);
         charge((keyEnd - keyBegin) * itemByteCost);
         advance(keyEnd);
         if (keyEnd == text.size() || text[keyEnd] != '=') return;
@@ -154,8 +205,17 @@ class Parser {
         const std::size_t end = valueEnd(begin);
         charge((end - begin) * itemByteCost);
         advance(end < text.size() && text[end] == ';' ? end + 1 : end);
-        section.values.insert_or_assign(lowered(trim(text.substr(keyBegin, keyEnd - keyBegin))),
+        section.values.insert_or_assign(lowered(keyIn(text.substr(keyBegin, keyEnd - keyBegin))),
                                         std::string(trim(text.substr(begin, end - begin))));
+    }
+
+    // A line that has lost its "=", or the end of a comment within a comment, must not spoil the next item.
+    static std::string_view keyIn(std::string_view words) {
+        words = trim(words);
+        if (const std::size_t comment = words.rfind("*/"); comment != words.npos)
+            words.remove_prefix(comment + 2);
+        words.remove_prefix(words.find_last_of("\n;{") + 1);
+        return trim(words);
     }
 
     std::size_t valueEnd(std::size_t at) const {
@@ -227,7 +287,19 @@ std::vector<std::pair<std::string_view, const Node*>> Node::orderedChildren() co
 }
 
 Node parseText(ByteView text, std::string_view name, ParseLimits limits) {
-    return Parser({reinterpret_cast<const char*>(text.data()), text.size()}, name, limits).parse();
+    const std::string_view source(reinterpret_cast<const char*>(text.data()), text.size());
+    ParseUsage own;
+    ParseUsage& usage = limits.usage ? *limits.usage : own;
+    const ParseUsage before = usage;
+    Parser parser(source, name, limits, usage, Parser::Closing::ByBrace);
+    Node root = parser.parse();
+    if (!parser.endedInSection()) return root;
+
+    // The indentation is right about where a brace is missing if all the others then have their section.
+    usage = before;
+    Parser indented(source, name, limits, usage, Parser::Closing::ByIndent);
+    Node other = indented.parse();
+    return indented.hadStrayBrace() ? root : other;
 }
 
 Node parse(const std::filesystem::path& file) { return parseText(readFile(file), utf8(file)); }

@@ -13,7 +13,7 @@ namespace vh::net::maps {
 
 namespace {
 
-constexpr std::string_view playtestMark = "\n[VHPlaytest]\n{\nauthoredscenario=1;\n}\n";
+constexpr std::string_view playtestMark = "[VHPlaytest]\n{\nauthoredscenario=1;\n}\n";
 
 hpi::FileMap gather(const hpi::Vfs& data, const std::string& mapPath) {
     hpi::FileMap files;
@@ -69,8 +69,8 @@ void markForPlaytest(Bytes& scenario) {
     const tdf::Node tree = tdf::parseText(scenario, "<memory>");
     const tdf::Node* const section = tree.child("vhplaytest");
     if (section && section->numberOr("authoredscenario", 0) != 0) return;
-    // Of two sections of one name the first counts.
-    scenario.insert(section ? scenario.begin() : scenario.end(), playtestMark.begin(), playtestMark.end());
+    // Of two sections of one name the first counts, and the last one in the file may lack its brace.
+    scenario.insert(scenario.begin(), playtestMark.begin(), playtestMark.end());
 }
 
 }  // namespace

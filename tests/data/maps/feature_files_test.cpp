@@ -15,7 +15,7 @@ TEST(FeatureFiles, ComeInOneOrderHoweverTheyAreSpelledAndWithoutTheBrokenOnes) {
     const test::TempFolder folder;
     folder.write("features/Zinc.TDF", "[last]{}");
     folder.write("features/ash.tdf", "[first]{}");
-    folder.write("features/cut.tdf", "[broken]{");
+    folder.write("features/cut.tdf", "no section");
     folder.write("features/notes.txt", "[other]{}");
     hpi::Vfs data;
     data.addLayer(hpi::MountSet(folder.path, {.includeLoose = true}), "", false);

@@ -13,7 +13,7 @@ TEST(Campaigns, AreListedByStemAndOneBrokenFileHidesNoOther) {
         "One.ota;}[MISSION1]{}[MISSION2]{missionname=Last;}[MISSION4]{missionname=Lost;}";
     const std::vector<Campaign> all =
         loadCampaigns(test::dataSet({{"camps/the end of the road.tdf", missions},
-                                     {"camps/broken.tdf", "[MISSION0]{missionname=x;} }}["},
+                                     {"camps/broken.tdf", "missionname=x;"},
                                      {"camps/late.tdf", "[MISSION1]{missionname=x;}"},
                                      {"camps/old/deep.tdf", missions},
                                      {"camps/the.tdf", missions}}));

@@ -33,7 +33,7 @@ TEST(Tdf, ReadsAUnitFileAsPlayersWriteThem) {
     EXPECT_EQ(unit->numberOr("maxvelocity", 0), 1.5);
     EXPECT_EQ(unit->valueOr("side", ""), "B");
     EXPECT_EQ(unit->valueOr("path", ""), "a/b");
-    EXPECT_EQ(unit->valueOr("junk\r\n\tlast", ""), "x=y");
+    EXPECT_EQ(unit->valueOr("last", ""), "x=y");
     EXPECT_EQ(unit->child("weapon")->valueOr("name", ""), "One");
 
     std::string order;
@@ -50,16 +50,50 @@ TEST(Tdf, KeepsTheOdditiesThatRetailTextRestsOn) {
     EXPECT_EQ(read("[s]{k=a\v}").child("s")->valueOr("k", ""), "a\v");
 }
 
-TEST(Tdf, ErrorsNameTheFileTheLineAndTheFault) {
-    const std::pair<std::string_view, std::string_view> cases[] = {
-        {"\n\nk=1;", "a.tdf:3: expected section"},
-        {"[s", "a.tdf:1: unterminated section name"},
-        {"[s]\nx", "a.tdf:2: expected '{'"},
-        {"[s]\n{\nk=1;\n", "a.tdf:4: unexpected end of file in section"},
-        {"[s]{k=}", "a.tdf:1: unexpected end of file in section"},
-        {"\n/*/\n\n", "a.tdf:4: unterminated comment"},
+std::string outline(const Node& node) {
+    std::string text;
+    for (const auto& [key, value] : node.values) text += key + "=" + value + " ";
+    for (const auto& [name, child] : node.orderedChildren())
+        text += std::string(name) + "(" + outline(*child) + ") ";
+    return text;
+}
+
+// Each fault once cost the whole file.
+TEST(Tdf, NoFaultCostsACompleteSection) {
+    using namespace std::string_view_literals;
+    constexpr std::string_view good = "[a]\n{\n\tk=1;\n}\n[b]\n{\n\t[c]\n\t{\n\t\tk=2;\n\t}\n}";
+    ASSERT_EQ(outline(read(good)), "a(k=1 ) b(c(k=2 ) ) ");
+    const std::string whole(good);
+    const std::string cases[] = {
+        whole + "\x1A",
+        whole + std::string("\r\n\x1A\0\0"sv),
+        whole + ";",
+        whole + "\n}\n",
+        whole + "\nend of file",
+        whole + "\n[",
+        whole.substr(0, whole.size() - 1),
+        whole.substr(0, whole.rfind("\n\t}")),
+        "My weapons, version 1.2 [beta]\n\n" + whole,
+        "\xEF\xBB\xBF" + whole,
+        "k=1;\n" + whole,
+        "/* old /* [x]{} */ parts */" + whole,
+        "/* never ends\n" + whole,
+        // No brace where [a] ends, or where it begins; no bracket behind its name.
+        "[a]\n{\n\tk=1;\n" + whole.substr(whole.find("[b]")),
+        "[a]\n\tk=1;\n}\n" + whole.substr(whole.find("[b]")),
+        "[a\n{\n\tk=1;\n}\n" + whole.substr(whole.find("[b]")),
     };
-    for (const auto& [text, error] : cases) EXPECT_EQ(errorOf(text), error) << text;
+    for (const std::string& text : cases) EXPECT_EQ(outline(read(text)), outline(read(good))) << text;
+    // Without indentation only the braces count.
+    EXPECT_EQ(outline(read("[a]{\n[c]\n{\nk=2;\n}\nj=1;\n}\n[b]\n{\n[c]\n{\nk=3;\n}")),
+              "a(j=1 c(k=2 ) ) b(c(k=3 ) ) ");
+    EXPECT_EQ(outline(read("[a]{ /* x /* y */ z */ k=1; lost; k2=2 }")), "a(k=1 k2=2 ) ");
+}
+
+TEST(Tdf, ATextWithoutAnySectionIsRefusedWithItsPlace) {
+    EXPECT_EQ(errorOf("\n\nk=1;"), "a.tdf:3: expected section");
+    EXPECT_EQ(errorOf("\n[s"), "a.tdf:2: expected section");
+    EXPECT_EQ(errorOf("// nothing\n\x1A"), "no error");
 }
 
 TEST(Tdf, RefusesDeepNesting) {
