@@ -12,6 +12,7 @@
 #include "data/archives/gameplay_digest.h"
 #include "net/session/mp_client.h"
 #include "platform/wall_clock.h"
+#include "sim/setup/findings.h"
 #include "sim/setup/match_setup.h"
 #include "sim/setup/mission_setup.h"
 #include "sim/setup/registry_setup.h"
@@ -47,6 +48,8 @@ void replaceData(GameView& v, MatchData match) {
     v.cursors.load(v.lent.gpu, v.data.vfs);
     for (const std::string& pack : match.leftOut)
         v.messages.addChat({.sender = "SYSTEM", .text = "COSMETIC MOD LEFT OUT: " + pack, .system = true});
+    for (const std::string& doubt : sim::findingsIn(v.data.registry).doubts())
+        v.messages.addChat({.sender = "SYSTEM", .text = doubt, .system = true});
 }
 
 void setUpMission(GameView& v) {

@@ -1,6 +1,7 @@
 #include "data/archives/gameplay_digest.h"
 
 #include "base/ascii.h"
+#include "data/archives/build_menus.h"
 #include "data/archives/mods.h"
 #include "data/art/gaf.h"
 #include "data/generator/generate.h"
@@ -11,6 +12,7 @@
 #include <deque>
 #include <future>
 #include <map>
+#include <set>
 
 namespace vh::hpi {
 
@@ -61,6 +63,23 @@ void addContents(Fnv& digest, const Vfs& view, const std::map<std::string, std::
     }
 }
 
+// What builders can make only because their screens say so. Screens are a matter of taste otherwise.
+void addPageMenus(Fnv& digest, const Vfs& view) {
+    std::set<std::string> units;
+    for (const std::string& file : view.list("units"))
+        if (vpath::extension(file) == ".fbi") units.insert(lowered(vpath::stem(file)));
+    const IsUnit isUnit = [&units](const std::string& name) { return units.contains(name); };
+    std::vector<std::string> faults;
+    const BuildMenus menus = readBuildMenus(view, "canbuild", isUnit, faults);
+    for (const std::string& builder : units) {
+        if (menus.contains(builder)) continue;
+        for (const std::string& unit : readBuildPages(view, builder, isUnit)) {
+            addField(digest, builder);
+            addField(digest, unit);
+        }
+    }
+}
+
 }  // namespace
 
 Fnv digestFiles(const Vfs& data) {
@@ -78,6 +97,7 @@ Fnv digestFiles(const Vfs& data) {
 
     Fnv digest;
     addContents(digest, view, files);
+    addPageMenus(digest, view);
     digest.addNumber(mapgen::harvestManifest(view));
     return digest;
 }
@@ -107,6 +127,12 @@ DigestStep digestStepOf(std::string_view key) {
     // The generator colours its maps with the palette and builds them from sections.
     if (key == "palettes/palette.pal" || (key.starts_with("sections/") && key.ends_with(".sct")))
         return DigestStep::Files;
+    // A builder may have its menu from its screens, which are numbered.
+    constexpr std::string_view ending = "0.gui";
+    if (key.starts_with("guis/") && key.ends_with(ending.substr(1))) {
+        const char last = key[key.size() - ending.size()];
+        if (last >= '0' && last <= '9') return DigestStep::Files;
+    }
     return key.starts_with("anims/") ? DigestStep::Features : DigestStep::None;
 }
 

@@ -98,7 +98,7 @@ void dropPacksThatChangeTheMatch(std::vector<CosmeticPack>& packs, const Vfs& da
     const auto drop = [&](const auto& isGuilty) {
         std::erase_if(packs, [&](const CosmeticPack& pack) {
             if (!isGuilty(pack)) return false;
-            leaveOut(pack.name, pack.step == DigestStep::Files ? "its art changes generated maps"
+            leaveOut(pack.name, pack.step == DigestStep::Files ? "it changes generated maps or build menus"
                                                                : "its anims/ art changes gameplay timing");
             return true;
         });

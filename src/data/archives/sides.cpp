@@ -2,10 +2,12 @@
 
 #include "base/ascii.h"
 #include "data/archives/vfs.h"
-#include "data/text/tdf.h"
+#include "data/text/keys.h"
 
 #include <algorithm>
 #include <mutex>
+#include <optional>
+#include <set>
 #include <vector>
 
 namespace vh::sides {
@@ -17,15 +19,61 @@ struct {
     std::vector<Side> sides = {{"ARM", "arm", ""}, {"CORE", "core", ""}};  // until a data set is mounted
 } table;
 
+std::optional<tdf::Node> readUnitInfo(const hpi::Vfs& data, const std::string& file) try {
+    const tdf::Node root = tdf::parseText(data.read(file), file);
+    const tdf::Node* const unitInfo = root.child("unitinfo");
+    return unitInfo ? std::optional(*unitInfo) : std::nullopt;
+} catch (const std::exception&) {
+    return std::nullopt;
+}
+
+std::string fileOf(const std::string& unit) { return "units/" + lowered(unit) + ".fbi"; }
+
+// Every side begins with a unit that is marked as a commander, also where the table names none.
+void findCommanders(const hpi::Vfs& data, std::vector<Side>& sides) {
+    const auto lacksOne = [&](const Side& side) {
+        return side.commander.empty() || !data.has(fileOf(side.commander));
+    };
+    if (std::ranges::none_of(sides, lacksOne)) return;
+    std::set<std::string> files;  // two machines may list them in another order
+    for (const std::string& file : data.list("units"))
+        if (vpath::extension(file) == ".fbi") files.insert(vpath::key(file));
+    for (const std::string& file : files) {
+        const std::optional<tdf::Node> unit = readUnitInfo(data, file);
+        if (!unit || unit->numberOr("commander", 0) == 0) continue;
+        for (Side& side : sides)
+            if (lacksOne(side) && sameName(unit->valueOr("side", ""), side.name))
+                side.commander = lowered(unit->valueOr("unitname", vpath::stem(file)));
+    }
+}
+
 std::vector<Side> readSides(const hpi::Vfs& data) {
     constexpr const char* file = "gamedata/sidedata.tdf";
     const tdf::Node root = tdf::parseText(data.read(file), file);
+    tdf::Spelling::Sections sections;
+    while (const tdf::Node* side = root.child("side" + std::to_string(sections.size())))
+        sections.push_back(side);
+
+    tdf::Spelling spelling(file, {guessed::sideName, guessed::sidePrefix, guessed::sideCommander});
+    const std::string commander =
+        spelling.of(guessed::sideCommander, sections,
+                    [&](const auto&, const auto& value) { return data.has(fileOf(value)); });
+    const std::string name =
+        spelling.of(guessed::sideName, sections, [&](const auto& side, const auto& value) {
+            const std::optional<tdf::Node> unit = readUnitInfo(data, fileOf(side.valueOr(commander, "")));
+            return unit && sameName(unit->valueOr("side", ""), value);
+        });
+    const std::string prefix =
+        spelling.of(guessed::sidePrefix, sections, [&](const auto& side, const auto& value) {
+            return lowered(side.valueOr(commander, "")).starts_with(lowered(value));
+        });
+
     std::vector<Side> sides;
-    while (const tdf::Node* side = root.child("side" + std::to_string(sides.size()))) {
-        const std::string name = side->valueOr("name", "");
-        sides.push_back(
-            {name, lowered(side->valueOr("prefix", name)), lowered(side->valueOr("commander", ""))});
+    for (const tdf::Node* side : sections) {
+        const std::string own = side->valueOr(name, "");
+        sides.push_back({own, lowered(side->valueOr(prefix, own)), lowered(side->valueOr(commander, ""))});
     }
+    findCommanders(data, sides);
     return sides;
 }
 

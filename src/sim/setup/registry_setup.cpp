@@ -2,6 +2,7 @@
 
 #include "data/archives/vfs.h"
 #include "platform/float_state.h"
+#include "sim/setup/findings.h"
 #include "sim/types/type_registry.h"
 
 #include <cstdio>
@@ -32,6 +33,7 @@ void setupRegistry(TypeRegistry& registry, const hpi::Vfs& data) {
     registry.loadDir(view, "units");
     registry.loadBuildTree(view, "canbuild");
     printOnce(registry.problems());
+    printOnce({findingsIn(registry).summary()});
 }
 
 }  // namespace vh::sim

@@ -13,6 +13,7 @@
 #include <map>
 #include <optional>
 #include <set>
+#include <stdexcept>
 
 namespace vh::sim {
 namespace {
@@ -314,7 +315,9 @@ std::vector<MapPoint> placeStartForces(World& world, const TypeRegistry& registr
     // Commanders first, all of them: an army must not stand where another seat's commander belongs.
     const std::vector<int> spotOf = startSpotsFor(config.slots, mapSpots, mode);
     const auto commanderOf = [&](const MatchSlot& slot) {
-        return registry.find(sides::commander(slot.side));
+        const UnitType* const type = registry.find(sides::commander(slot.side));
+        if (!type) throw std::runtime_error("side " + sides::at(slot.side).name + " has no commander");
+        return type;
     };
     StartGround ground(world);
     std::vector<MapPoint> homes(config.slots.size());
@@ -322,7 +325,7 @@ std::vector<MapPoint> placeStartForces(World& world, const TypeRegistry& registr
         if (!config.slots[i].active) continue;
         homes[i] = spots[static_cast<std::size_t>(spotOf[i])];
         const UnitType* const type = commanderOf(config.slots[i]);
-        if (type && !type->canFly && !ground.claimAt(*type, homes[i])) ground.findFree(*type, homes[i]);
+        if (!type->canFly && !ground.claimAt(*type, homes[i])) ground.findFree(*type, homes[i]);
     }
 
     std::vector<MapPoint> result;
@@ -333,7 +336,6 @@ std::vector<MapPoint> placeStartForces(World& world, const TypeRegistry& registr
         result.push_back(homes[i]);
         setStartResources(world, owner, config.startEnergy, config.startMetal);
         const UnitType* const type = commanderOf(config.slots[i]);
-        if (!type) continue;
         units::spawn(world, type, homes[i].first, homes[i].second, 0.0f, owner, true);
         if (config.startingArmy) armies.addStartingArmy(*type, homes[i], owner);
         if (config.benchmarkLevel != 0) armies.addWaves(*type, homes[i], owner);

@@ -14,14 +14,6 @@
 
 namespace vh::sim {
 
-// Keys whose spelling nobody has yet checked against an owner's installation.
-namespace guessed {
-constexpr const char *moveClassName = "name", *movementClass = "movementclass", *objectName = "objectname",
-                     *headingSpread = "headingspread", *moveRate1 = "moverate1", *moveRate2 = "moverate2",
-                     *selfDestructAs = "selfdestructas";
-constexpr const char* weapon[] = {"weapon1", "weapon2", "weapon3"};
-}  // namespace guessed
-
 // The values of one section, in the forms that types keep. A text that does not begin with a number counts as
 // an absent key.
 class Keys {

@@ -1,15 +1,13 @@
 #include "sim/types/move_class.h"
 
-#include "sim/types/keys.h"
+#include "sim/types/key_reader.h"
 #include "sim/types/unit_type.h"
 
 namespace vh::sim {
 
-MoveClass readMoveClass(const tdf::Node& section, std::string_view sectionName) {
+MoveClass readLimits(const tdf::Node& section) {
     const Keys keys(section);
     MoveClass result;
-    result.name = keys.lower(guessed::moveClassName);
-    if (result.name.empty()) result.name = lowered(sectionName);
     result.maxSlope = keys.maybe("maxslope");
     result.maxWaterSlope = keys.maybe("maxwaterslope");
     result.maxWaterDepth = keys.maybe("maxwaterdepth");

@@ -3,7 +3,6 @@
 #include <cstdint>
 #include <optional>
 #include <string>
-#include <string_view>
 
 namespace vh::tdf {
 struct Node;
@@ -23,7 +22,8 @@ struct MoveClass {
     bool operator==(const MoveClass&) const = default;
 };
 
-MoveClass readMoveClass(const tdf::Node& section, std::string_view sectionName);
+// Reads the limits of a section; the name is left to the caller.
+MoveClass readLimits(const tdf::Node& section);
 
 // How and where a type moves. `own` are the limits in its own file, `moveClass` its class or null.
 void resolveMovement(const MoveClass& own, const MoveClass* moveClass, UnitType& type);

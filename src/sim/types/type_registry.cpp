@@ -1,10 +1,10 @@
 #include "sim/types/type_registry.h"
 
 #include "base/ascii.h"
+#include "data/archives/build_menus.h"
 #include "data/archives/vfs.h"
 #include "data/archives/virtual_path.h"
-#include "data/text/tdf.h"
-#include "sim/types/build_menus.h"
+#include "data/text/keys.h"
 #include "sim/types/type_file.h"
 #include "sim/types/unit_reader.h"
 
@@ -55,8 +55,17 @@ void TypeRegistry::clear() {
 void TypeRegistry::loadMoveInfo(const hpi::Vfs& data, std::string_view path) {
     const std::string file = hpi::MountSet::key(std::string(path));
     readText(data, file, "units use their own terrain limits", faults, [&](const tdf::Node& root) {
-        for (const auto& [name, section] : root.orderedChildren()) {
-            MoveClass read = readMoveClass(*section, name);
+        tdf::Spelling::Sections sections;
+        for (const auto& [name, section] : root.orderedChildren()) sections.push_back(section);
+        // All else that a class says is a number.
+        const std::string nameKey =
+            tdf::Spelling(file, {}).of(guessed::moveClassName, sections, [](const auto&, const auto& value) {
+                return value.find_first_of("0123456789") != 0 && value.front() != '-';
+            });
+        for (const auto& [sectionName, section] : root.orderedChildren()) {
+            MoveClass read = readLimits(*section);
+            read.name = lowered(section->valueOr(nameKey, ""));
+            if (read.name.empty()) read.name = lowered(sectionName);
             const std::string key = read.name;
             if (!moveClasses.try_emplace(key, std::move(read)).second)
                 faults.push_back(file + ": movement class " + key + " is already defined");
@@ -76,13 +85,16 @@ void TypeRegistry::loadDir(const hpi::Vfs& data, std::string_view folder) {
     std::uint16_t index = 0;
     for (auto& [name, weapon] : weaponTable.weapons) weapon.index = index++;
 
-    const TypeSources sources{data, moveClasses, weaponTable, faults};
+    std::vector<UnitFile> units;
     for (const std::string& file : filesOf(data, folder, ".fbi"))
-        readText(data, file, "unit left out", faults, [&](const tdf::Node& root) {
-            const tdf::Node* unitInfo = root.child("unitinfo");
-            if (!unitInfo) throw std::runtime_error("no UNITINFO section");
-            addType(readUnit(*unitInfo, file, sources), file);
+        readText(data, file, "unit left out", faults, [&](tdf::Node&& root) {
+            const auto unitInfo = root.children.find("unitinfo");
+            if (unitInfo == root.children.end()) throw std::runtime_error("no UNITINFO section");
+            units.push_back({file, std::move(unitInfo->second)});
         });
+    const TypeSources sources{data, moveClasses, weaponTable, faults};
+    const UnitKeys names = findUnitKeys(units, sources);
+    for (const UnitFile& unit : units) addType(readUnit(unit, names, sources), unit.path);
     numberTypes();
 }
 
@@ -116,18 +128,17 @@ void TypeRegistry::numberTypes() {
 }
 
 void TypeRegistry::loadBuildTree(const hpi::Vfs& data, std::string_view folder) {
-    BuildMenus menus;
-    for (const std::string& file : filesOf(data, folder, ".tdf"))
-        readText(data, file, "its build menus are left out", faults,
-                 [&](const tdf::Node& root) { addMenus(root, lowered(vpath::stem(file)), byName, menus); });
-    bool buildersExist = false;
+    const hpi::IsUnit isUnit = [this](const std::string& name) { return byName.contains(name); };
+    const hpi::BuildMenus menus = hpi::readBuildMenus(data, folder, isUnit, faults);
+    bool buildersExist = false, menusExist = false;
     for (auto& [name, type] : byName) {
         if (!type.builder) continue;
         buildersExist = true;
-        if (const auto menu = menus.find(name); menu != menus.end())
-            type.buildOptions = withoutRepeats(menu->second);
+        const auto menu = menus.find(name);
+        type.buildOptions = menu != menus.end() ? menu->second : hpi::readBuildPages(data, name, isUnit);
+        menusExist |= !type.buildOptions.empty();
     }
-    if (buildersExist && menus.empty()) faults.push_back(std::string(folder) + ": no build menus found");
+    if (buildersExist && !menusExist) faults.push_back(std::string(folder) + ": no build menus found");
 }
 
 const UnitType* TypeRegistry::find(std::string_view name) const {

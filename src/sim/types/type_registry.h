@@ -38,6 +38,7 @@ class TypeRegistry {
     const std::map<std::string, UnitType>& shadowed() const { return laterOnes; }
     const VhWeaponTable* weapons() const { return weaponTable.size() ? &weaponTable : nullptr; }
     const MoveClass* moveClass(std::string_view name) const;
+    std::size_t moveClassCount() const { return moveClasses.size(); }
     // Returns a line for each fault in the files, in reading order.
     const std::vector<std::string>& problems() const { return faults; }
 

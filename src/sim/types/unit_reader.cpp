@@ -3,15 +3,22 @@
 #include "data/archives/vfs.h"
 #include "data/archives/virtual_path.h"
 #include "data/models/tdo.h"
-#include "sim/types/keys.h"
+#include "data/text/keys.h"
+#include "sim/types/key_reader.h"
 #include "sim/types/type_file.h"
+
+#include <set>
 
 namespace vh::sim {
 namespace {
 
+std::string unitNameIn(const Keys& keys, const std::string& path) {
+    const std::string name = keys.lower("unitname");
+    return name.empty() ? lowered(vpath::stem(path)) : name;
+}
+
 void readIdentity(const Keys& keys, const std::string& path, TypeIdentity& type) {
-    type.name = keys.lower("unitname");
-    if (type.name.empty()) type.name = lowered(vpath::stem(path));
+    type.name = unitNameIn(keys, path);
     type.displayName = keys.text("name");
     if (type.displayName.empty()) type.displayName = keys.text("unitname");
     if (type.displayName.empty()) type.displayName = type.name;
@@ -133,19 +140,21 @@ void readOrders(const Keys& keys, TypeOrders& type) {
     type.transportSize = keys.byte("transportsize");
 }
 
+std::string modelFile(const std::string& model) { return "objects3d/" + model + ".3do"; }
+
 // Reads one unit file, and keeps its path for what there is to complain about.
-class UnitFile {
+class UnitReader {
   public:
-    UnitFile(const tdf::Node& unitInfo, const std::string& file, const TypeSources& from)
-        : keys(unitInfo), path(file), sources(from) {}
+    UnitReader(const UnitFile& file, const UnitKeys& unitKeys, const TypeSources& from)
+        : keys(file.unitInfo), path(file.path), names(unitKeys), sources(from) {}
 
     UnitType read() {
         UnitType type;
         readIdentity(keys, path, type);
         readBody(keys, type);
-        checkYardMap(type);
+        mendYardMap(type);
         readMotion(keys, type.canFly, type);
-        resolveMovement(readMoveClass(keys.node(), ""), moveClass(), type);
+        resolveMovement(readLimits(keys.node()), moveClass(), type);
         readSenses(keys, type);
         readWeapons(type);
         readEconomy(keys, type);
@@ -158,20 +167,27 @@ class UnitFile {
   private:
     void report(const std::string& fault) const { sources.problems.push_back(path + ": " + fault); }
 
-    void checkYardMap(TypeBody& type) const {
-        if (type.yardMap.empty()) return;
-        const std::size_t strange = type.yardMap.find_first_not_of(".CGOYcfowy");
-        if (type.yardMap.size() != static_cast<std::size_t>(type.footprintX * type.footprintZ))
-            report("yard map ignored (" + std::to_string(type.yardMap.size()) + " letters, " +
-                   std::to_string(type.footprintX) + " x " + std::to_string(type.footprintZ) + " cells)");
-        else if (strange != std::string::npos)
-            report(std::string("yard map ignored (no cell is called ") + type.yardMap[strange] + ")");
-        else return;
-        type.yardMap.clear();
+    // A letter too few or too many was never noticed in a yard of thirty. Without its yard a factory would
+    // never open.
+    void mendYardMap(TypeBody& type) const {
+        std::string& yard = type.yardMap;
+        if (yard.empty()) return;
+        const auto cells = static_cast<std::size_t>(type.footprintX * type.footprintZ);
+        if (yard.size() != cells)
+            report("yard map has " + std::to_string(yard.size()) + " letters for " +
+                   std::to_string(type.footprintX) + " x " + std::to_string(type.footprintZ) + " cells");
+        yard.resize(cells, yard.back());
+
+        constexpr std::string_view known = ".CGOYcfowy";
+        for (std::size_t at; (at = yard.find_first_not_of(known)) != std::string::npos;) {
+            const char strange = yard[at], otherCase = static_cast<char>(strange ^ ' ');
+            report(std::string("yard map has a cell that is called ") + strange);
+            std::ranges::replace(yard, strange, known.find(otherCase) != known.npos ? otherCase : 'o');
+        }
     }
 
     const MoveClass* moveClass() const {
-        const std::string name = keys.lower(guessed::movementClass);
+        const std::string name = keys.lower(names.movementClass);
         if (name.empty()) return nullptr;
         const auto found = sources.moveClasses.find(name);
         if (found != sources.moveClasses.end()) return &found->second;
@@ -180,7 +196,7 @@ class UnitFile {
         return nullptr;
     }
 
-    const Weapon* weapon(const char* key) const {
+    const Weapon* weapon(const std::string& key) const {
         const std::string name = keys.lower(key);
         const Weapon* found = sources.weapons.resolve(name);
         if (!found && !name.empty()) report("unknown weapon " + name);
@@ -188,20 +204,20 @@ class UnitFile {
     }
 
     void readWeapons(TypeWeapons& type) const {
-        for (std::uint8_t number = 0; number < std::size(guessed::weapon); ++number) {
-            const Weapon* found = weapon(guessed::weapon[number]);
+        for (std::uint8_t number = 0; number < names.weapon.size(); ++number) {
+            const Weapon* found = weapon(names.weapon[number]);
             if (!found) continue;
             type.scriptWeaponNumber[type.weapons.size()] = number;
             type.weapons.push_back(*found);
             type.weapons.back().slot = number;
             type.maxReloadMs = std::max(type.maxReloadMs, found->reloadTicks * 1000 / 30);
         }
-        const auto blast = [this](const char* key) {
+        const auto blast = [this](const std::string& key) {
             const Weapon* found = weapon(key);
             return found && found->id > 0 ? found : nullptr;
         };
         type.deathWeapon = blast("explodeas");
-        type.selfDestructWeapon = blast(guessed::selfDestructAs);
+        type.selfDestructWeapon = blast(names.selfDestructAs);
         type.selfDestructCountdown = keys.integer("selfdestructcountdown", 5) & 7;
         type.noTargetCategory = keys.words("notargetcategory");
         type.noChaseCategory = keys.words("nochasecategory");
@@ -231,11 +247,10 @@ class UnitFile {
     }
 
     void loadModel(UnitType& type) const {
-        const auto fileOf = [](const std::string& model) { return "objects3d/" + model + ".3do"; };
         type.modelName = type.name;
-        const std::string other = keys.lower(guessed::objectName);
-        if (!other.empty() && !sources.data.has(fileOf(type.name))) type.modelName = other;
-        load(fileOf(type.modelName), [&](const Bytes& bytes) {
+        const std::string other = keys.lower(names.objectName);
+        if (!other.empty() && !sources.data.has(modelFile(type.name))) type.modelName = other;
+        load(modelFile(type.modelName), [&](const Bytes& bytes) {
             static_cast<ModelFacts&>(type) = factsOf(tdo::load(bytes), type.script.get());
         });
         // Without support points it would keep its height over hill and dale.
@@ -247,13 +262,44 @@ class UnitFile {
 
     Keys keys;
     const std::string& path;
+    const UnitKeys& names;
     const TypeSources& sources;
 };
 
 }  // namespace
 
-UnitType readUnit(const tdf::Node& unitInfo, const std::string& path, const TypeSources& sources) {
-    return UnitFile(unitInfo, path, sources).read();
+UnitKeys findUnitKeys(const std::vector<UnitFile>& files, const TypeSources& sources) {
+    tdf::Spelling::Sections all, withoutModel;
+    std::set<std::string> blasts;  // a weapon that units explode as is not one that they carry
+    for (const UnitFile& file : files) {
+        const Keys keys(file.unitInfo);
+        all.push_back(&file.unitInfo);
+        if (!sources.data.has(modelFile(unitNameIn(keys, file.path)))) withoutModel.push_back(&file.unitInfo);
+        blasts.insert(keys.lower("explodeas"));
+    }
+    tdf::Spelling spelling("units/*.fbi",
+                           {"unitname", "name", "side", "category", "soundcategory", "soundclass", "bodytype",
+                            "corpse", "explodeas", guessed::weapon[0], guessed::weapon[1], guessed::weapon[2],
+                            guessed::selfDestructAs, guessed::movementClass, guessed::objectName});
+    UnitKeys names;
+    names.selfDestructAs =
+        spelling.of(guessed::selfDestructAs, all,
+                    [&](const auto&, const std::string& value) { return blasts.contains(lowered(value)); });
+    for (std::size_t i = 0; i < names.weapon.size(); ++i)
+        names.weapon[i] = spelling.of(guessed::weapon[i], all, [&](const auto&, const std::string& value) {
+            return sources.weapons.resolve(value) != nullptr;
+        });
+    names.movementClass = spelling.of(
+        guessed::movementClass, all,
+        [&](const auto&, const std::string& value) { return sources.moveClasses.contains(lowered(value)); });
+    names.objectName = spelling.of(
+        guessed::objectName, withoutModel,
+        [&](const auto&, const std::string& value) { return sources.data.has(modelFile(lowered(value))); });
+    return names;
+}
+
+UnitType readUnit(const UnitFile& file, const UnitKeys& names, const TypeSources& sources) {
+    return UnitReader(file, names, sources).read();
 }
 
 }  // namespace vh::sim

@@ -1,8 +1,10 @@
 #pragma once
 
+#include "data/text/tdf.h"
 #include "sim/types/move_class.h"
 #include "sim/types/unit_type.h"
 
+#include <array>
 #include <map>
 #include <string>
 #include <string_view>
@@ -10,9 +12,6 @@
 
 namespace vh::hpi {
 class Vfs;
-}
-namespace vh::tdf {
-struct Node;
 }
 
 namespace vh::sim {
@@ -25,7 +24,19 @@ struct TypeSources {
     std::vector<std::string>& problems;
 };
 
-// `unitInfo` is the only section of the unit file `path`. The model and the script are loaded with it.
-UnitType readUnit(const tdf::Node& unitInfo, const std::string& path, const TypeSources& sources);
+struct UnitFile {
+    std::string path;
+    tdf::Node unitInfo;  // its only section
+};
+
+// What the unit files of this installation call the things whose keys we had to guess.
+struct UnitKeys {
+    std::array<std::string, 3> weapon;
+    std::string selfDestructAs, movementClass, objectName;
+};
+UnitKeys findUnitKeys(const std::vector<UnitFile>& files, const TypeSources& sources);
+
+// The model and the script are loaded with it.
+UnitType readUnit(const UnitFile& file, const UnitKeys& names, const TypeSources& sources);
 
 }  // namespace vh::sim

@@ -105,7 +105,7 @@ struct TypeWeapons {
 
 struct TypeEconomy {
     bool builder = false;
-    std::vector<std::string> buildOptions;  // in menu order; may name types that do not exist
+    std::vector<std::string> buildOptions;  // in menu order
     float buildTime = 0, workerTime = 1;
     float buildCostMetal = 0, buildCostEnergy = 0;
     std::int32_t buildDistance = 0;

@@ -1,6 +1,6 @@
 #include "sim/types/weapon.h"
 
-#include "sim/types/keys.h"
+#include "sim/types/key_reader.h"
 #include "sim/types/unit_type.h"
 
 namespace vh::sim {

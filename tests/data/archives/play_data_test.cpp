@@ -56,7 +56,7 @@ TEST(PlayData, KeepsCosmeticPacksThatLeaveTheMatchAsItIs) {
     const Vfs data =
         mountPlayVfs(folder.path, mods, {"Tint", "Slow", "Horn", "Horn", "unknown"}, true, &leftOut);
     EXPECT_EQ(leftOut, (Names{"Slow (its anims/ art changes gameplay timing)",
-                              "Tint (its art changes generated maps)"}));
+                              "Tint (it changes generated maps or build menus)"}));
     EXPECT_EQ(data.read("anims/trees.gaf"), burning({5, 5}));
     EXPECT_EQ(data.read("sounds/a.wav"), bytesOf("horn"));
     EXPECT_EQ(data.read("sounds/b.wav"), bytesOf("mod"));

@@ -1,4 +1,4 @@
-#include "sim/types/keys.h"
+#include "sim/types/key_reader.h"
 #include "sim/types/type_registry.h"
 #include "tests/sim/types/type_data.h"
 #include "tests/support/temp_folder.h"
@@ -145,20 +145,31 @@ TEST(TypeRegistry, TellsFightersFromTheRest) {
               (std::vector<const UnitType*>{registry.find("boat"), registry.find("tank")}));
 }
 
-TEST(BuildMenus, FollowTheNumbersOfTheirItems) {
+TEST(BuildMenus, AreFoundInWhateverFormTheyHave) {
     TypeData data;
-    for (const char* builder : {"alone", "first", "second"}) data.unit(builder, "builder=1;");
-    data.unit("idle", "");
+    for (const char* builder : {"alone", "first", "second", "folder", "words", "paged"})
+        data.unit(builder, "builder=1;");
+    for (const char* unit : {"idle", "one", "two", "three", "nine", "ten"}) data.unit(unit, "");
     data.add("canbuild/alone.tdf", "[MENU] { build10=TEN; build9=nine; build1=one; b2=unknown; note=x; }")
         .add("canbuild/many.tdf",
              "[First] { build1=one; build2=one; build3=; } [more] { [second] { build1=two; } }")
-        .add("canbuild/zlater.tdf", "[first] { build1=three; build2=one; } [idle] { build1=one; }");
+        .add("canbuild/zlater.tdf", "[first] { build1=three; build2=one; } [idle] { build1=one; }")
+        .add("canbuild/folder/two.tdf", "[ENTRY] { page=1; place=2; }")
+        .add("canbuild/folder/Ten.tdf", "[TEN] { page=1; place=3; }")
+        .add("canbuild/words.tdf", "[MENU] { units=three, one two; }")
+        // The order of a screen is that of its buttons, and the screen itself has the builder's name.
+        .add("guis/paged1.gui", "[GADGET0] { name=paged; } [GADGET1] { name=TWO; } [GADGET2] { name=NEXT; }")
+        .add("guis/paged2.gui", "[GADGET0] { name=paged; } [GADGET1] { [COMMON] { name=one; } }")
+        .add("guis/alone1.gui", "[GADGET1] { name=three; }");
     TypeRegistry registry;
     data.load(registry);
     using Menu = std::vector<std::string>;
-    EXPECT_EQ(registry.buildable("Alone"), (Menu{"one", "unknown", "nine", "ten"}));
+    EXPECT_EQ(registry.buildable("Alone"), (Menu{"one", "nine", "ten"}));
     EXPECT_EQ(registry.buildable("first"), (Menu{"one", "three"}));
     EXPECT_EQ(registry.buildable("second"), (Menu{"two"}));
+    EXPECT_EQ(registry.buildable("folder"), (Menu{"ten", "two"}));
+    EXPECT_EQ(registry.buildable("words"), (Menu{"three", "one", "two"}));
+    EXPECT_EQ(registry.buildable("paged"), (Menu{"two", "one"}));
     EXPECT_TRUE(registry.buildable("idle").empty());
     EXPECT_TRUE(registry.buildable("nobody").empty());
 }
@@ -168,16 +179,16 @@ TEST(TypeRegistry, LeavesOutWhatIsDamagedAndSaysSo) {
     data.add("gamedata/moveinfo.tdf", "[A] { name=walk; maxslope=3; } [B] { name=WALK; maxslope=4; }")
         .add("weapons/a.tdf", "[gun] { range=5; }")
         .add("weapons/b.tdf", "[gun] { range=6; } [spare] { }")
-        .add("weapons/c.tdf", "[gun { range=7; }")
-        .add("canbuild/tank.tdf", "[tank")
+        .add("weapons/c.tdf", "range=7;")
+        .add("canbuild/tank.tdf", "tank")
         .unit("tank",
-              "builder=1; footprintx=2; footprintz=2; yardmap=oo oo o; weapon1=gone; weapon2=gun;"
+              "builder=1; footprintx=2; footprintz=2; yardmap=oo oc o; weapon1=gone; weapon2=gun;"
               "movementclass=fly; explodeas=never;")
         .add("units/zcopy.fbi", "[UNITINFO] { unitname=TANK; }")
         .add("units/empty.fbi", "[OTHER] { }")
-        .add("units/ruin.fbi", "[UNITINFO] { unitname=ruin; objectname=none; yardmap=g; }")
+        .add("units/ruin.fbi", "[UNITINFO] { unitname=ruin; objectname=none; footprintx=4; yardmap=g; }")
         .add("scripts/ruin.cob", "not a script")
-        .add("units/torn.fbi", "[UNITINFO] {");
+        .add("units/torn.fbi", "UNITINFO {");
     TypeRegistry registry;
     data.load(registry);
 
@@ -186,27 +197,28 @@ TEST(TypeRegistry, LeavesOutWhatIsDamagedAndSaysSo) {
     EXPECT_EQ(registry.types().size(), 2u);
     EXPECT_EQ(registry.shadowed().count("zcopy"), 1u);
     EXPECT_EQ(registry.find("tank")->weapons.size(), 1u);
-    EXPECT_EQ(registry.find("tank")->yardMap, "");
+    EXPECT_EQ(registry.find("tank")->yardMap, "oooc");
+    EXPECT_EQ(registry.find("ruin")->yardMap, "GGGG");
     EXPECT_EQ(registry.find("ruin")->script, nullptr);
     EXPECT_EQ(registry.find("torn"), nullptr);
-    EXPECT_EQ(registry.problems(),
-              (std::vector<std::string>{
-                  "gamedata/moveinfo.tdf: movement class walk is already defined",
-                  "weapons/b.tdf: weapon gun is already defined",
-                  "weapons/c.tdf:1: unterminated section name; its weapons are left out",
-                  "units/empty.fbi: no UNITINFO section; unit left out",
-                  "units/ruin.fbi: yard map ignored (no cell is called g)",
-                  "scripts/ruin.cob: unsupported COB version 544501614",
-                  "objects3d/none.3do: missing",
-                  "units/tank.fbi: yard map ignored (5 letters, 2 x 2 cells)",
-                  "units/tank.fbi: unknown movement class fly",
-                  "units/tank.fbi: unknown weapon gone",
-                  "units/tank.fbi: unknown weapon never",
-                  "units/torn.fbi:1: unexpected end of file in section; unit left out",
-                  "units/zcopy.fbi: unit tank is already defined",
-                  "canbuild/tank.tdf:1: unterminated section name; its build menus are left out",
-                  "canbuild: no build menus found",
-              }));
+    EXPECT_EQ(registry.problems(), (std::vector<std::string>{
+                                       "gamedata/moveinfo.tdf: movement class walk is already defined",
+                                       "weapons/b.tdf: weapon gun is already defined",
+                                       "weapons/c.tdf:1: expected section; its weapons are left out",
+                                       "units/empty.fbi: no UNITINFO section; unit left out",
+                                       "units/torn.fbi:1: expected section; unit left out",
+                                       "units/ruin.fbi: yard map has 1 letters for 4 x 1 cells",
+                                       "units/ruin.fbi: yard map has a cell that is called g",
+                                       "scripts/ruin.cob: unsupported COB version 544501614",
+                                       "objects3d/none.3do: missing",
+                                       "units/tank.fbi: yard map has 5 letters for 2 x 2 cells",
+                                       "units/tank.fbi: unknown movement class fly",
+                                       "units/tank.fbi: unknown weapon gone",
+                                       "units/tank.fbi: unknown weapon never",
+                                       "units/zcopy.fbi: unit tank is already defined",
+                                       "canbuild/tank.tdf:1: expected section; its build menus are left out",
+                                       "canbuild: no build menus found",
+                                   }));
 }
 
 // Two machines may hold the same files in different letter case and order. The first of two owners of a name

@@ -1,0 +1,106 @@
+#include "data/archives/build_menus.h"
+
+#include "base/ascii.h"
+#include "data/archives/vfs.h"
+#include "data/text/tdf.h"
+
+#include <algorithm>
+#include <charconv>
+#include <set>
+
+namespace vh::hpi {
+namespace {
+
+using Menu = std::vector<std::string>;
+
+// The number at the end of a key. A section keeps its items by name, so only this tells their order.
+std::uint64_t numberAtEnd(std::string_view key) {
+    std::uint64_t number = 0;
+    const char* const digits = key.data() + key.find_last_not_of("0123456789") + 1;
+    return std::from_chars(digits, key.data() + key.size(), number).ec == std::errc::result_out_of_range
+               ? UINT64_MAX
+               : number;
+}
+
+void add(std::string_view unit, Menu& menu) {
+    if (std::ranges::find(menu, unit) == menu.end()) menu.emplace_back(unit);
+}
+
+void addUnitsOf(const tdf::Node& section, const IsUnit& isUnit, Menu& menu) {
+    std::vector<std::pair<std::uint64_t, std::string_view>> items;
+    for (const auto& [key, value] : section.values) items.emplace_back(numberAtEnd(key), value);
+    std::ranges::stable_sort(items, {}, &decltype(items)::value_type::first);
+    for (const auto& [number, value] : items) {
+        constexpr std::string_view between = " \t\r\v\f,|";
+        for (std::size_t at = value.find_first_not_of(between); at != value.npos;) {
+            const std::size_t end = std::min(value.find_first_of(between, at), value.size());
+            if (const std::string word = lowered(value.substr(at, end - at)); isUnit(word)) add(word, menu);
+            at = value.find_first_not_of(between, end);
+        }
+    }
+}
+
+// One file, whose lists belong to the units that its sections are called like, or to its owner.
+struct MenuFile {
+    std::string owner;
+    bool ownsAll = false;
+
+    void addTo(BuildMenus& menus, const tdf::Node& sections, const IsUnit& isUnit) const {
+        for (const auto& [name, section] : sections.orderedChildren()) {
+            const std::string own(name);
+            addUnitsOf(*section, isUnit, menus[!ownsAll && isUnit(own) ? own : owner]);
+            addTo(menus, *section, isUnit);
+        }
+    }
+};
+
+}  // namespace
+
+BuildMenus readBuildMenus(const Vfs& data, std::string_view folder, const IsUnit& isUnit,
+                          std::vector<std::string>& faults) {
+    std::set<std::string> files;  // two machines may spell, and so list, the same files differently
+    for (const std::string& file : data.list(folder))
+        if (vpath::extension(file) == ".tdf") files.insert(vpath::key(file));
+    BuildMenus menus;
+    for (const std::string& file : files) {
+        const std::string stem(vpath::stem(file));
+        const std::string_view above(file.data(), file.size() - vpath::filename(file).size() - 1);
+        MenuFile lists{std::string(vpath::filename(above)), true};
+        if (isUnit(lists.owner)) {
+            if (isUnit(stem)) add(stem, menus[lists.owner]);
+        } else {
+            lists = {stem, false};
+        }
+        try {
+            lists.addTo(menus, tdf::parseText(data.read(file), file), isUnit);
+        } catch (const std::runtime_error& fault) {
+            faults.push_back(std::string(fault.what()) + "; its build menus are left out");
+        }
+    }
+    std::erase_if(menus, [](const auto& menu) { return menu.second.empty(); });
+    return menus;
+}
+
+Menu readBuildPages(const Vfs& data, const std::string& builder, const IsUnit& isUnit) {
+    Menu menu;
+    for (int page = 1;; ++page) {
+        const std::string file = "guis/" + builder + std::to_string(page) + ".gui";
+        if (!data.has(file)) return menu;
+        try {
+            const tdf::Node screen = tdf::parseText(data.read(file), file);
+            for (const auto& [name, gadget] : screen.orderedChildren()) {
+                // Some files keep the name in a section of its own.
+                std::vector<const tdf::Node*> places{gadget};
+                for (const auto& child : gadget->orderedChildren()) places.push_back(child.second);
+                for (const tdf::Node* place : places) {
+                    const std::string unit = lowered(place->valueOr("name", ""));
+                    if (unit != builder && isUnit(unit)) add(unit, menu);  // the screen itself has its name
+                }
+            }
+        } catch (const std::runtime_error&) {
+            // The other pages still have their units.
+        }
+    }
+}
+
+}  // namespace vh::hpi
