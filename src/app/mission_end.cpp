@@ -17,7 +17,7 @@ void keepProgress(SettingsStore& settings, const VhCampaign& campaign) {
 
 void celebrate(Shell& shell, VhFrontEnd& title, const VhCampaign& campaign) {
     const auto value = [&](const char* key) {
-        return scenarioValue(shell.data, "maps/" + campaign.current()->file, key);
+        return scenarioValue(shell.data, campaign.scenarioPath(), key);
     };
     title.showGlamour(value("glamour"), value("glamoursound"));
     const bool wasLast = campaign.mission + 1 >= std::ssize(campaign.missions);

@@ -7,6 +7,7 @@
 #include "data/archives/vfs.h"
 #include "data/archives/virtual_path.h"
 #include "data/generator/map_id.h"
+#include "data/maps/start_count.h"
 #include "data/maps/tnt.h"
 #include "data/text/tdf.h"
 
@@ -130,7 +131,7 @@ MapInfo MapList::describe(std::string name, std::string path) const {
     const tdf::Node ota = readText(data, vpath::replaceExtension(map.path, ".ota"));
     const tdf::Node* const header = ota.child("globalheader");
     if (header) {
-        map.players = header->intOr("numplayers", 0);
+        map.players = tnt::largestNumber(header->valueOr("numplayers", ""));
         readSize(header->valueOr("size", ""), map);
     }
     if (map.sizeW == 0 && data.has(vpath::replaceExtension(map.path, ".recipe"))) measureTerrain(data, map);

@@ -4,6 +4,9 @@
 #include "data/text/tdf.h"
 
 #include <algorithm>
+#include <charconv>
+#include <climits>
+#include <string_view>
 
 namespace vh::tnt {
 
@@ -14,6 +17,19 @@ inline int startCount(const tdf::Node& schema) {
     return static_cast<int>(std::ranges::count_if(specials->orderedChildren(), [](const auto& special) {
         return lowered(special.second->valueOr("specialwhat", "")).starts_with("startpos");
     }));
+}
+
+// Returns the largest number in a text, 0 without any. Scenario files tell the players that a map is for as
+// "4", "2-4" or "2, 3, 4".
+inline int largestNumber(std::string_view text) {
+    unsigned largest = 0;  // takes no dash for a sign
+    for (const char *at = text.data(), *end = at + text.size(); at != end;) {
+        unsigned number = 0;
+        const auto [next, fault] = std::from_chars(at, end, number);
+        if (fault == std::errc()) largest = std::max(largest, number);
+        at = next == at ? at + 1 : next;
+    }
+    return static_cast<int>(std::min<unsigned>(largest, INT_MAX));
 }
 
 }  // namespace vh::tnt

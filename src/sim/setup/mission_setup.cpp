@@ -158,7 +158,7 @@ void startScript(World& world, const TypeRegistry& registry, const tdf::Node& he
 std::string vhMissionStem(const std::string& name) {
     constexpr std::string_view extension = ".ota";
     std::string stem = name.substr(0, name.rfind(':'));
-    if (stem.size() > extension.size() && stem.ends_with(extension))
+    if (vpath::extension(stem) == extension)
         stem.resize(stem.size() - extension.size());
     return stem;
 }

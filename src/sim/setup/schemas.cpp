@@ -23,26 +23,14 @@ const tdf::Node* schemaNumber(const tdf::Node& header, int number) {
 }
 
 std::optional<int> startNumber(const tdf::Node& special) {
-    const std::string what = special.valueOr("specialwhat", "");
-    if (!what.starts_with("StartPos") && !what.starts_with("startpos")) return std::nullopt;
+    const std::string what = lowered(special.valueOr("specialwhat", ""));
+    if (!what.starts_with("startpos")) return std::nullopt;
     const std::size_t digits = what.find_first_not_of(" \t", 8);
     if (digits == std::string::npos) return std::nullopt;
     int number = 0;
     const auto [end, fault] = std::from_chars(what.data() + digits, what.data() + what.size(), number);
     if (fault == std::errc::result_out_of_range && what[digits] != '-') number = INT_MAX;
     return number >= 1 ? std::optional(number) : std::nullopt;
-}
-
-// The largest number in a text like "2, 4" or "2-4".
-int largestNumber(const std::string& text) {
-    unsigned largest = 0;  // takes no dash for a sign
-    for (const char *at = text.data(), *end = at + text.size(); at != end;) {
-        unsigned number = 0;
-        const auto [next, fault] = std::from_chars(at, end, number);
-        if (fault == std::errc()) largest = std::max(largest, number);
-        at = next == at ? at + 1 : next;
-    }
-    return static_cast<int>(std::min<unsigned>(largest, INT_MAX));
 }
 
 std::optional<tdf::Node> readScenario(const hpi::Vfs& data, const std::string& mapPath) {
@@ -111,7 +99,7 @@ std::vector<MapPoint> parseStartPositions(const hpi::Vfs& data, const std::strin
                 byNumber[*number] = {static_cast<float>(special->numberOr("xpos", 0) * scale),
                                      static_cast<float>(special->numberOr("zpos", 0) * scale)};
         for (const auto& [number, position] : byNumber) positions.push_back(position);
-        const auto most = static_cast<std::size_t>(largestNumber(header->valueOr("numplayers", "")));
+        const auto most = static_cast<std::size_t>(tnt::largestNumber(header->valueOr("numplayers", "")));
         if (most > 0 && most < positions.size()) positions.resize(most);
     } catch (const std::exception&) {
         // A map without places: the players start in a circle.

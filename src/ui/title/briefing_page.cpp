@@ -49,9 +49,8 @@ class BriefingPage final : public GuiPage {
     explicit BriefingPage(Visit& shared)
         : GuiPage(shared, vhgui::load(shared.data, "msnbrief"),
                   "mbrief" + sides::lowerPrefix(shared.campaign.side)) {
-        const VhCampaign::Mission* const mission = visit.campaign.current();
         const auto valueOf = [&](const char* key) {
-            return mission ? scenarioValue(visit.data, "maps/" + mission->file, key) : "";
+            return scenarioValue(visit.data, visit.campaign.scenarioPath(), key);
         };
         narrationName = valueOf("narration");
         speak();

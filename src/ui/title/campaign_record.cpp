@@ -24,6 +24,9 @@ std::string VhCampaign::mapName() const {
     return cut ? file.substr(0, file.size() - extension.size()) : file;
 }
 
+// Campaign files name a mission with the extension and without it.
+std::string VhCampaign::scenarioPath() const { return "maps/" + mapName() + ".ota"; }
+
 std::vector<std::string> vhCampaignList(const hpi::Vfs& data, std::string_view sideName) {
     std::vector<std::string> names;
     for (const Campaign& campaign : loadCampaigns(data))

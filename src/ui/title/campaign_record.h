@@ -22,6 +22,7 @@ struct VhCampaign {
     // The mission's file, ":" and the difficulty.
     std::string spec() const;
     std::string mapName() const;
+    std::string scenarioPath() const;
 };
 
 // Returns the names of the campaigns that a side can play.
