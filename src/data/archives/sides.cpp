@@ -5,6 +5,7 @@
 #include "data/text/keys.h"
 
 #include <algorithm>
+#include <map>
 #include <mutex>
 #include <optional>
 #include <set>
@@ -29,22 +30,27 @@ std::optional<tdf::Node> readUnitInfo(const hpi::Vfs& data, const std::string& f
 
 std::string fileOf(const std::string& unit) { return "units/" + lowered(unit) + ".fbi"; }
 
-// Every side begins with a unit that is marked as a commander, also where the table names none.
+// A side whose commander no unit is called like gets its first unit that is marked as one.
 void findCommanders(const hpi::Vfs& data, std::vector<Side>& sides) {
-    const auto lacksOne = [&](const Side& side) {
-        return side.commander.empty() || !data.has(fileOf(side.commander));
-    };
-    if (std::ranges::none_of(sides, lacksOne)) return;
+    std::map<Side*, std::string> found;  // for the sides that lack one
+    for (Side& side : sides)
+        if (side.commander.empty() || !data.has(fileOf(side.commander))) found[&side];
+    if (found.empty()) return;
     std::set<std::string> files;  // two machines may list them in another order
     for (const std::string& file : data.list("units"))
         if (vpath::extension(file) == ".fbi") files.insert(vpath::key(file));
     for (const std::string& file : files) {
         const std::optional<tdf::Node> unit = readUnitInfo(data, file);
-        if (!unit || unit->numberOr("commander", 0) == 0) continue;
-        for (Side& side : sides)
-            if (lacksOne(side) && sameName(unit->valueOr("side", ""), side.name))
-                side.commander = lowered(unit->valueOr("unitname", vpath::stem(file)));
+        if (!unit) continue;
+        const std::string name = lowered(unit->valueOr("unitname", vpath::stem(file)));
+        const bool marked = unit->numberOr("commander", 0) != 0;
+        for (auto& [side, commander] : found)
+            if (name == side->commander ||
+                (marked && commander.empty() && sameName(unit->valueOr("side", ""), side->name)))
+                commander = name;
     }
+    for (const auto& [side, commander] : found)
+        if (!commander.empty()) side->commander = commander;
 }
 
 std::vector<Side> readSides(const hpi::Vfs& data) {

@@ -20,7 +20,7 @@ TEST(MapList, ListsWhatCanBeReadAndSortsHugeNumbers) {
     addMap("vast", "size=2000000000 x 2000000000; numplayers=2; missionname=VAST;");
     addMap("small", "size=4x6; numplayers=2; missionname=Another Name;");
     addMap("small [0123456789abcdef]", "");
-    addMap("far [0123456789abcdef]", "size=wide; numplayers=8;");
+    addMap("far [0123456789abcdef]", "size=wide; numplayers=2, 3, 8;");
     add("translate/maps.tdf", "[far]{english=Far;} [small]{english=Tiny;}");
     hpi::Vfs data;
     data.modOverlay = std::make_shared<const hpi::FileMap>(files);

@@ -30,6 +30,21 @@ std::string sidesOf(std::vector<std::string> names) {
     return text;
 }
 
+TEST(Sides, WithoutAKnownCommanderHaveTheUnitThatIsMarkedAsOne) {
+    const Vfs data = test::dataSet({
+        {"gamedata/sidedata.tdf",
+         "[SIDE0]{name=TARN; prefix=tar; commander=tarold;} [SIDE1]{name=SCREE; prefix=scr; "
+         "commander=scrcmd;}"},
+        {"units/scrbluff.fbi", "[UNITINFO]{unitname=SCRBLUFF; side=Scree; commander=1;}"},
+        {"units/scrchief.fbi", "[UNITINFO]{unitname=SCRCMD; side=Scree; commander=1;}"},
+        {"units/tarchief.fbi", "[UNITINFO]{unitname=TARCMD; side=Tarn; commander=1;}"},
+        {"units/tartnk.fbi", "[UNITINFO]{unitname=TARTNK; side=Tarn;}"},
+    });
+    sides::load(data);
+    EXPECT_EQ(sides::commander(0), "tarcmd");
+    EXPECT_EQ(sides::commander(1), "scrcmd") << "its file has another name";
+}
+
 TEST(Installation, StacksArchivesMusicMapsAndMods) {
     const test::TempFolder folder;
     folder.write("varnho1.hpi", archiveOf({{"gamedata/sidedata.tdf", sidesOf({"Tarn", "Scree"})},

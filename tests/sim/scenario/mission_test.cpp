@@ -147,7 +147,8 @@ TEST(MissionSetUp, ChoosesSchemaAndSidesAndLeavesTheWorldAloneWithoutThem) {
         game.world.resetForMatch();
         return setupMission(game.world, game.demo().types, game.data, name);
     };
-    for (const auto& [name, metal] : {std::pair{"stage:7", 3}, {"stage.ota:x", 1}, {"stage", 1}}) {
+    for (const auto& [name, metal] :
+         {std::pair{"stage:7", 3}, {"stage.ota:x", 1}, {"STAGE.OTA:0", 1}, {"stage", 1}}) {
         ASSERT_TRUE(start(name)) << name;
         EXPECT_EQ(game.world.roster.players[0].economy.metal, metal) << name;
     }

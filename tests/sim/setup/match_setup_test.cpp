@@ -110,6 +110,10 @@ TEST(MatchSetup, SaysWhyAMatchCannotBe) {
         const std::string fault = test::faultOf([&] { setupMatch(world, demo.registry, demo.config); });
         EXPECT_NE(fault.find(map), std::string::npos) << fault;
     }
+    const Demo demo;
+    World world;
+    const TypeRegistry noTypes;
+    EXPECT_EQ(test::faultOf([&] { setupMatch(world, noTypes, demo.config); }), "side TARN has no commander");
 }
 
 // Map makers write what they like.

@@ -20,7 +20,13 @@ TEST(Text, MeasuresByTheFontsOwnAdvances) {
     EXPECT_NEAR(uiTextWidth("KICK", 2), 43.24, 0.01);
     EXPECT_NEAR(uiTextDescent(1), 2.404, 0.001);
     EXPECT_EQ(uiTextInkDescent("HE", 2), 0);
-    EXPECT_EQ(uiTextWidth("\xC3(\n", 1), uiTextWidth("\uFFFD( ", 1));
+}
+
+TEST(Text, ShowsTheLettersOfWindowsInOldTexts) {
+    // No two of these are equally wide.
+    EXPECT_EQ(uiTextWidth("\xC6(\n", 1), uiTextWidth("Æ( ", 1));
+    EXPECT_EQ(uiTextWidth("\x85\xEC", 1), uiTextWidth("…ì", 1));
+    EXPECT_EQ(uiTextWidth("æ\xE6", 1), uiTextWidth("ææ", 1)) << "a line may have texts of both kinds";
 }
 
 TEST(Text, ShortensAndWrapsBetweenWholeCharacters) {
