@@ -1,6 +1,7 @@
 #include "net/replays/replay_file.h"
 #include "tests/journeys/desk.h"
 #include "tests/support/foreign_installation.h"
+#include "tests/support/rough_installation.h"
 
 #include <fstream>
 #include <gtest/gtest.h>
@@ -81,6 +82,26 @@ TEST(Skirmish, NeedsNoNameOfTheDemoAndNoOptionalFile) {
     writeForeignInstallation(installation);
     Desk desk(installation.path);
     playToAnOrderThatIsRecorded(desk);
+}
+
+TEST(Skirmish, ForgivesWhatManyHandsHaveLeftInTheFiles) {
+    const TempFolder installation;
+    writeRoughInstallation(installation.path);
+    Desk desk(installation.path);
+    playToAnOrderThatIsRecorded(desk);
+    EXPECT_TRUE(desk.logged("types: 74 types, 36 armed, 12 builders with menus, 8 movement classes"));
+}
+
+TEST(Campaign, PlaysAMissionOfARoughInstallation) {
+    const TempFolder installation;
+    writeRoughInstallation(installation.path);
+    Desk desk(installation.path);
+    desk.reachTheTitle();
+    constexpr ScreenArea heading{400, 20, 480, 40};
+    desk.clickUntilItChanges(640, 654, heading);
+    desk.clickUntilItChanges(968, 608, heading);
+    desk.clickUntil(950, 608, "setupVhMission: tarn01 (medium) -- 9 placed units, UseOnly 10 types");
+    EXPECT_TRUE(desk.awaits("hud: ")) << desk.log();
 }
 
 TEST(Skirmish, AKilledClientTakesItsServerWithIt) {

@@ -2,8 +2,6 @@
 #include "client/game/roads.h"
 #include "client/game/stage.h"
 #include "client/lobby/lobby.h"
-#include "net/session/mp_client.h"
-#include "sim/setup/findings.h"
 
 namespace vh::client {
 
@@ -29,9 +27,6 @@ LobbyState& openLobby(GameView& v) {
         v.sound.playGuiSound(key, "lobby", label);
     };
     v.lobby = std::make_unique<Lobby>(parts, v.lent.gpu, v.lent.clock, playSound);
-    // Before the first match is lost to it.
-    for (const std::string& doubt : sim::findingsIn(v.data.registry).doubts())
-        v.lent.session->lobby.warn(doubt);
     return v.lobby->state;
 }
 

@@ -5,6 +5,7 @@
 #include "client/room/lobby_state.h"
 #include "client/room/rule_values.h"
 #include "client/view/viewer.h"
+#include "sim/setup/findings.h"
 
 namespace vh::client {
 
@@ -119,6 +120,12 @@ void drawRules(Pen& pen, LobbyState& state, float y) {
     for (std::size_t i = 0; i < lines.size(); ++i)
         pen.fitted(lines[i].text, left + 6 + column * (i % 2), y + 12.5F * (i / 2), column - 14, 1.2F, 1,
                    lines[i].warning ? kAmber : kPlain);
+    y += 12.5F * ((lines.size() + 1) / 2);
+    // Whoever reads this still has time to look into the files before a match is lost to them.
+    for (const std::string& doubt : sim::findingsIn(state.links.data.registry).doubts()) {
+        pen.fitted("GAME DATA: " + doubt, left + 6, y, width - 12, 1.2F, 0.8F, kRed);
+        y += 12.5F;
+    }
 }
 
 }  // namespace

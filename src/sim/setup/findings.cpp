@@ -24,7 +24,8 @@ std::vector<std::string> Findings::doubts() const {
     const auto doubt = [&](std::size_t found, std::size_t among, const std::string& what) {
         // Any game has more of these than one in ten.
         if (found * 10 < among)
-            doubts.push_back("only " + std::to_string(found) + " of " + std::to_string(among) + " " + what);
+            doubts.push_back((found == 0 ? "none" : "only " + std::to_string(found)) + " of " +
+                             std::to_string(among) + " " + what);
     };
     doubt(armed, types, "units are armed: see weapons/*.tdf and units/*.fbi");
     doubt(withMenu, builders, "builders have a menu: see canbuild/*.tdf");
