@@ -30,6 +30,10 @@ std::optional<tdf::Node> readUnitInfo(const hpi::Vfs& data, const std::string& f
 
 std::string fileOf(const std::string& unit) { return "units/" + lowered(unit) + ".fbi"; }
 
+bool isOf(const Side& side, std::string_view name) {
+    return sameName(name, side.name) || sameName(name, side.prefix);
+}
+
 // A side whose commander no unit is called like gets its first unit that is marked as one.
 void findCommanders(const hpi::Vfs& data, std::vector<Side>& sides) {
     std::map<Side*, std::string> found;  // for the sides that lack one
@@ -46,7 +50,7 @@ void findCommanders(const hpi::Vfs& data, std::vector<Side>& sides) {
         const bool marked = unit->numberOr("commander", 0) != 0;
         for (auto& [side, commander] : found)
             if (name == side->commander ||
-                (marked && commander.empty() && sameName(unit->valueOr("side", ""), side->name)))
+                (marked && commander.empty() && isOf(*side, unit->valueOr("side", ""))))
                 commander = name;
     }
     for (const auto& [side, commander] : found)

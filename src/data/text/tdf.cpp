@@ -136,11 +136,11 @@ class Parser {
         const std::size_t header = pos, begin = pos + 1;
         const std::size_t end = findOr(text.size(), "]{[\n", begin);
         charge((end - begin) * sectionNameByteCost);
-        advance(end < text.size() && text[end] == ']' ? end + 1 : end);
+        advance(std::min(text.find_first_not_of(']', end), text.size()));
 
         skipBlanks();
         if (pos < text.size() && text[pos] == '{') advance(pos + 1);
-        else if (!itemFollows()) return false;  // a word in brackets, or a header whose brace was forgotten
+        else if (!bodyFollows(header)) return false;  // a word in brackets
         if (depth == maxDepth) fail("sections nested too deep");
         Node section;
         parseBody(section, depth, indentOf(header));
@@ -148,9 +148,12 @@ class Parser {
         return true;
     }
 
-    bool itemFollows() const {
+    // Whether the brace of this header was only forgotten: an item stands behind it, or a header further in.
+    bool bodyFollows(std::size_t header) const {
         const std::size_t mark = findOr(text.size(), "=;[]{}", pos);
-        return mark < text.size() && text[mark] == '=';
+        if (mark == text.size()) return false;
+        return text[mark] == '=' ||
+               (mark == pos && text[mark] == '[' && indentOf(header) && isWithin(indentOf(header)));
     }
 
     // How far from the edge the first word of a line stands; nothing for any other word.

@@ -21,6 +21,8 @@ Bytes animation(std::string name, std::uint32_t duration) {
 std::vector<test::DataFile> gameFiles() {
     return {
         {"Units/Tank.fbi", "tank"},
+        {"units/crane.fbi", "crane"},
+        {"canbuild/crane.tdf", "[crane]{build1=tank;}"},
         {"weapons/gun.tdf", "gun"},
         {"gamedata/los.tdf", "los"},
         {"anims/vismasks.gaf", "masks"},
@@ -60,7 +62,8 @@ TEST(GameplayDigest, CoversWhatTheSimulationReadsAndNothingElse) {
              {"features/green/trees.tdf", trees(tree, "metal=7;")},
              {"features/green/trees.tdf", trees(tree + "geothermal=1;")},
              {"features/green/more.tdf", trees("")},
-             {"anims/flame.gaf", animation("flame", 10)}})
+             {"anims/flame.gaf", animation("flame", 10)},
+             {"guis/tank1.gui", text("[GADGET1]{name=Crane;}")}})  // its only build menu
         EXPECT_NE(hashWith(path, bytes), hash) << path;
 
     for (const auto& [path, bytes] : std::vector<std::pair<std::string_view, Bytes>>{
@@ -69,6 +72,8 @@ TEST(GameplayDigest, CoversWhatTheSimulationReadsAndNothingElse) {
              {"maps/map.ota", text("map")},
              {"unitpics/tank.pcx", {}},
              {"gamedata/sound.tdf", {}},
+             {"guis/crane1.gui", text("[GADGET1]{name=Tank;}")},
+             {"guis/tank1.gui", text("[GADGET0]{name=Tank;}[GADGET1]{name=Next;}")},
              {"units/readme.txt", {}},
              {"features/green/trees.tdf", trees(tree + "description=A tree;")},
              {"anims/trees.gaf", animation("burn", 6)}})  // its flame decides how long it burns

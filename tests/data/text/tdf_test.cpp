@@ -82,6 +82,8 @@ TEST(Tdf, NoFaultCostsACompleteSection) {
         "[a]\n{\n\tk=1;\n" + whole.substr(whole.find("[b]")),
         "[a]\n\tk=1;\n}\n" + whole.substr(whole.find("[b]")),
         "[a\n{\n\tk=1;\n}\n" + whole.substr(whole.find("[b]")),
+        "[a]]\n{\n\tk=1;\n}\n" + whole.substr(whole.find("[b]")),
+        whole.substr(0, whole.find("[b]")) + "[b]" + whole.substr(whole.find("\n\t[c]")),
     };
     for (const std::string& text : cases) EXPECT_EQ(outline(read(text)), outline(read(good))) << text;
     // Without indentation only the braces count.
