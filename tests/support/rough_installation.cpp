@@ -85,6 +85,8 @@ constexpr Edit edits[] = {
     {"camps/*.tdf", "shouts the names of its missions", [](File& file) { replace(file, ".ota", ".OTA"); }},
     {"units/tarcmd.fbi", "has a name with a letter of Windows",
      [](File& file) { lengthen(file, "\tname=", " Andr\xE9"); }},
+    {"maps/plainfield.*", "has a letter of Windows in its file name",
+     [](File& file) { file.name[file.name.rfind('i')] = '\xEF'; }},
     {"maps/alderbrook.ota", "names every number of players",
      [](File& file) { lengthen(file, "numplayers=", ", 3, 4"); }},
 
