@@ -102,7 +102,10 @@ bool validInstall(const fs::path& root, std::string* reason) {
             hasBase |=
                 sameName(utf8(entry.path().filename()), "varnho1.hpi") && entry.is_regular_file(unknown);
         if (!hasBase) return refuse("missing varnho1.hpi");
-        return mountFolders(root).has("gamedata/sidedata.tdf") || refuse("core game data unreadable");
+        const Vfs data = mountFolders(root);
+        if (!data.has("gamedata/sidedata.tdf")) return refuse("core game data unreadable");
+        const auto isUnit = [](const std::string& file) { return vpath::extension(file) == ".fbi"; };
+        return std::ranges::any_of(data.list("units"), isUnit) || refuse("no units: units/*.fbi is missing");
     } catch (const std::exception& fault) {
         return refuse(std::string("mount failed: ") + fault.what());
     }

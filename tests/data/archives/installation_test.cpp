@@ -98,9 +98,11 @@ TEST(Installation, SaysWhyAFolderCannotBePlayed) {
     EXPECT_EQ(reason({}), "not a folder");
     EXPECT_EQ(reason(folder.write("file", "")), "not a folder");
     EXPECT_EQ(reason(folder.path), "missing varnho1.hpi");
-    folder.write("VARNHO1.HPI", archiveOf({{"units/a.fbi", ""}}));
+    folder.write("VARNHO1.HPI", archiveOf({{"maps/a.tnt", ""}}));
     EXPECT_EQ(reason(folder.path), "core game data unreadable");
     folder.write("a.ufo", archiveOf({{"gamedata/sidedata.tdf", sidesOf({"a", "b", "c", "d"})}}));
+    EXPECT_EQ(reason(folder.path), "no units: units/*.fbi is missing");
+    folder.write("b.ufo", archiveOf({{"units/a.fbi", ""}}));
     EXPECT_EQ(reason(folder.path), "valid");
     EXPECT_EQ(sides::count(), sidesBefore) << "looking at a folder must not change the game that runs";
 }
