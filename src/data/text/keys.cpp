@@ -9,8 +9,11 @@ namespace vh::tdf {
 
 std::string Spelling::of(std::string_view guess, const Sections& sections, const Fits& fits) {
     const std::string guessed(guess);
-    if (std::ranges::any_of(sections, [&](const Node* section) { return section->value(guess) != nullptr; }))
-        return guessed;
+    const auto isRight = [&](const Node* section) {
+        const std::string* const value = section->value(guess);
+        return value && !value->empty() && fits(*section, *value);
+    };
+    if (std::ranges::any_of(sections, isRight)) return guessed;
 
     std::map<std::string_view, int> votes;
     for (const Node* section : sections)
@@ -18,7 +21,7 @@ std::string Spelling::of(std::string_view guess, const Sections& sections, const
             if (!value.empty() && !taken.contains(key)) votes[key] += fits(*section, value) ? 1 : -1;
     const auto found = std::ranges::find_if(votes, [](const auto& key) { return key.second > 0; });
     if (found == votes.end()) return guessed;
-    reportOnce("data: " + where + " has no key \"" + guessed + "\"; \"" + std::string(found->first) +
+    reportOnce("data: " + where + " knows no \"" + guessed + "\"; \"" + std::string(found->first) +
                "\" is read in its place");
     return *taken.insert(std::string(found->first)).first;
 }

@@ -42,7 +42,7 @@ class Spelling {
     Spelling(std::string files, std::set<std::string, std::less<>> known)
         : where(std::move(files)), taken(std::move(known)) {}
 
-    // Returns the guess if any section has it, else the first key most of whose values fit, and the guess
+    // Returns the guess if any of its values fits, else the first key most of whose values do, and the guess
     // again if there is none. No key is found twice.
     std::string of(std::string_view guess, const Sections& sections, const Fits& fits);
 

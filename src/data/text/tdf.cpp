@@ -105,8 +105,9 @@ class Parser {
         return text.substr(at, token.size()) == token;
     }
 
-    std::size_t findOr(std::size_t otherwise, std::string_view marks, std::size_t from) const {
-        return std::min(text.find_first_of(marks, from), otherwise);
+    // The place of the next of these characters, or the end of the text.
+    std::size_t next(std::string_view characters, std::size_t from) const {
+        return std::min(text.find_first_of(characters, from), text.size());
     }
 
     void skipBlanks() {
@@ -116,12 +117,12 @@ class Parser {
                 while (end < text.size() && isBlank(text[end])) ++end;
                 advance(end);
             } else if (startsWith("//", pos)) {
-                advance(findOr(text.size(), "\n", pos));
+                advance(next("\n", pos));
             } else if (startsWith("/*", pos)) {
                 const std::size_t end = commentsEnd ? text.find("*/", pos + 2) : text.npos;
                 commentsEnd = end != text.npos;
                 // One that never ends is worth its line, not the rest of the text.
-                advance(commentsEnd ? end + 2 : findOr(text.size(), "\n", pos));
+                advance(commentsEnd ? end + 2 : next("\n", pos));
             } else {
                 return;
             }
@@ -134,7 +135,7 @@ class Parser {
             refuse("section/node limit exceeded");
         charge(sectionCost);
         const std::size_t header = pos, begin = pos + 1;
-        const std::size_t end = findOr(text.size(), "]{[\n", begin);
+        const std::size_t end = next("]{[\n", begin);
         charge((end - begin) * sectionNameByteCost);
         advance(std::min(text.find_first_not_of(']', end), text.size()));
 
@@ -150,7 +151,7 @@ class Parser {
 
     // Whether the brace of this header was only forgotten: an item stands behind it, or a header further in.
     bool bodyFollows(std::size_t header) const {
-        const std::size_t mark = findOr(text.size(), "=;[]{}", pos);
+        const std::size_t mark = next("=;[]{}", pos);
         if (mark == text.size()) return false;
         return text[mark] == '=' ||
                (mark == pos && text[mark] == '[' && indentOf(header) && isWithin(indentOf(header)));
@@ -199,7 +200,7 @@ class Parser {
         charge(itemCost);
 
         const std::size_t keyBegin = pos;
-        const std::size_t keyEnd = findOr(text.size(), "=}[", keyBegin);
+        const std::size_t keyEnd = next("=}[", keyBegin);
         charge((keyEnd - keyBegin) * itemByteCost);
         advance(keyEnd);
         if (keyEnd == text.size() || text[keyEnd] != '=') return;
