@@ -57,15 +57,18 @@ void TypeRegistry::loadMoveInfo(const hpi::Vfs& data, std::string_view path) {
     readText(data, file, "units use their own terrain limits", faults, [&](const tdf::Node& root) {
         tdf::Spelling::Sections sections;
         for (const auto& [name, section] : root.orderedChildren()) sections.push_back(section);
-        // All else that a class says is a number.
+        // All else that a class says is a number, and a text of several words is only for show.
+        const auto isName = [](std::string_view value) {
+            return !value.empty() && value.find_first_of("-.0123456789") != 0 &&
+                   value.find(' ') == value.npos;
+        };
         const std::string nameKey =
-            tdf::Spelling(file, {}).of(guessed::moveClassName, sections, [](const auto&, const auto& value) {
-                return value.find_first_of("0123456789") != 0 && value.front() != '-';
-            });
+            tdf::Spelling(file, {}).of(guessed::moveClassName, sections,
+                                       [&](const auto&, const std::string& value) { return isName(value); });
         for (const auto& [sectionName, section] : root.orderedChildren()) {
             MoveClass read = readLimits(*section);
-            read.name = lowered(section->valueOr(nameKey, ""));
-            if (read.name.empty()) read.name = lowered(sectionName);
+            const std::string name = section->valueOr(nameKey, "");
+            read.name = lowered(isName(name) ? name : sectionName);
             const std::string key = read.name;
             if (!moveClasses.try_emplace(key, std::move(read)).second)
                 faults.push_back(file + ": movement class " + key + " is already defined");

@@ -44,7 +44,7 @@ TEST(UnitTypes, MoveAsTheirClassAndTheirOwnFileSay) {
     TypeData data;
     data.add("gamedata/moveinfo.tdf",
              "[CLASS0] { name=Boat3; minwaterdepth=12; badslope=9; }"
-             "[Track2] { maxslope=20; maxwaterslope=25; maxwaterdepth=12; }");
+             "[Track2] { name=Small tracks; maxslope=20; maxwaterslope=25; maxwaterdepth=12; }");
     const struct {
         const char *name, *keys;
         MoveKind kind;
