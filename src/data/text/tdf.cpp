@@ -23,6 +23,9 @@ constexpr int maxDepth = 33;
 
 constexpr std::size_t stopInterval = 4096;
 
+// Some texts come from machines that end a line with the first of these alone.
+bool isLineEnd(char c) { return c == '\r' || c == '\n'; }
+
 // The old system's end mark and the zeros behind it are as good as blanks.
 bool isBlank(char c) { return static_cast<unsigned char>(c) <= ' '; }
 bool isTrimmed(char c) { return c == ' ' || c == '\t' || c == '\r' || c == '\n'; }
@@ -117,12 +120,12 @@ class Parser {
                 while (end < text.size() && isBlank(text[end])) ++end;
                 advance(end);
             } else if (startsWith("//", pos)) {
-                advance(next("\n", pos));
+                advance(next("\r\n", pos));
             } else if (startsWith("/*", pos)) {
                 const std::size_t end = commentsEnd ? text.find("*/", pos + 2) : text.npos;
                 commentsEnd = end != text.npos;
                 // One that never ends is worth its line, not the rest of the text.
-                advance(commentsEnd ? end + 2 : next("\n", pos));
+                advance(commentsEnd ? end + 2 : next("\r\n", pos));
             } else {
                 return;
             }
@@ -135,7 +138,7 @@ class Parser {
             refuse("section/node limit exceeded");
         charge(sectionCost);
         const std::size_t header = pos, begin = pos + 1;
-        const std::size_t end = next("]{[\n", begin);
+        const std::size_t end = next("]{[\r\n", begin);
         charge((end - begin) * sectionNameByteCost);
         advance(std::min(text.find_first_not_of(']', end), text.size()));
 
@@ -161,7 +164,7 @@ class Parser {
     std::optional<std::size_t> indentOf(std::size_t at) const {
         std::size_t start = at;
         while (start > 0 && (text[start - 1] == ' ' || text[start - 1] == '\t')) --start;
-        if (start > 0 && text[start - 1] != '\n') return {};
+        if (start > 0 && !isLineEnd(text[start - 1])) return {};
         return at - start;
     }
 
@@ -218,17 +221,17 @@ class Parser {
         words = trim(words);
         if (const std::size_t comment = words.rfind("*/"); comment != words.npos)
             words.remove_prefix(comment + 2);
-        words.remove_prefix(words.find_last_of("\n;{") + 1);
+        words.remove_prefix(words.find_last_of("\r\n;{") + 1);
         return trim(words);
     }
 
     std::size_t valueEnd(std::size_t at) const {
         // "k=}" gives k the value "}". Retail files rest on it.
-        while (at < text.size() && isTrimmed(text[at]) && text[at] != '\n') ++at;
+        while (at < text.size() && (text[at] == ' ' || text[at] == '\t')) ++at;
         if (at < text.size() && text[at] == '}') ++at;
         while (at < text.size()) {
             const char c = text[at];
-            if (c == '\n' || c == ';' || c == '}' || (c == '/' && startsWith("//", at))) break;
+            if (isLineEnd(c) || c == ';' || c == '}' || (c == '/' && startsWith("//", at))) break;
             ++at;
         }
         return at;

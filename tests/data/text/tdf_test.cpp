@@ -86,6 +86,9 @@ TEST(Tdf, NoFaultCostsACompleteSection) {
         whole.substr(0, whole.find("[b]")) + "[b]" + whole.substr(whole.find("\n\t[c]")),
     };
     for (const std::string& text : cases) EXPECT_EQ(outline(read(text)), outline(read(good))) << text;
+    std::string fromAnotherMachine = "// my weapons\n" + whole;
+    std::ranges::replace(fromAnotherMachine, '\n', '\r');
+    EXPECT_EQ(outline(read(fromAnotherMachine)), outline(read(good)));
     // Without indentation only the braces count.
     EXPECT_EQ(outline(read("[a]{\n[c]\n{\nk=2;\n}\nj=1;\n}\n[b]\n{\n[c]\n{\nk=3;\n}")),
               "a(j=1 c(k=2 ) ) b(c(k=3 ) ) ");
