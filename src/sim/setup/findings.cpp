@@ -1,7 +1,10 @@
 #include "sim/setup/findings.h"
 
+#include "base/ascii.h"
 #include "data/archives/sides.h"
 #include "sim/types/type_registry.h"
+
+#include <algorithm>
 
 namespace vh::sim {
 namespace {
@@ -48,9 +51,16 @@ Findings findingsIn(const TypeRegistry& registry) {
         found.builders += type.builder;
         found.withMenu += !type.buildOptions.empty();
     }
-    for (int side = 0; side < sides::count(); ++side)
-        if (!registry.find(sides::commander(side)))
-            found.sidesWithoutCommander.push_back(sides::at(side).name);
+    const auto hasUnits = [&](const std::string& side) {
+        return std::ranges::any_of(registry.types(),
+                                   [&](const auto& type) { return sameName(type.second.side, side); });
+    };
+    for (int side = 0; side < sides::count(); ++side) {
+        const std::string name = sides::at(side).name;
+        // A third side may be there for scenery alone.
+        if (!registry.find(sides::commander(side)) && (side < 2 || hasUnits(name)))
+            found.sidesWithoutCommander.push_back(name);
+    }
     return found;
 }
 

@@ -1,6 +1,10 @@
 #include "sim/setup/registry_setup.h"
 
+#include "data/archives/installation.h"
+#include "data/archives/sides.h"
+#include "sim/setup/findings.h"
 #include "sim/types/type_registry.h"
+#include "tests/sim/types/type_data.h"
 #include "tests/support/data_set.h"
 
 #include <gtest/gtest.h>
@@ -24,6 +28,26 @@ TEST(SetupRegistry, TakesTypesFromModsButNotFromMaps) {
     setupRegistry(registry, test::dataSet({{"units/truck.fbi", "[UNITINFO] { unitname=truck; }"}}));
     EXPECT_EQ(registry.find("tank"), nullptr);
     EXPECT_EQ(registry.types().size(), 1u);
+}
+
+// A file that is not understood leaves no other trace.
+TEST(Findings, NameTheFilesBehindNumbersThatCannotBeRight) {
+    sides::load(test::dataSet({{"gamedata/sidedata.tdf",
+                                "[SIDE0]{name=TARN; commander=tarcmd;} [SIDE1]{name=SCREE; commander=scrcmd;}"
+                                "[SIDE2]{name=NOBODY;}"}}));
+    test::TypeData data;
+    for (const auto& [path, text] :
+         {std::pair("weapons/gun.tdf", "[gun] { }"), {"gamedata/moveinfo.tdf", "[WALK2] { maxslope=20; }"}})
+        data.add(path, text);
+    data.unit("tarcmd", "weapon1=gun; builder=1;").unit("wall", "");
+    TypeRegistry registry;
+    data.load(registry);
+    const Findings found = findingsIn(registry);
+    EXPECT_EQ(found.summary(), "2 types, 1 armed, 0 builders with menus, 1 movement class");
+    EXPECT_EQ(found.doubts(),
+              (std::vector<std::string>{"none of 1 builders have a menu: see canbuild/*.tdf",
+                                        "side SCREE has no commander: see gamedata/sidedata.tdf"}));
+    hpi::mountRetailRoot(test::demoInstallation(), {}, {});  // gives the other tests their sides back
 }
 
 }  // namespace
