@@ -9,6 +9,8 @@ namespace {
 constexpr std::size_t membersPerFrame = 2048;
 constexpr float longestReportedRttMs = 60000;
 constexpr float jitterDecayPerMs = 0.012F;
+// One long gap is an accident of the other side. It must not cost its whole length for minutes.
+constexpr float mostLateMs = 500;
 constexpr std::uint8_t noWinner = 255;
 
 enum SeatEventKind : std::uint8_t { HasLoaded = 2, IsLoading = 3 };
@@ -117,8 +119,9 @@ void GameTraffic::noteArrival() {
     const std::uint64_t before = std::exchange(lastBundleMs, line.now);
     if (before == 0) return;
     const float tickMs = 1000.0F / (3.0F * std::max<float>(lobby.room.options.speed, 1));
-    const float lateMs =
-        before < line.previousPollMs ? static_cast<float>(line.previousPollMs - before) - tickMs : 0;
+    const float lateMs = before < line.previousPollMs
+                             ? std::min(static_cast<float>(line.previousPollMs - before) - tickMs, mostLateMs)
+                             : 0;
     arrivalJitterMs =
         std::max({arrivalJitterMs - jitterDecayPerMs * static_cast<float>(line.now - before), lateMs, 0.0F});
 }
@@ -138,7 +141,7 @@ void GameTraffic::onNews(Msg type, Reader& reader) {
         case Msg::Paused:
         case Msg::Resumed:
             paused = type == Msg::Paused;
-            return;
+            return excuseGap();
         case Msg::Desync: {
             const std::uint32_t tick = reader.u32();
             desynced = true;

@@ -77,6 +77,8 @@ class GameTraffic : public GameNews {
     void forgetGame() { static_cast<GameNews&>(*this) = {}; }
     void onBundle(ByteView payload);
     void onNews(Msg type, Reader& reader);
+    // The game stood still, or we were away: the line is not to blame that the next bundle comes late.
+    void excuseGap() { lastBundleMs = 0; }
 
   private:
     ServerLine& line;

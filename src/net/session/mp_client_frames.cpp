@@ -262,6 +262,7 @@ void MpClient::onWaiting(Reader& reader) {
     const std::uint32_t windowMs = reader.u32();
     if (!reader.ok) return;
     game.waits = std::move(waits);
+    game.excuseGap();
     resume.windowMs = windowMs;
     resume.waitingSinceMs = waitsForUs ? std::optional(line.now) : std::nullopt;
 }
@@ -278,6 +279,7 @@ void MpClient::onResumeGrant(Reader& reader) {
     resume.step = Resume::NotTried;
     resume.gameLost = false;
     resume.resumed = true;
+    game.excuseGap();
     line.state = State::Playing;
 }
 

@@ -160,6 +160,43 @@ TEST_F(Session, TakesItsSeatBackEvenIfTheLineDropsAgain) {
     EXPECT_FALSE(session.canReconnect());
 }
 
+TEST_F(Session, BlamesTheLineForNoTickThatTheGameItselfHeldBack) {
+    play();
+    std::uint32_t tick = 1;
+    say(Msg::Paused);
+    sendTick(tick++);
+    wait(5000);
+    say(Msg::Resumed);
+    sendTick(tick++);
+    EXPECT_EQ(session.game.arrivalJitterMs, 0) << "a pause";
+
+    say(Msg::Waiting, payloadOf(U8{1}, U8{0}, 12000U, U8{0}, 30000U));
+    wait(5000);
+    say(Msg::Waiting, payloadOf(U8{0}, U8{0}, 30000U));
+    sendTick(tick++);
+    EXPECT_EQ(session.game.arrivalJitterMs, 0) << "another player's absence";
+
+    hangUp();
+    now += 5000;
+    meet([&] { session.reconnect(session.redial().get(), now); });
+    welcome();
+    say(Msg::ResumeGrant, payloadOf(U8{1}, U64{888}, tick, tick));
+    sendTick(tick++);
+    EXPECT_EQ(session.game.arrivalJitterMs, 0) << "our own absence";
+
+    wait(5000);
+    sendTick(tick++);
+    EXPECT_EQ(session.game.arrivalJitterMs, 500) << "one long gap is an accident";
+}
+
+TEST_F(Session, TellsTheOthersWhenItLeavesBeforeTheFirstTick) {
+    enterRoom();
+    startGame();
+    session.leaveRunningGame();
+    settle();
+    EXPECT_TRUE(take(Msg::LeaveGame));
+}
+
 TEST_F(Session, HoldsVoiceThatDelaysTheGameLongerEachTime) {
     enterRoom();
     const Bytes speech(40);
