@@ -101,7 +101,7 @@ TEST(Room, OnlyTheHostHasTheHostsPowers) {
 
     host.say(Msg::Kick, U8{1});
     rig.settle();
-    EXPECT_EQ(guest.last(Msg::Bye), Bytes());
+    EXPECT_EQ(guest.lastText(Msg::Bye), "the host removed you from the game");
     EXPECT_EQ(host.room.slots[1].kind, SeatKind::Open);
 }
 

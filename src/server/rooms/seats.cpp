@@ -111,7 +111,10 @@ void kick(const Request& request) {
     if (!room.isHost(request.from) || !member || member == &request.from) return;
     Peer& peer = member->peer;
     leaveRoom(request.rooms, room, *member, "kicked", request.now);
-    peer.send(net::Msg::Bye);
+    // Without a reason a guest on the LAN takes it for the end of the host's server.
+    net::Writer farewell;
+    farewell.str("the host removed you from the game");
+    peer.send(net::Msg::Bye, farewell);
     noteChangedPlayers(room);
     publish(room);
 }
