@@ -5,8 +5,6 @@
 #include "platform/quit.h"
 #include "platform/wall_clock.h"
 
-#include <future>
-
 namespace vh::app {
 
 namespace {
@@ -32,12 +30,10 @@ void Connector::pause(const std::string& step) {
     clock.sleep(breath);
 }
 
-// The look-up and the handshake can each take seconds, so the session is lent to a thread meanwhile.
 bool Connector::attempt(const net::ServerAddress& address, const std::string& step) {
-    auto connected = std::async(
-        std::launch::async, [&] { return session.connect(address.host(), address.port, name, clock.ms()); });
-    while (connected.wait_for(breath) != std::future_status::ready) waiting(step);
-    return connected.get();
+    std::future<net::Conn> answer = net::MpClient::call(address.host(), address.port);
+    while (answer.wait_for(breath) != std::future_status::ready) waiting(step);
+    return session.begin(answer.get(), address.host(), address.port, name, clock.ms());
 }
 
 void Connector::connectLocal(LocalServer& server) {

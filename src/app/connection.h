@@ -21,6 +21,7 @@ class LocalServer;
 class Connector {
   public:
     // Is called every few milliseconds of waiting with what is being waited for, to keep the window alive.
+    // What it throws ends the waiting at once.
     using Waiting = std::function<void(const std::string& step)>;
 
     Connector(net::MpClient& session, std::string playerName, WallClock& clock, Waiting waiting);

@@ -157,7 +157,7 @@ void FrontEnd::afterGame(const Launch& launch, const SessionEnd& end) {
         follow(endMission(shell, skirmish, campaign, end.outcome), {});
     } else if (end.stats) {
         showResult(launch, end);
-    } else if (launch.onLan()) {
+    } else if (launch.onLan() || (end.cancelled && launch.withAccount())) {
         next = Screen::Connect;
     }
 }

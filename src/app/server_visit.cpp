@@ -4,11 +4,13 @@
 #include "app/shell.h"
 #include "data/archives/gameplay_digest.h"
 #include "data/archives/virtual_path.h"
+#include "platform/quit.h"
 #include "platform/wall_clock.h"
 #include "ui/settings/settings_store.h"
 
 #include <SDL_events.h>
 #include <algorithm>
+#include <array>
 #include <cstdio>
 
 namespace vh::app {
@@ -32,6 +34,18 @@ bool fitToKeep(const std::string& name) {
     return !name.empty() && std::ranges::none_of(name, [](unsigned char c) { return c < ' ' || c == 0x7F; });
 }
 
+// The events stay in the queue: the loading screen drops them with all the others.
+bool playerGivesUp() {
+    std::array<SDL_Event, 64> waiting;
+    SDL_PumpEvents();
+    const int count = SDL_PeepEvents(waiting.data(), static_cast<int>(waiting.size()), SDL_PEEKEVENT,
+                                     SDL_QUIT, SDL_KEYDOWN);
+    return std::any_of(waiting.begin(), waiting.begin() + std::max(count, 0), [](const SDL_Event& event) {
+        return event.type == SDL_QUIT ||
+               (event.type == SDL_KEYDOWN && event.key.repeat == 0 && event.key.keysym.sym == SDLK_ESCAPE);
+    });
+}
+
 }  // namespace
 
 ServerVisit::ServerVisit(Shell& lent, const Launch& launch, const std::optional<CcdPlan>& plan)
@@ -49,10 +63,17 @@ ServerVisit::ServerVisit(Shell& lent, const Launch& launch, const std::optional<
     remember(launch);
 }
 
+ServerVisit::~ServerVisit() {
+    if (!platform::quitRequested()) session.leaveRunningGame();
+}
+
 void ServerVisit::step(const std::string& text) {
-    SDL_PumpEvents();
+    if (playerGivesUp()) {
+        SDL_FlushEvents(SDL_FIRSTEVENT, SDL_LASTEVENT);
+        throw VisitCancelled();
+    }
     if (!progress || shell.clock.ms() - shownAtMs < stepEveryMs) return;
-    progress->step(text);
+    progress->step(text + "  (Esc to cancel)");
     shownAtMs = shell.clock.ms();
 }
 

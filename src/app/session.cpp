@@ -70,8 +70,6 @@ SessionEnd play(Shell& shell, const Launch& launch) {
     tapGameSound(shell, view->sound.bank);
 
     runFrames(shell, *view);
-
-    if (visit && !platform::quitRequested()) visit->session.leaveRunningGame();
     return endOf(*view);
 }
 
@@ -91,6 +89,8 @@ SessionEnd playSession(Shell& shell, const Launch& launch) {
     SessionEnd end;
     try {
         end = play(shell, launch);
+    } catch (const VisitCancelled&) {
+        end = {.quit = platform::quitRequested(), .cancelled = true};
     } catch (const std::exception& error) {
         if (launch.kind == Launch::Kind::Replay) {
             std::fprintf(stderr, "replay: cannot read %s -- %s\n", launch.replayPath.c_str(), error.what());

@@ -12,6 +12,7 @@ struct Shell;
 // How a game has ended. Its view, its connection and its server are gone by then.
 struct SessionEnd {
     bool quit = false;                      // The player wants to leave the program.
+    bool cancelled = false;                 // The player did not want to wait for the server.
     std::string failure = {};               // Why it could not be started or played, for the player.
     int outcome = 0;                        // Above 0 won, below 0 lost; 0 when it was left undecided.
     std::optional<ResultStats> stats = {};  // Of a match that came to its end.

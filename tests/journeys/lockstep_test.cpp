@@ -83,6 +83,17 @@ struct Lockstep : testing::Test {
         host.session.lobby.startGame();
     }
 
+    // The host has gone by the time that the view hears of the start.
+    void leaveAsHostBeforeTheViewLooks() {
+        while (!host.session.line.isInGame()) {
+            rig.pass(20ms);
+            surface.clock.advance(20ms);
+            host.session.poll(surface.clock.ms());
+        }
+        host.session.leaveRunningGame();
+        rig.pass(20ms);
+    }
+
     std::int32_t commander() const {
         for (const UnitR* const unit : view->snapshots.frame().liveUnits)
             if (unit->owner == 1) return unit->id;
@@ -120,6 +131,13 @@ TEST_F(Lockstep, AGuestOnTheLanBelievesThatTheHostHasGoneOnlyWhenNobodyAnswers) 
     rig.house->listener.socket = {};
     dropLine("peer closed");
     EXPECT_EQ(view->messages.failureText, "the host closed the game");
+}
+
+TEST_F(Lockstep, AGameBeginsWithTheSeatsOfItsStartAlsoWhenOneIsLeftAtOnce) {
+    leaveAsHostBeforeTheViewLooks();
+    playTo(60);
+    EXPECT_EQ(view->messages.failureText, "");
+    EXPECT_FALSE(rig.logged("DESYNCED") || rig.logged("SUSPECT"));
 }
 
 TEST_F(Lockstep, AViewPlaysThroughADroppedLineAndItsRecordingPlaysTheSame) {

@@ -11,7 +11,7 @@ std::unique_ptr<LoadScreen> loadScreenFor(net::MpClient& session, Gpu& gpu, cons
     std::array<std::string, LoadScreen::kSlots> names;
     bool othersHuman = false;
     for (int seat = 0; seat < net::seatCount; ++seat) {
-        const net::SlotInfo& slot = room.slots[seat];
+        const net::SlotInfo& slot = session.game.seatsAtStart[seat];
         if (slot.kind == net::SeatKind::Ai) {
             names[seat] = slot.name.empty() ? "COMPUTER" : slot.name;
             screen->setSlotPercent(seat, 100);

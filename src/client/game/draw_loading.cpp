@@ -2,6 +2,8 @@
 #include "client/flow/net_match.h"
 #include "client/game/game_view.h"
 #include "client/game/roads.h"
+#include "client/game/stage.h"
+#include "client/panels/status_texts.h"
 #include "ui/text/text.h"
 
 namespace vh::client {
@@ -17,6 +19,7 @@ bool drawLoading(GameView& v) {
 
     showOthersProgress(*v.loadScreen, *v.lent.session);
     v.loadScreen->draw();
+    drawWaits(v.stage->panels.links, v.moment(), v.window.w);
     if (const std::string& failure = v.messages.failureText; !failure.empty()) {
         hudBanner(v.lent.gpu, failure, 150, 2, {255, 140, 120, 255}, v.window.w);
         hudBanner(v.lent.gpu, "ESC TO RETURN", 190, 2, {240, 240, 240, 255}, v.window.w);

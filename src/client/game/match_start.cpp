@@ -82,9 +82,13 @@ void showMatch(GameView& v) {
 
 void startMatch(GameView& v) {
     net::MpClient& session = *v.lent.session;
-    const net::RoomView room = session.room();
+    net::RoomView room = session.room();
+    // Somebody may have left since, with a start and that news in one poll. Every peer sets up the seats of the
+    // start, and the first ticks say who has gone.
+    room.slots = session.game.seatsAtStart;
     takeSeats(v.viewer, room, session.lobby.spectator);
-    const std::string mapTitle = v.lobby ? v.lobby->state.maps.mapTitle(room.map) : room.map;
+    const std::string mapTitle =
+        v.lobby ? v.lobby->state.maps.mapTitle(room.map) : MapList(v.data.vfs).mapTitle(room.map);
     v.loadScreen = loadScreenFor(session, v.lent.gpu, v.data.vfs, v.lent.clock, mapTitle);
     LoadScreen& progress = *v.loadScreen;
     progress.overlay = v.lent.overlay;

@@ -79,7 +79,7 @@ void drawNetwork(const PanelLinks& links, const Moment& m, int width) {
         drawLag(links.gpu, links.net->ticksBehind(), width);
     if (const std::string& failure = links.messages.failureText; !failure.empty())
         drawBanner(links.gpu, "NETWORK: " + failure, failureY, 2, {255, 140, 120, 255}, width);
-    drawWaitList(links.gpu, waitLines(links, m), width);
+    drawWaits(links, m, width);
 }
 
 void drawResult(Gpu& gpu, const ResultBanner& result, PixelSize view) {
@@ -114,6 +114,10 @@ void drawSpectatorLabel(Gpu& gpu, const std::string& text, const Rect& bar, floa
 }
 
 }  // namespace
+
+void drawWaits(const PanelLinks& links, const Moment& m, int width) {
+    drawWaitList(links.gpu, waitLines(links, m), width);
+}
 
 std::optional<ResultBanner> resultBanner(const PanelLinks& links, const Moment& m) {
     const int outcome = links.driver.matchOutcome();

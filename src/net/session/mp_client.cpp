@@ -13,8 +13,17 @@ constexpr int uploadRounds = 8;
 
 }  // namespace
 
+std::future<Conn> MpClient::call(const std::string& host, std::uint16_t port) {
+    return dialAside(host, port, connectLimitMs);
+}
+
 bool MpClient::connect(const std::string& host, std::uint16_t port, const std::string& name,
                        std::uint64_t nowMs) {
+    return begin(dial(host, port, connectLimitMs), host, port, name, nowMs);
+}
+
+bool MpClient::begin(Conn dialled, const std::string& host, std::uint16_t port, const std::string& name,
+                     std::uint64_t nowMs) {
     forgetResume();
     forgetRoom();
     signIn.restart(SignIn::Purpose::NewSession);
@@ -23,7 +32,7 @@ bool MpClient::connect(const std::string& host, std::uint16_t port, const std::s
     line.host = host;
     line.port = port;
     line.playerName = name;
-    return line.open(dial(host, port, connectLimitMs), nowMs);
+    return line.open(std::move(dialled), nowMs);
 }
 
 bool MpClient::poll(std::uint64_t nowMs) {
@@ -143,7 +152,7 @@ void MpClient::leaveGame() {
 }
 
 void MpClient::leaveRunningGame() {
-    if (state() != State::Playing || !line.conn.error.empty()) return;
+    if (!line.isInGame() || !line.conn.error.empty()) return;
     line.send(Msg::LeaveGame);
     line.flushNow();
 }
@@ -163,9 +172,7 @@ std::uint64_t MpClient::reconnectWindowMs(std::uint64_t nowMs) const {
     return std::min(endMs - std::min(endMs, nowMs), resume.windowMs);
 }
 
-std::future<Conn> MpClient::redial() const {
-    return std::async(std::launch::async, dial, line.host, line.port, reconnectLimitMs);
-}
+std::future<Conn> MpClient::redial() const { return dialAside(line.host, line.port, reconnectLimitMs); }
 
 bool MpClient::reconnect(Conn dialled, std::uint64_t nowMs) {
     if (!canReconnect() || state() != State::Closed) return false;

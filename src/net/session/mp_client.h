@@ -6,8 +6,6 @@
 #include "net/session/sign_in.h"
 #include "net/wire/replay_header.h"
 
-#include <future>
-
 namespace vh::net {
 
 // How a player whose line has dropped gets the seat back.
@@ -54,7 +52,12 @@ class MpClient {
     const RoomView& room() const { return lobby.room; }
     std::uint8_t gameSpeed() const { return lobby.room.options.speed; }
 
-    // Begins a new session. It blocks until the connection stands, for up to 5 seconds a step.
+    // Calls a server on another thread, for up to 5 seconds a step.
+    static std::future<Conn> call(const std::string& host, std::uint16_t port);
+    // Begins a new session on what the call has brought. False when that is no connection.
+    bool begin(Conn dialled, const std::string& host, std::uint16_t port, const std::string& name,
+               std::uint64_t nowMs);
+    // Does both, and blocks meanwhile.
     bool connect(const std::string& host, std::uint16_t port, const std::string& name, std::uint64_t nowMs);
     // Does all that is due; the application calls it once a frame. False when the session is not open.
     bool poll(std::uint64_t nowMs);
@@ -64,13 +67,14 @@ class MpClient {
     void createGame(const NewRoom& wanted);
     // Returns to the lobby from a room or a game.
     void leaveGame();
-    // Tells the server at once, for an application that is about to discard the session.
+    // Tells the server at once, for an application that is about to discard the session. Without it the
+    // others would wait for our return, also those who are still loading.
     void leaveRunningGame();
 
     bool canReconnect() const;
     // What is left of the time for which the server keeps our seat.
     std::uint64_t reconnectWindowMs(std::uint64_t nowMs) const;
-    // Calls the server again on another thread, since a dead line keeps the caller waiting for seconds.
+    // Calls the server again on another thread.
     std::future<Conn> redial() const;
     // True when the new connection stands. The polls that follow sign in and ask for the seat.
     bool reconnect(Conn dialled, std::uint64_t nowMs);

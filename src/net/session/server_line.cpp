@@ -4,6 +4,7 @@
 
 #include <algorithm>
 #include <cstdio>
+#include <thread>
 
 namespace vh::net {
 
@@ -30,6 +31,13 @@ Conn dial(const std::string& host, std::uint16_t port, int timeoutMs) {
     Conn conn;
     conn.connect(host, port, timeoutMs);
     return conn;
+}
+
+std::future<Conn> dialAside(const std::string& host, std::uint16_t port, int timeoutMs) {
+    std::packaged_task call([=] { return dial(host, port, timeoutMs); });
+    std::future<Conn> answer = call.get_future();
+    std::thread(std::move(call)).detach();
+    return answer;
 }
 
 bool ServerLine::open(Conn dialled, std::uint64_t nowMs) {

@@ -3,6 +3,7 @@
 #include "net/link/conn.h"
 
 #include <deque>
+#include <future>
 #include <optional>
 
 namespace vh::net {
@@ -19,6 +20,9 @@ enum class SessionState : std::uint8_t {
 
 // Blocks for the look-up, the time limit and the handshake. A failure stands in the result's `error`.
 Conn dial(const std::string& host, std::uint16_t port, int timeoutMs);
+// Does it on a thread of its own. Whoever no longer wants the answer drops the future, which waits for
+// nothing: a silent server would hold the player for many seconds.
+std::future<Conn> dialAside(const std::string& host, std::uint16_t port, int timeoutMs);
 
 Bytes helloFrame(std::uint64_t dataHash, std::string_view name);
 
