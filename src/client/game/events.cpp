@@ -17,6 +17,13 @@ bool matchIsOver(const GameView& v) {
            (v.lent.session && v.lent.session->game.gameOver);
 }
 
+// Where nothing is at stake the close button leads out; a match asks first.
+void askToClose(GameView& v) {
+    if (v.lobby) return v.lobby->state.askToClose();
+    if (v.viewer.inLobby || v.loadScreen || v.benchmark || matchIsOver(v)) v.requests.leave = true;
+    else v.stage->panels.openMenu();
+}
+
 }  // namespace
 
 // From what lies on top to the world. The first that takes the event ends its way.
@@ -26,6 +33,7 @@ void handleEvent(GameView& v, const SDL_Event& event, const Held& held) {
     const OrderIssuer::Batch oneClick = s.orders.openBatch();
     s.controller.preamble(m, event, held);
 
+    if (event.type == SDL_QUIT) return askToClose(v);
     if (voiceKey(v, event)) return;
     if (v.lobby) return v.lobby->input(event);
     if (v.viewer.inLobby || v.loadScreen) {

@@ -76,6 +76,11 @@ void LobbyState::askToLeave() {
     else roomLeave();
 }
 
+void LobbyState::askToClose() {
+    if (links.inRoom()) askToLeave();
+    else leaveServer();
+}
+
 void LobbyState::roomLeave() {
     links.session.leaveGame();
     forgetRoom();

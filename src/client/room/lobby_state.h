@@ -69,6 +69,8 @@ class LobbyState {
     int othersInRoom() const;
     // Leaves the room, unless that would end a LAN game for others: then it opens the prompt.
     void askToLeave();
+    // The window is to be closed: leaves the room, or the server when there is none.
+    void askToClose();
     void roomLeave();
     void leaveServer();
 

@@ -50,6 +50,18 @@ TEST(GameMenu, LeadsOutToTheMainMenuIfThereIsOne) {
     }
 }
 
+TEST(GameMenu, OpensForTheWindowsCloseButtonUntilNothingIsAtStake) {
+    Player p;
+    SDL_Event close{};
+    close.type = SDL_QUIT;
+    p.send(close);
+    EXPECT_TRUE(p.local.stage().panels.menu.isOpen());
+    EXPECT_FALSE(p.view.requests.leave);
+    p.view.driver.surrender();
+    p.send(close);
+    EXPECT_TRUE(p.view.requests.leave);
+}
+
 TEST(GameMenu, ASurrenderTakesTwoClicksInOneVisit) {
     Surface surface(640, 480);
     client::GameMenu menu;

@@ -115,6 +115,32 @@ TEST_F(Browser, OnTheLanAGuestGoesStraightInAndAWatcherWaitsForTheStart) {
     EXPECT_TRUE(watcher.session.line.isInGame());
 }
 
+TEST_F(Browser, TheWindowsCloseButtonLeavesTheRoomAndAsksAHostWithGuests) {
+    Visitor &owner = arrive("Host"), &guest = arrive("Guest");
+    owner.state.hostLanGame({});
+    guest.state.joinLanGame(As::Player, {});
+    settle();
+    pass(1001ms);
+    owner.state.askToClose();
+    EXPECT_TRUE(owner.state.lanLeavePromptOpen && !owner.requests.leave);
+    guest.state.askToClose();
+    EXPECT_TRUE(guest.requests.leave);
+    settle();
+    owner.state.askToClose();
+    EXPECT_TRUE(owner.requests.leave);
+}
+
+TEST_F(Browser, AGuestOnTheLanReadsThatTheHostHasRemovedHim) {
+    Visitor &owner = arrive("Host"), &guest = arrive("Guest");
+    owner.state.hostLanGame({});
+    guest.state.joinLanGame(As::Player, {});
+    settle();
+    pass(1001ms);
+    owner.session.lobby.kick(1);
+    settle();
+    EXPECT_EQ(guest.state.farewell().reason, "the host removed you from the game");
+}
+
 TEST_F(Browser, AnEmptyLanServerIsGivenUpWithAReason) {
     Visitor& me = arrive("Me");
     me.state.joinLanGame(As::Player, {});
