@@ -28,12 +28,22 @@ std::filesystem::path resolveServerBin(const std::filesystem::path& clientProgra
     return (folders.empty() ? std::filesystem::path("/") : folders.front()) / name;
 }
 
-// 0 when there is none. The socket is closed again, for the server to take the port.
-std::uint16_t freePort(LocalServer::Guests guests) {
+// A server binds its port only once it has loaded its data. Until then another client would find the port
+// free too, and end up as a guest of the server that was faster. So whoever hosts on the game port also holds
+// this one, on which nobody speaks.
+constexpr std::uint16_t markPort = 7679;
+
+bool claimGamePort(platform::Socket& mark) {
+    mark =
+        platform::datagramReceiver(platform::SocketAddress::loopback(markPort), platform::PortUse::Exclusive);
     std::string refusal;
-    if (guests == LocalServer::Guests::Lan &&
-        platform::listenOn(net::gamePort, refusal, platform::Reach::Anywhere))
-        return net::gamePort;
+    return mark && platform::listenOn(net::gamePort, refusal, platform::Reach::Anywhere);
+}
+
+// 0 when there is none. The socket is closed again, for the server to take the port.
+std::uint16_t freePort(LocalServer::Guests guests, platform::Socket& mark) {
+    if (guests == LocalServer::Guests::Lan && claimGamePort(mark)) return net::gamePort;
+    std::string refusal;
     const platform::Socket probe = platform::listenOn(0, refusal, platform::Reach::ThisMachine);
     return probe ? probe.localPort() : 0;
 }
@@ -75,7 +85,7 @@ platform::Process start(const std::filesystem::path& program, std::uint16_t port
 
 LocalServer::LocalServer(const Wish& wish, const Settings& settings, const std::optional<CcdPlan>& plan)
     : program(resolveServerBin(wish.clientProgram)),
-      gamePort(freePort(wish.guests)),
+      gamePort(freePort(wish.guests, hostMark)),
       process(start(program, gamePort, argumentsFor(wish, gamePort, processorArguments(settings, plan)))) {}
 
 std::string LocalServer::exitMessage() {

@@ -2,6 +2,7 @@
 
 #include "app/cpu_plan.h"
 #include "platform/process.h"
+#include "platform/socket.h"
 
 #include <filesystem>
 #include <string>
@@ -29,6 +30,7 @@ class LocalServer {
 
   private:
     std::filesystem::path program;
+    platform::Socket hostMark;  // See `claimGamePort`.
     std::uint16_t gamePort;
     platform::Process process;
 };
