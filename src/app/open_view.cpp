@@ -27,9 +27,9 @@ using Kind = Launch::Kind;
 // The map on which a view is opened. Until a room has chosen one, any will do.
 std::string firstMapPath(const hpi::Vfs& data, const Launch& launch, const std::string& dataDir) {
     if (launch.map.empty()) {
-        const auto maps = hpi::listMaps(data);
-        if (maps.empty()) throw std::runtime_error("this game data has no maps");
-        return maps.front().second;
+        std::string path = hpi::usualMap(data).second;
+        if (path.empty()) throw std::runtime_error("this game data has no maps");
+        return path;
     }
     if (std::string path = hpi::findMap(data, launch.map); !path.empty()) return path;
     std::fprintf(stderr, "map '%s' not found in %s\n", launch.map.c_str(), dataDir.c_str());

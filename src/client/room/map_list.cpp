@@ -144,9 +144,11 @@ MapInfo MapList::describe(std::string name, std::string path) const {
 }
 
 // A title may only change letter case and spaces: players must be able to tell each other which map they
-// mean.
+// mean. A saved random map is called by its label.
 std::string MapList::titleFor(const std::string& name, const std::string& missionName) const {
-    const std::string key = lowered(withoutCacheSuffix(name)), suffix = name.substr(key.size());
+    const std::string_view base = withoutCacheSuffix(name);
+    const std::string key = lowered(base), suffix = name.substr(key.size());
+    if (mapgen::isSavedMapName(base)) return std::string(mapgen::shownMapName(base)) + suffix;
     if (const auto found = titles.find(key); found != titles.end() && spellsTheSame(found->second, key))
         return found->second + suffix;
     return spellsTheSame(missionName, key) ? missionName + suffix : name;
@@ -166,7 +168,7 @@ void MapList::sortBy(MapSort key, int direction) {
         return std::pair(key == MapSort::Players ? map.players
                          : key == MapSort::Size  ? area
                                                  : 0,
-                         lowered(map.name));
+                         lowered(mapgen::shownMapName(map.name)));
     };
     std::ranges::stable_sort(rows, [&](const MapInfo& a, const MapInfo& b) {
         return ascending ? rank(a) < rank(b) : rank(b) < rank(a);

@@ -155,4 +155,12 @@ std::vector<std::pair<std::string, std::string>> listMaps(const Vfs& data) {
     return result;
 }
 
+std::pair<std::string, std::string> usualMap(const Vfs& data) {
+    const auto maps = listMaps(data);
+    if (maps.empty()) return {};
+    return std::ranges::min(maps, {}, [](const auto& map) {
+        return std::pair(mapgen::isSavedMapName(map.first), lowered(map.first));
+    });
+}
+
 }  // namespace vh::hpi

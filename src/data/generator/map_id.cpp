@@ -11,6 +11,7 @@ namespace vh::mapgen {
 namespace {
 
 constexpr std::string_view hexDigits = "0123456789abcdef";
+constexpr std::size_t savedDigits = 16;
 
 // Visits the numbers of a record in their order. Each is stored with its low byte first, and the name fills
 // the rest of the record.
@@ -93,6 +94,19 @@ std::string friendlyLabel(const Params& recipe) {
     return "Random " + std::to_string(clean.width / cellsPerSizeUnit) + "x" +
            std::to_string(clean.height / cellsPerSizeUnit) + " " + std::to_string(clean.players) + "P " +
            std::string(worldRow(clean.world).name);
+}
+
+std::string savedMapName(const Params& recipe, std::string_view digest) {
+    std::string name(recipe.name.empty() ? savedMark : "");
+    return name.append(friendlyLabel(recipe)).append("-").append(digest.substr(0, savedDigits));
+}
+
+std::string_view shownMapName(std::string_view name) {
+    if (name.size() <= savedDigits + 1) return name;
+    const std::size_t dash = name.size() - savedDigits - 1;
+    if (name[dash] != '-' || name.find_first_not_of(hexDigits, dash + 1) != name.npos) return name;
+    const std::string_view label = name.substr(0, dash);
+    return label.starts_with(savedMark) ? label.substr(savedMark.size()) : label;
 }
 
 }  // namespace vh::mapgen

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "base/stop_token.h"
+#include "data/generator/map_id.h"
 #include "net/packages/package.h"
 
 #include <filesystem>
@@ -17,7 +18,7 @@ namespace vh::net::maps {
 constexpr std::uint64_t defaultQuota = 4096ull << 20;
 
 // Generated maps are kept among the player's own, under names that begin with this mark.
-constexpr std::string_view userMapFolder = "Maps", generatedMark = "Generated-";
+constexpr std::string_view userMapFolder = "Maps", generatedMark = mapgen::savedMark;
 
 // Returns the bytes that count against the quota of the map cache: its packages and the generated maps.
 std::uint64_t cacheUsage(const std::filesystem::path& root);

@@ -68,8 +68,7 @@ std::filesystem::path saveGenerated(const std::filesystem::path& root, const hpi
 
     const std::uint64_t used = quota == 0 ? 0 : cacheUsage(root);
     storageRoom(used, 1, quota);
-    const std::string label =
-        (recipe.name.empty() ? mark : "") + mapgen::friendlyLabel(recipe) + "-" + digest.substr(0, 16);
+    const std::string label = mapgen::savedMapName(recipe, digest);
     const Bytes snapshot = snapshotOf(data, mapId, label);
     storageRoom(used, snapshot.size(), quota);
     publishMapFile(file, std::array{ByteView(snapshot)}, snapshot.size());

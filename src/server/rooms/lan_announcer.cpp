@@ -44,6 +44,7 @@ std::string titleInScenario(const Room& room, const DataSet& data) {
 std::string spelledName(const Room& room, const DataSet& data) try {
     if (mapgen::isGeneratedMapId(room.map)) return mapgen::friendlyLabel(mapgen::decodeMapId(room.map));
     if (const std::string title = translatedTitle(data, room.map); sameName(title, room.map)) return title;
+    if (mapgen::isSavedMapName(room.map)) return std::string(mapgen::shownMapName(room.map));
     const std::string title = titleInScenario(room, data);
     return sameName(title, room.map) ? title : room.map;
 } catch (const std::exception&) {

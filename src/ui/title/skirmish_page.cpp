@@ -1,5 +1,6 @@
 #include "base/ascii.h"
 #include "data/archives/vfs.h"
+#include "data/generator/map_id.h"
 #include "data/maps/minimap.h"
 #include "data/maps/start_count.h"
 #include "data/maps/tnt.h"
@@ -81,7 +82,7 @@ class SkirmishPage final : public GuiPage {
         view.setStage("StartLocation", setup.startLocation ? 0 : 1);
         view.setStage("Mapping", setup.mapping ? 1 : 0);
         view.setStage("LineOfSight", setup.lineOfSight);
-        view.setText("MapName", setup.mapName);
+        view.setText("MapName", std::string(mapgen::shownMapName(setup.mapName)));
         stepDifficulty(0);
     }
 
@@ -134,7 +135,7 @@ class SkirmishPage final : public GuiPage {
         openDialog("selmap");
         dialog->setBackdrop("bitmaps/dselectmap2.pcx");
         std::vector<std::string> names;
-        for (const auto& map : maps) names.push_back(map.first);
+        for (const auto& map : maps) names.emplace_back(mapgen::shownMapName(map.first));
         dialog->setList("MAPNAMES", std::move(names));
         dialog->surfacePainter = [this](const vhgui::Gadget& gadget, const Rect& area) {
             if (sameName(gadget.name, "MAPPIC")) drawPreview(area);

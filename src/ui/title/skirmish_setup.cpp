@@ -3,6 +3,7 @@
 #include "base/strings.h"
 #include "data/archives/play_data.h"
 #include "data/archives/sides.h"
+#include "data/generator/map_id.h"
 
 #include <set>
 
@@ -12,13 +13,14 @@ using Controller = SkirmishSetup::Controller;
 
 std::vector<std::pair<std::string, std::string>> skirmishMaps(const hpi::Vfs& data) {
     auto maps = hpi::listMaps(data);
-    std::ranges::stable_sort(maps, {}, [](const auto& map) { return raised(map.first); });
+    std::ranges::stable_sort(maps, {},
+                             [](const auto& map) { return raised(mapgen::shownMapName(map.first)); });
     return maps;
 }
 
 SkirmishSetup defaultSkirmish(const hpi::Vfs& data) {
     SkirmishSetup setup;
-    if (const auto maps = skirmishMaps(data); !maps.empty()) setup.mapName = maps.front().first;
+    setup.mapName = hpi::usualMap(data).first;
     for (int slot = 0; slot < SkirmishSetup::kSlots; ++slot)
         setup.slots.push_back({.side = slot % sides::count(), .colour = slot});
     setup.slots[0].controller = Controller::Player;

@@ -32,10 +32,10 @@ struct SkirmishSetup {
     std::vector<Slot> slots;
 };
 
-// Returns the name and path of every map, sorted without regard to case.
+// Returns the name and path of every map, sorted as they are shown, without regard to case.
 std::vector<std::pair<std::string, std::string>> skirmishMaps(const hpi::Vfs& data);
 
-// The player against one computer on the first map.
+// The player against one computer on the usual map.
 SkirmishSetup defaultSkirmish(const hpi::Vfs& data);
 
 // Returns why the setup cannot be played on a map with so many seats, in words for the player, or nothing.

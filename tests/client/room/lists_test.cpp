@@ -38,6 +38,17 @@ TEST(MapList, ListsWhatCanBeReadAndSortsHugeNumbers) {
     EXPECT_EQ(titles(MapSort::Name, 1, "S"), "small,VAST,");
 }
 
+TEST(MapList, CallsASavedRandomMapByItsLabel) {
+    const hpi::Vfs data;
+    const MapList list(data);
+    const std::pair<const char*, const char*> cases[] = {
+        {"Generated-Random 8x8 2P Green-35906d38956330ea", "Random 8x8 2P Green"},
+        {"Long Lake-35906d38956330ea", "Long Lake"},
+        {"Long Lake-35906d38956330ea [0123456789abcdef]", "Long Lake [0123456789abcdef]"},
+        {"Generated-alone", "Generated-alone"}};
+    for (const auto& [name, title] : cases) EXPECT_EQ(list.mapTitle(name), title);
+}
+
 TEST(MapList, AFieldIsFoundOnlyUnderItsWholeKey) {
     EXPECT_EQ(otaField("mapsize=1;\nsizes=2;\n SIZE \t= 8 x 8 ; size=3;", "size"), "8 x 8");
     EXPECT_EQ(otaField("size", "size"), "");

@@ -94,5 +94,14 @@ TEST(PlayData, FindsMapsByTheNamesThatPlayersUse) {
                   {"bar [0123456789abcdef]", "kmap/bar [0123456789abcdef].tnt"}, {"foo", "maps/foo.tnt"}}));
 }
 
+TEST(PlayData, ASavedRandomMapIsTheUsualOneOnlyWithoutAnyOther) {
+    const std::string saved = "Generated-Random 8x8 2P Green-35906d38956330ea",
+                      path = "kmap/" + saved + ".tnt";
+    EXPECT_EQ(usualMap(test::dataSet({{path, ""}, {"maps/lake.tnt", ""}, {"maps/Moor.tnt", ""}})).first,
+              "lake");
+    EXPECT_EQ(usualMap(test::dataSet({{path, ""}})).second, path);
+    EXPECT_EQ(usualMap({}).second, "");
+}
+
 }  // namespace
 }  // namespace vh::hpi
