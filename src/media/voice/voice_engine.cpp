@@ -12,8 +12,7 @@ namespace {
 
 constexpr int kMostMicGain = 400;
 constexpr std::size_t kCaptureChunk = 4096;
-// Three frames in the queue outlast a slow frame of the game and add only 60 ms of delay.
-constexpr std::size_t kQueuedBytes = 3 * sizeof(voice::Samples);
+constexpr double kBytesPerMs = voice::kRate * sizeof(float) / 1000.0;
 constexpr int kMostFramesAtOnce = 8;
 
 }  // namespace
@@ -51,7 +50,7 @@ void VoiceEngine::update(bool room, bool talk, const voice::OnFrame& onFrame) {
 
     listen(sending || monitoring);
     transmitter.pump(config, sending, onFrame);
-    play();
+    play(nowMs);
     receiver.expire(nowMs);
 }
 
@@ -86,10 +85,11 @@ void VoiceEngine::listen(bool wanted) {
         transmitter.capture({chunk.data(), bytes / sizeof(float)});
 }
 
-void VoiceEngine::play() {
+void VoiceEngine::play(std::uint64_t nowMs) {
+    const double wantedBytes = reserve.neededMs(nowMs) * kBytesPerMs;
     if (out.id() == 0) return;
     voice::Samples mix;
-    for (int i = 0; i < kMostFramesAtOnce && SDL_GetQueuedAudioSize(out.id()) < kQueuedBytes; ++i) {
+    for (int i = 0; i < kMostFramesAtOnce && SDL_GetQueuedAudioSize(out.id()) < wantedBytes; ++i) {
         if (!receiver.mixFrame(mix, config.outVolume)) return;
         SDL_QueueAudio(out.id(), mix.data(), sizeof mix);
     }

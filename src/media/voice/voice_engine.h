@@ -2,6 +2,7 @@
 
 #include "media/voice/device_slot.h"
 #include "media/voice/receiver.h"
+#include "media/voice/reserve.h"
 #include "media/voice/transmitter.h"
 
 namespace vh {
@@ -48,13 +49,14 @@ class VoiceEngine {
   private:
     void closeMicrophone();
     void listen(bool wanted);
-    void play();
+    void play(std::uint64_t nowMs);
 
     const WallClock& clock;
     voice::Config config;
     voice::Stats counters;
     voice::Transmitter transmitter{counters};
     voice::Receiver receiver{counters};
+    voice::Reserve reserve;
     voice::DeviceSlot mic{AudioDirection::Capture}, out{AudioDirection::Playback};
     bool monitoring = false, inRoom = false;
     int capturingOpen = 0;  // the `mic.opens()` that is being read; 0 while the microphone is paused

@@ -1,3 +1,4 @@
+#include "media/voice/reserve.h"
 #include "media/voice/voice_engine.h"
 #include "tests/support/hand_clock.h"
 
@@ -182,6 +183,23 @@ TEST_F(Voice, VisitorsWhoNeverFinishedMakeRoomForOthers) {
     receiver.expire(nowMs += 10'001);
     for (const Frame& frame : sent) deliver(frame, 33);
     EXPECT_TRUE(play());
+}
+
+TEST(Reserve, LastsFromOneUpdateToTheNextAndShrinksWhenTheGameRunsSmoothlyAgain) {
+    Reserve reserve;
+    std::uint64_t nowMs = 1000;
+    const auto afterASecondOf = [&](std::uint64_t gapMs) {
+        double neededMs = 0;
+        for (const std::uint64_t end = nowMs + 1000; nowMs < end;)
+            neededMs = reserve.neededMs(nowMs += gapMs);
+        return neededMs;
+    };
+    afterASecondOf(100);
+    for (int second = 0; second < 10; ++second) afterASecondOf(16);
+    EXPECT_EQ(afterASecondOf(16), 60);
+    EXPECT_EQ(afterASecondOf(100), 120);
+    EXPECT_NEAR(afterASecondOf(16), 100, 2) << "one smooth second proves little";
+    EXPECT_EQ(afterASecondOf(500), 160);
 }
 
 TEST_F(Voice, TheEngineHoldsDevicesOnlyInARoomAndFallsBackToTheDefault) {
