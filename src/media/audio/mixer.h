@@ -8,8 +8,6 @@
 
 namespace vh::audio {
 
-inline constexpr int kFullLevel = 256;  // levels go from 0 to this
-
 struct Levels {
     int master = kFullLevel, effects = kFullLevel, music = kFullLevel / 2;
     Gains channelGain{1, 1, 1, 1, 1, 1, 1, 1};

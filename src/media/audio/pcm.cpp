@@ -123,6 +123,11 @@ bool convert(Pcm& pcm, int rate, int channels, std::uint64_t maxBytes) {
     return result.has_value();
 }
 
+void applyLevel(std::span<std::int16_t> samples, int level) {
+    for (std::int16_t& sample : samples)
+        sample = static_cast<std::int16_t>(sample * std::clamp(level, 0, kFullLevel) / kFullLevel);
+}
+
 int peakOf(const Pcm& pcm) {
     int peak = 0;
     for (const int sample : pcm.samples) peak = std::max(peak, std::abs(sample));

@@ -4,12 +4,14 @@
 
 #include <cstdint>
 #include <optional>
+#include <span>
 #include <string>
 #include <vector>
 
 // Decoded sound. Its files come from strangers, so rates and sizes are bounded before room is made for them.
 namespace vh::audio {
 
+inline constexpr int kFullLevel = 256;     // levels go from 0 to this
 inline constexpr int kOutputRate = 44100;  // of every mixer and of every tap
 inline constexpr int kLowestRate = 1000, kHighestRate = 384000;
 inline constexpr std::uint64_t kMaxSoundBytes = 32 << 20;  // as a file and as samples
@@ -38,6 +40,9 @@ std::optional<Pcm> readWav(ByteView file, std::string* error = nullptr,
 // Brings the sound to that rate and number of channels. False, with the sound unchanged, when SDL cannot or
 // the result would pass `maxBytes`.
 bool convert(Pcm& pcm, int rate, int channels, std::uint64_t maxBytes = kMaxSoundBytes);
+
+// Brings the samples from full level to this one.
+void applyLevel(std::span<std::int16_t> samples, int level);
 
 // The factor, at least 1, that raises the loudest 200 ms to -15 dB: by at most 10 dB, and never so far that
 // the peak passes 95 % of full scale.

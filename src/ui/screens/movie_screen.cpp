@@ -3,6 +3,7 @@
 #include "base/ascii.h"
 #include "base/files.h"
 #include "media/audio/device.h"
+#include "media/audio/pcm.h"
 #include "media/video/deblock.h"
 #include "media/video/movie.h"
 #include "platform/quit.h"
@@ -33,8 +34,8 @@ fs::path firstEntry(const fs::path& folder, const auto& isWanted) {
 // Plays a movie's sound and tells the time by it, so that the pictures keep in step with what is heard.
 class MovieClock {
   public:
-    MovieClock(const video::Movie& movie, const WallClock& wallClock)
-        : clock(wallClock), bytesPerSecond(2.0 * movie.audioChannels() * movie.audioRate()) {
+    MovieClock(const video::Movie& movie, const WallClock& wallClock, int volume)
+        : clock(wallClock), level(volume), bytesPerSecond(2.0 * movie.audioChannels() * movie.audioRate()) {
         if (bytesPerSecond > 0 && startAudio()) {
             SDL_AudioSpec wanted{};
             wanted.freq = movie.audioRate();
@@ -47,8 +48,10 @@ class MovieClock {
         askedNs = clock.ns();
     }
 
-    void play(ByteView samples) {
-        const auto size = static_cast<Uint32>(samples.size());
+    void play(Bytes& sound) {
+        const std::span samples(reinterpret_cast<std::int16_t*>(sound.data()), sound.size() / 2);
+        audio::applyLevel(samples, level);
+        const auto size = static_cast<Uint32>(samples.size_bytes());
         if (device && size > 0 && SDL_QueueAudio(device.id(), samples.data(), size) == 0) queued += size;
     }
 
@@ -63,6 +66,7 @@ class MovieClock {
 
   private:
     const WallClock& clock;
+    const int level;
     const double bytesPerSecond;
     AudioDevice device;
     std::uint64_t queued = 0, silentNs = 0, askedNs = 0;
@@ -118,7 +122,7 @@ bool playerSkips(const ScreenContext& lent) {
 void play(const ScreenContext& lent, video::Movie& movie, const MovieShape& shape) {
     MoviePicture picture(lent.gpu, shape);
     if (!picture) return;
-    MovieClock time(movie, lent.clock);
+    MovieClock time(movie, lent.clock, lent.settings.value.masterVol);
     const double fps = movie.fps() > 1 ? movie.fps() : 30;
     SDL_ShowCursor(SDL_DISABLE);
 

@@ -2,6 +2,7 @@
 #include "data/archives/sides.h"
 #include "data/archives/vfs.h"
 #include "platform/wall_clock.h"
+#include "ui/settings/settings_store.h"
 #include "ui/title/briefing_text.h"
 #include "ui/title/page.h"
 
@@ -72,7 +73,7 @@ class BriefingPage final : public GuiPage {
   private:
     void speak() {
         if (!narrationName.empty() && view.stage("SHUTUP") == 0)
-            narration.play(visit.data, "camps/briefs/" + narrationName + ".wav");
+            narration.play(visit.data, "camps/briefs/" + narrationName + ".wav", visit.settings.value);
     }
 
     void loadPlanet(std::string_view planet) {

@@ -4,6 +4,7 @@
 #include "platform/quit.h"
 #include "platform/wall_clock.h"
 #include "ui/screens/screen_loop.h"
+#include "ui/settings/settings_store.h"
 #include "ui/title/pages.h"
 
 #include <cstdio>
@@ -75,7 +76,8 @@ void VhFrontEnd::showGlamour(const std::string& picture, const std::string& narr
     if (picture.empty() || !still) return;
     ScreenLoop loop(context);
     WavClip voice;
-    if (!narration.empty()) voice.play(context.data, "camps/briefs/" + narration + ".wav");
+    if (!narration.empty())
+        voice.play(context.data, "camps/briefs/" + narration + ".wav", context.settings.value);
     const std::uint64_t deadline = context.clock.ms() + (headlessVideo() ? 0 : 60'000);
     do {
         for (SDL_Event event; loop.poll(event);)

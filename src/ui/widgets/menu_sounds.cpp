@@ -117,10 +117,11 @@ void MenuSfx::play(std::string_view key, std::string_view area, std::string_view
     guisound::log({area, detail, key, lastFile, !clip.empty(), queued});
 }
 
-void WavClip::play(const hpi::Vfs& data, const std::string& path) {
+void WavClip::play(const hpi::Vfs& data, const std::string& path, const Settings& settings) {
     stop();
-    const std::optional<audio::Pcm> sound = audio::loadSound(data, path);
+    std::optional<audio::Pcm> sound = audio::loadSound(data, path);
     if (!sound) return;
+    audio::applyLevel(sound->samples, settings.masterVol);
     device = openQueue(sound->rate, AUDIO_S16SYS, sound->channels, 2048);
     if (device)
         SDL_QueueAudio(device.id(), sound->samples.data(), static_cast<Uint32>(2 * sound->samples.size()));

@@ -43,7 +43,7 @@ Bytes atMenuVolume(ByteView samples, const Settings& settings);
 class WavClip {
   public:
     // Stops what was playing. A file that is missing or broken stays silent.
-    void play(const hpi::Vfs& data, const std::string& path);
+    void play(const hpi::Vfs& data, const std::string& path, const Settings& settings);
     void stop() { device.close(); }
 
   private:
