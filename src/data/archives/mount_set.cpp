@@ -24,10 +24,16 @@ bool leadsOutOf(const fs::path& folder, const fs::directory_entry& entry) {
     return fault || std::ranges::mismatch(home, target).in1 != home.end();
 }
 
-void reportSkipped(const fs::path& archive, const std::string& fault) {
-    const std::string name = utf8(archive);
+void reportSkipped(const std::string& kind, const fs::path& file, const std::string& fault) {
+    const std::string name = utf8(file);
     const bool named = fault.find(name) != std::string::npos;
-    reportOnce("data: archive " + (named ? "" : name + " ") + "skipped -- " + fault);
+    reportOnce("data: " + kind + " " + (named ? "" : name + " ") + "skipped -- " + fault);
+}
+
+bool isForeign(const std::string& kind, const fs::path& folder, const fs::directory_entry& entry) {
+    const bool foreign = leadsOutOf(folder, entry);
+    if (foreign) reportSkipped(kind, entry.path(), "it is a link that leads out of the folder");
+    return foreign;
 }
 
 auto rankOf(const MountConfig& config, const fs::path& file) {
@@ -51,10 +57,7 @@ std::vector<fs::path> chooseArchives(const fs::path& root, const MountConfig& co
             std::ranges::find(config.onlyArchives, name) == config.onlyArchives.end())
             continue;
         if (config.wantArchive && !config.wantArchive(name)) continue;
-        if (!config.linkedArchives && leadsOutOf(root, entry)) {
-            reportSkipped(entry.path(), "it is a link that leads out of the folder");
-            continue;
-        }
+        if (!config.linkedArchives && isForeign("archive", root, entry)) continue;
         chosen.emplace_back(rankOf(config, entry.path()), name, entry.path());
     }
     std::ranges::sort(chosen);
@@ -71,7 +74,7 @@ MountSet::MountSet(fs::path folder, MountConfig choice) : root(std::move(folder)
         try {
             total += archives.emplace_back(archive).entries.size();
         } catch (const std::exception& fault) {
-            reportSkipped(archive, fault.what());
+            reportSkipped("archive", archive, fault.what());
         }
     }
     index.reserve(total);
@@ -95,7 +98,7 @@ void MountSet::indexLooseFiles() {
     fs::recursive_directory_iterator entry(root, fs::directory_options::skip_permission_denied, fault);
     for (; !fault && entry != fs::recursive_directory_iterator(); entry.increment(fault)) {
         std::error_code unknown;
-        if (!entry->is_regular_file(unknown) || leadsOutOf(root, *entry)) continue;
+        if (!entry->is_regular_file(unknown) || isForeign("file", root, *entry)) continue;
         // An archive counts for what it holds. As a file of its own it would be loaded and sent a second
         // time.
         if (entry.depth() == 0 && isArchive(config, entry->path())) continue;

@@ -5,6 +5,7 @@
 #include "ui/settings/settings_text.h"
 
 #include <SDL.h>
+#include <cstdio>
 #include <utility>
 
 namespace vh {
@@ -51,8 +52,19 @@ Settings SettingsStore::valueToSave() {
     return result;
 }
 
+SettingsStore::~SettingsStore() {
+    if (unsaved && !save())
+        std::fprintf(stderr, "settings: %s cannot be written, so the last changes are lost\n",
+                     utf8(file).c_str());
+}
+
 bool SettingsStore::save() {
     if (file.empty()) return false;
+    unsaved = !replaceFile();
+    return !unsaved;
+}
+
+bool SettingsStore::replaceFile() {
     if (unreadable) {  // it may hold the progress of a whole campaign
         std::error_code fault;
         std::filesystem::rename(file, std::filesystem::path(file) += ".bak", fault);

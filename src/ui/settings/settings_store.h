@@ -20,6 +20,8 @@ class SettingsStore {
     SettingsStore() = default;
     // Loads the file. One that is missing or cannot be read leaves the defaults.
     explicit SettingsStore(std::filesystem::path settingsFile);
+    // Tries once more what could not be saved, on a disk that was full.
+    ~SettingsStore();
     SettingsStore(const SettingsStore&) = delete;
     SettingsStore& operator=(const SettingsStore&) = delete;
 
@@ -46,10 +48,12 @@ class SettingsStore {
 
   private:
     Settings valueToSave();
+    bool replaceFile();
 
     std::filesystem::path file;
     bool found = false;
     bool unreadable = false;
+    bool unsaved = false;
     // The data folder that this process last read or wrote. While `value` still has it, the file's one
     // stands: another client may have chosen a new folder since.
     std::string knownDataDir, knownManifest;

@@ -78,9 +78,13 @@ TEST(Vfs, ReadsNothingOutsideItsFolders) {
     fs::create_symlink(secret, folder.path / "Maps/anims/linked.gaf");
     fs::create_symlink("a.gaf", folder.path / "Maps/anims/inside.gaf");
 
+    testing::internal::CaptureStderr();
     Vfs data;
     data.addLayer(MountSet(folder.path / "Music", {.includeLoose = true}), "Music", false);
     data.addLayer(MountSet(folder.path / "Maps", {.includeLoose = true}), "", true);
+    EXPECT_EQ(testing::internal::GetCapturedStderr(),
+              "data: file " + (folder.path / "Maps/anims/linked.gaf").string() +
+                  " skipped -- it is a link that leads out of the folder\n");
     for (const std::string& name : {std::string("anims/../../secret.gaf"), std::string("../secret.gaf"),
                                     secret, "/" + secret, "music/" + secret, std::string("anims/linked.gaf")})
         EXPECT_FALSE(data.has(name)) << name;

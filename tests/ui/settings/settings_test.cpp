@@ -96,6 +96,18 @@ TEST(SettingsStore, WhatCouldNotBeReadIsSetAsideAndAFailedSaveChangesNothing) {
     EXPECT_EQ(homeless.value.dataDir, "");
 }
 
+TEST(SettingsStore, WhatCouldNotBeSavedIsTriedAgainAtTheEnd) {
+    const test::TempFolder folder;
+    const std::filesystem::path file = folder.path / "full/settings.ini";
+    {
+        SettingsStore store(file);
+        store.value.playerName = "Ada";
+        EXPECT_FALSE(store.save());
+        std::filesystem::create_directory(file.parent_path());
+    }
+    EXPECT_EQ(SettingsStore(file).value.playerName, "Ada");
+}
+
 TEST(Hotkeys, EveryKeyThatCanBeBoundSurvivesTheFile) {
     std::vector<int> keys{0xE4};
     for (int key = '!'; key <= 'z'; ++key) keys.push_back(key);
