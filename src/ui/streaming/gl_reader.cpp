@@ -80,7 +80,7 @@ class TightPacking {
                                                  GL_PACK_SKIP_PIXELS};
     const Gl& gl;
     const GLint buffer;
-    std::array<GLint, 4> before;
+    std::array<GLint, names.size()> before{};
 };
 
 struct KeptFramebuffers {
