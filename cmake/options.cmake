@@ -10,7 +10,8 @@ option(VH_BENCH "build the benchmarks" ON)
 option(VH_FUZZ "build the fuzz targets (clang only)" OFF)
 option(VH_CORE_ONLY "build only platform, data and simulation with a few tests; needs no library but zlib" OFF)
 option(VH_PCH "share one precompiled header" ON)
-option(VH_WERROR "treat warnings as errors" ON)
+# The presets set it for developers. Whoever only wants to play may have a compiler that warns of more.
+option(VH_WERROR "treat warnings as errors" OFF)
 set(VH_SANITIZE "" CACHE STRING "sanitizers for every target, as in -fsanitize=")
 
 # -O2: g++ 12 reports false -Wrestrict findings at -O3.

@@ -3,6 +3,6 @@
 set -euo pipefail
 cd "$(dirname "$0")/.."
 scripts/windows-libraries.sh
-cmake --preset windows >/dev/null
+cmake --preset windows -DVH_WERROR=OFF >/dev/null
 cmake --build --preset windows --target vhclient vhserver
 echo "Keep the two together: $PWD/build/windows/bin/{vhclient,vhserver}.exe"
