@@ -95,8 +95,7 @@ TEST(PlayData, FindsMapsByTheNamesThatPlayersUse) {
 }
 
 TEST(PlayData, ASavedRandomMapIsTheUsualOneOnlyWithoutAnyOther) {
-    const std::string saved = "Generated-Random 8x8 2P Green-35906d38956330ea",
-                      path = "kmap/" + saved + ".tnt";
+    const std::string path = "kmap/generated-random 8x8 2p green-35906d38956330ea.tnt";
     EXPECT_EQ(usualMap(test::dataSet({{path, ""}, {"maps/lake.tnt", ""}, {"maps/Moor.tnt", ""}})).first,
               "lake");
     EXPECT_EQ(usualMap(test::dataSet({{path, ""}})).second, path);
