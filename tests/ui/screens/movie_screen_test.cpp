@@ -1,5 +1,6 @@
 #include "ui/screens/movie_screen.h"
 
+#include "base/files.h"
 #include "demo/writers/avi.h"
 #include "tests/support/temp_folder.h"
 #include "tests/support/ui/demo_screen.h"
@@ -19,7 +20,7 @@ using namespace test;
 
 // Plays ten frames of one second in all, whose red counts them, and watches what is presented.
 struct Cinema final : DemoScreen, ScreenOverlay {
-    Cinema(double secondsOfSound) : DemoScreen(64, 64) {
+    Cinema(double secondsOfSound, double soundLevel = 0) : DemoScreen(64, 64) {
         SDL_setenv("SDL_AUDIODRIVER", "dummy", 1);
         SDL_InitSubSystem(SDL_INIT_EVENTS);
         demo::Colors reds;
@@ -27,7 +28,7 @@ struct Cinema final : DemoScreen, ScreenOverlay {
         demo::AviWriter avi(32, 16, 10);
         for (int frame = 1; frame <= 10; ++frame) avi.add({32, 16, std::uint8_t(frame)}, reds);
         installation.write("DATA/1.ZRB",
-                           avi.finish(std::vector(std::size_t(secondsOfSound * 22050), 0.0), 22050));
+                           avi.finish(std::vector(std::size_t(secondsOfSound * 22050), soundLevel), 22050));
     }
     ~Cinema() { SDL_QuitSubSystem(SDL_INIT_EVENTS); }
 
@@ -70,6 +71,22 @@ TEST(Intro, AKeySkipsItAndGoesNoFurther) {
     cinema.play("1.zrb");
     EXPECT_EQ(cinema.seen, (std::set{1, 2, 3}));
     EXPECT_FALSE(SDL_HasEvents(SDL_KEYDOWN, SDL_KEYUP));
+}
+
+TEST(Intro, IsAsLoudAsTheMasterVolumeSays) {
+    Cinema cinema(0.5, 0.5);
+    const std::filesystem::path heard = cinema.installation.path / "heard.raw";
+    SDL_QuitSubSystem(SDL_INIT_AUDIO);
+    SDL_setenv("SDL_AUDIODRIVER", "disk", 1);
+    SDL_setenv("SDL_DISKAUDIOFILE", heard.string().c_str(), 1);
+    cinema.settings.value.masterVol = 64;
+    cinema.play("1.zrb");
+    SDL_QuitSubSystem(SDL_INIT_AUDIO);
+
+    const Bytes sound = readFile(heard);
+    int peak = 0;
+    for (std::size_t at = 0; at + 1 < sound.size(); at += 2) peak = std::max<int>(peak, i16At(sound, at));
+    EXPECT_NEAR(peak, 4096, 20);
 }
 
 TEST(Intro, InterlacedMoviesAreDoubledAndEnlargedByWholeNumbers) {
