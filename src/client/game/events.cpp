@@ -20,8 +20,12 @@ bool matchIsOver(const GameView& v) {
 // Where nothing is at stake the close button leads out; a match asks first.
 void askToClose(GameView& v) {
     if (v.lobby) return v.lobby->state.askToClose();
-    if (v.viewer.inLobby || v.loadScreen || v.benchmark || matchIsOver(v)) v.requests.leave = true;
-    else v.stage->panels.openMenu();
+    if (v.viewer.inLobby || v.loadScreen || v.benchmark || matchIsOver(v)) {
+        v.requests.leave = true;
+    } else {
+        v.stage->panels.settingsScreens.close();
+        v.stage->panels.openMenu();
+    }
 }
 
 }  // namespace

@@ -39,6 +39,11 @@ void SettingsScreens::openHotkeys() {
                                                     [this] { links.requests.applySettings = true; });
 }
 
+void SettingsScreens::close() {
+    hotkeysScreen.reset();
+    optionsScreen.reset();
+}
+
 void SettingsScreens::input(const SDL_Event& event) {
     const PixelSize window = links.gpu.outputSize();
     if (hotkeysScreen) {

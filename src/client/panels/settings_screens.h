@@ -24,6 +24,7 @@ class SettingsScreens {
     void openOptions(OptionsPage page);
     void openHotkeys();
     bool isOpen() const { return optionsScreen || hotkeysScreen; }
+    void close();
 
     // Call it only while a screen is open.
     void input(const SDL_Event& event);

@@ -52,10 +52,12 @@ TEST(GameMenu, LeadsOutToTheMainMenuIfThereIsOne) {
 
 TEST(GameMenu, OpensForTheWindowsCloseButtonUntilNothingIsAtStake) {
     Player p;
+    client::Panels& panels = p.local.stage().panels;
+    panels.settingsScreens.openHotkeys();
     SDL_Event close{};
     close.type = SDL_QUIT;
     p.send(close);
-    EXPECT_TRUE(p.local.stage().panels.menu.isOpen());
+    EXPECT_TRUE(panels.menu.isOpen() && !panels.settingsScreens.isOpen());
     EXPECT_FALSE(p.view.requests.leave);
     p.view.driver.surrender();
     p.send(close);
