@@ -83,8 +83,8 @@ void showMatch(GameView& v) {
 void startMatch(GameView& v) {
     net::MpClient& session = *v.lent.session;
     net::RoomView room = session.room();
-    // Somebody may have left since, with a start and that news in one poll. Every peer sets up the seats of the
-    // start, and the first ticks say who has gone.
+    // Somebody may have left since, with a start and that news in one poll. Every peer sets up the seats of
+    // the start, and the first ticks say who has gone.
     room.slots = session.game.seatsAtStart;
     takeSeats(v.viewer, room, session.lobby.spectator);
     const std::string mapTitle =
