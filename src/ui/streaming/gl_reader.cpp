@@ -3,7 +3,7 @@
 #include <SDL_opengl.h>
 #include <algorithm>
 #include <array>
-#include <optional>
+#include <memory>
 #include <string_view>
 #include <utility>
 
@@ -211,15 +211,19 @@ class GlReader final : public PictureReader {
 
   private:
     void prepare(PixelSize window, PixelSize wanted) {
-        if (wanted == size && shrinker.has_value() == (wanted != window)) return;
+        if (wanted == size && (shrinker != nullptr) == (wanted != window)) return;
         size = wanted;
         shrinker.reset();
-        if (size != window && !shrinker.emplace(gl, gpu.budget, size).works()) {
+        if (size != window) shrinker = std::make_unique<Shrinker>(gl, gpu.budget, size);
+        if (shrinker && !shrinker->works()) {
             shrinker.reset();
             gl.canBlit = false;
             size = window;
         }
-        for (std::optional<Slot>& slot : slots) slot.emplace(gl, gpu.budget, size);
+        for (std::unique_ptr<Slot>& slot : slots) {
+            slot.reset();  // The old buffer goes before the new one comes.
+            slot = std::make_unique<Slot>(gl, gpu.budget, size);
+        }
         issued = collected = 0;
     }
 
@@ -227,9 +231,9 @@ class GlReader final : public PictureReader {
 
     Gpu& gpu;
     Gl gl;
-    PixelSize size;  // Of the pictures that are read.
-    std::optional<Shrinker> shrinker;
-    std::array<std::optional<Slot>, 2> slots;
+    PixelSize size;                      // Of the pictures that are read.
+    std::unique_ptr<Shrinker> shrinker;  // While the stream is smaller than the window.
+    std::array<std::unique_ptr<Slot>, 2> slots;
     std::uint64_t issued = 0, collected = 0;
     Bytes pixels;
 };
