@@ -146,7 +146,7 @@ void cancelBuilds(World& world, std::int32_t id) {
     Unit* const unit = world.unit(id);
     if (!unit) return;
     stopWorkAnimation(world, *unit);
-    std::erase_if(unit->orders, [&](const Order& order) {
+    removeOrders(*unit, [&](const Order& order) {
         return order.buildType || order.helpTarget != 0 || order.repairTarget != 0 ||
                order.reclaimTarget != 0 || order.reclaimArea;
     });
