@@ -5,7 +5,10 @@
 #include "sim/orders/current_order.h"
 #include "sim/orders/entry.h"
 #include "sim/planes/bodies.h"
+#include "sim/planes/features.h"
 #include "sim/planes/footprint.h"
+#include "sim/planes/placement.h"
+#include "sim/planes/search_grades.h"
 #include "sim/units/slots.h"
 #include "sim/world/unit_facts.h"
 #include "sim/world/world.h"
@@ -32,6 +35,9 @@ class Audit {
             checkSite(unit);
         }
         checkGround();
+        checkClosedCells();
+        checkFeatures();
+        checkSearchPlanes();
         checkAir();
         checkUnitGrid();
         for (std::size_t player = 0; player < world.roster.players.size(); ++player) checkPlayer(player);
@@ -57,6 +63,10 @@ class Audit {
         for (const Unit& unit : roster.units) {
             expect(unit.id > last && unit.id < roster.nextUnitId, "the ids of units do not ascend", unit.id);
             expect(world.unit(unit.id) == &unit, "the index does not find a unit", unit.id);
+            const std::int32_t slot = roster.entitySlots.slotOf(unit.id);
+            expect(!unit.alive() || (slot >= 0 && roster.entitySlots.slots(
+                                                      unit.owner)[static_cast<std::size_t>(slot)] == unit.id),
+                   "a unit has no turn at the search for routes", unit.id);
             expect(unit.type && unit.owner >= 0 && unit.owner < std::ssize(roster.players),
                    "a unit has no type or no owner", unit.id);
             last = unit.id;
@@ -65,6 +75,10 @@ class Audit {
 
     // ---- Who stands where
 
+    Cell cellOf(std::size_t index) const {
+        const auto width = static_cast<std::size_t>(world.terrain.mapWidth);
+        return {static_cast<std::int32_t>(index % width), static_cast<std::int32_t>(index / width)};
+    }
     static CellRect stampOf(const Unit& unit) {
         return {unit.motion.stampX, unit.motion.stampZ, unit.motion.stampW, unit.motion.stampH};
     }
@@ -82,9 +96,7 @@ class Audit {
         if (isLoose(unit)) return;
         expect(place == stamp_flag::onPlane, "a body beyond the plane is not loose", unit.id);
         eachCell(stampOf(unit), world.terrain.mapWidth, world.terrain.mapHeight, [&](std::size_t cell) {
-            const auto width = static_cast<std::size_t>(world.terrain.mapWidth);
-            const Cell at{static_cast<std::int32_t>(cell % width), static_cast<std::int32_t>(cell / width)};
-            expect(!standsOn(world, unit, at) || world.movement.groundCells[cell] == unit.id,
+            expect(!standsOn(world, unit, cellOf(cell)) || world.movement.groundCells[cell] == unit.id,
                    "a body stands on cells that it neither holds nor waits for", unit.id);
         });
     }
@@ -93,10 +105,8 @@ class Audit {
         const auto& holders = world.movement.groundCells;
         for (std::size_t cell = 0; cell < holders.size(); ++cell) {
             if (holders[cell] == 0) continue;
-            const auto width = static_cast<std::size_t>(world.terrain.mapWidth);
-            const Cell at{static_cast<std::int32_t>(cell % width), static_cast<std::int32_t>(cell / width)};
             const Unit* const holder = world.unit(holders[cell]);
-            expect(holder && isBody(*holder) && standsOn(world, *holder, at),
+            expect(holder && isBody(*holder) && standsOn(world, *holder, cellOf(cell)),
                    "a cell of the ground is held by somebody who does not stand there", holders[cell]);
         }
         const CellRect map{0, 0, world.terrain.mapWidth, world.terrain.mapHeight};
@@ -104,6 +114,59 @@ class Audit {
             const Unit* const unit = world.unit(id);
             expect(unit && unit->alive() && isLoose(*unit), "a loose body is listed where it does not stand",
                    id);
+        }
+    }
+
+    // Where nobody can drive, there is a reason to be seen: a building, or a feature.
+    void checkClosedCells() {
+        const Terrain& terrain = world.terrain;
+        if (terrain.mapFeatureCells.empty())
+            return;  // Whoever made this World may have walled it as he liked.
+        std::vector<bool> stands(terrain.blockOverlay.size());
+        const auto mark = [&](const CellRect& cells) {
+            eachCell(cells, terrain.mapWidth, terrain.mapHeight,
+                     [&](std::size_t cell) { stands[cell] = true; });
+        };
+        for (const Unit& unit : world.roster.units)
+            if (unit.alive() && isStructure(*unit.type)) eachClosedRect(*unit.type, footprintOf(unit), mark);
+        for (std::size_t cell = 0; cell < terrain.mapFeatureCells.size(); ++cell) {
+            const std::uint16_t code = terrain.mapFeatureCells[cell].code;
+            if (code >= cell_code::firstSpecial) continue;
+            const RetailMapFeatureType& type = terrain.mapFeatureTypes[code];
+            const Cell at = cellOf(cell);
+            if (type.blocking) mark({at.x, at.z, type.footprintX, type.footprintZ});
+        }
+        for (std::size_t cell = 0; cell < stands.size(); ++cell)
+            expect(stands[cell] || terrain.blockOverlay[cell] == 0,
+                   "a cell is closed on which nothing stands", static_cast<std::int64_t>(cell));
+    }
+
+    void checkFeatures() {
+        const Terrain& terrain = world.terrain;
+        for (const Feature& feature : terrain.features) {
+            if (!feature.alive) continue;  // Another may have come to its place since, with the same id.
+            expect(features::feature(world, feature.id) == &feature, "the index does not find a feature",
+                   feature.id);
+            if (terrain.mapFeatureCells.empty()) continue;
+            const CellRect cells = footprintAt(feature.x, feature.z, feature.footprintX, feature.footprintZ);
+            expect(features::anchorAt(terrain, {cells.x, cells.z}) == Cell{cells.x, cells.z},
+                   "a feature has lost its cells", feature.id);
+        }
+    }
+
+    // They follow every change, so they have to show what fresh ones would. Only the border is graded
+    // otherwise at first.
+    void checkSearchPlanes() {
+        const Terrain& terrain = world.terrain;
+        for (const SearchGradePlane& plane : terrain.searchPlanes) {
+            SearchGradePlane fresh = plane;
+            refreshSearchRect(world, fresh, {0, 0, terrain.mapWidth, terrain.mapHeight});
+            const CellRect inner{1, 1, terrain.mapWidth - plane.type->footprintX - 2,
+                                 terrain.mapHeight - plane.type->footprintZ - 2};
+            eachCell(inner, terrain.mapWidth, terrain.mapHeight, [&](std::size_t cell) {
+                expect(plane.grades[cell] == fresh.grades[cell],
+                       "a search would go by an old picture of this cell", static_cast<std::int64_t>(cell));
+            });
         }
     }
 
@@ -242,6 +305,13 @@ class Audit {
         const auto counts = [&](const Unit& unit) { return unit.owner == number && !unit.death.uncounted; };
         expect(player.stats.unitCount == std::ranges::count_if(world.roster.units, counts),
                "a player's units are miscounted", number);
+
+        const IdSet& seen = world.sight.enemiesInSight[index];
+        expect(seen.size() == player.visibleEnemies.size() &&
+                   std::ranges::all_of(
+                       player.visibleEnemies,
+                       [&](std::uint32_t id) { return seen.contains(static_cast<std::int32_t>(id)); }),
+               "a player's lists of enemies differ", number);
 
         const PlayerEconomy& economy = player.economy;
         const auto isFilled = [](float stored, float most) { return stored >= 0 && stored <= most; };
