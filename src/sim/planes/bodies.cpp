@@ -114,12 +114,14 @@ void groundUnstamp(World& world, Unit& unit) {
     UnitMotion& stamp = unit.motion;
     if ((stamp.stampFlags & placeBits) == 0) return;
     const CellRect body = stampedCells(unit);
-    bool stood = !aloft(unit);
+    // One that takes off stood here until now, also where a yard that opened has left it cells that nobody
+    // holds.
+    bool stood = !aloft(unit) || std::ranges::binary_search(world.movement.looseBodies.on(body), unit.id);
     eachCell(body, world.terrain.mapWidth, world.terrain.mapHeight, [&](std::size_t cell) {
         std::int32_t& holder = world.movement.groundCells[cell];
         if (holder != unit.id) return;
         holder = 0;
-        stood = true;  // until now: it takes off
+        stood = true;
     });
     listLoose(world, unit, false);
     const bool contended = (stamp.stampFlags & overlapped) != 0;
