@@ -1,5 +1,6 @@
 #include "sim/orders/queue.h"
 
+#include "sim/core/require.h"
 #include "sim/orders/current_order.h"
 #include "sim/orders/paths.h"
 #include "sim/types/unit_type.h"
@@ -171,6 +172,7 @@ void removeOrders(Unit& unit, const std::function<bool(const Order&)>& isMeant) 
 }
 
 void moveToBack(World& world, Unit& unit) {
+    require(!unit.orders.empty(), "a unit without orders puts one off");
     Order again = currentOf(unit);
     dropLeg(world, unit);
     if (again.goalSnapped) {

@@ -1,5 +1,6 @@
 #include "sim/planes/bodies.h"
 
+#include "sim/core/require.h"
 #include "sim/planes/footprint.h"
 #include "sim/planes/nav_classes.h"
 #include "sim/planes/search_grades.h"
@@ -67,6 +68,7 @@ void claimAgain(World& world, Unit& unit) {
 void handOn(World& world, const CellRect& freed) {
     std::vector<Unit*> waiting;
     for (const std::int32_t id : world.movement.looseBodies.on(freed)) waiting.push_back(world.unit(id));
+    require(std::ranges::count(waiting, nullptr) == 0, "a unit that is gone waits for a cell of the ground");
     std::sort(waiting.begin(), waiting.end(), [](const Unit* a, const Unit* b) {
         const UnitMotion &one = a->motion, &other = b->motion;
         return std::tie(one.stampBlockX, one.stampBlockZ, other.stampSerial) <

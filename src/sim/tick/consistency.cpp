@@ -41,6 +41,7 @@ class Audit {
         checkAir();
         checkUnitGrid();
         for (std::size_t player = 0; player < world.roster.players.size(); ++player) checkPlayer(player);
+        checkSight();
         checkShots();
         checkCorpses();
         return fault.empty() ? nav::firstInconsistency(world) : fault;
@@ -319,6 +320,13 @@ class Audit {
             expect(isFilled(economy.energy, economy.energyStorage) &&
                        isFilled(economy.metal, economy.metalStorage),
                    "a player has more than the stores can hold, or less than nothing", number);
+    }
+
+    void checkSight() {
+        const auto& counts = world.sight.viewCounts;
+        const auto fewest = std::ranges::min_element(counts);
+        expect(fewest == counts.end() || *fewest >= 0, "fewer than nobody see a place",
+               fewest - counts.begin());
     }
 
     void checkShots() {
