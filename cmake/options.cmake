@@ -23,6 +23,8 @@ set(CMAKE_C_FLAGS_RELEASE "-O2")
 add_compile_options(-ffp-contract=off -Wall -Wextra -Wshadow -Wnon-virtual-dtor -Wimplicit-fallthrough)
 # SDL asks for this, and a precompiled header is refused where its definitions differ.
 add_compile_definitions(_REENTRANT)
+# Worlds of a debug build look once a second for records that contradict each other.
+add_compile_definitions($<$<CONFIG:Debug>:VH_CHECK>)
 if(VH_WERROR)
   add_compile_options(-Werror)
 endif()

@@ -2,7 +2,7 @@
 //
 //     bench_ai_matches [table]          how often each line-up ends as it should
 //     bench_ai_matches speed            the processor time of brains with large armies and on a large map
-//     bench_ai_matches soak FIRST LAST  the matches with these numbers, watched for stalls
+//     bench_ai_matches soak FIRST LAST  the matches with these numbers, watched for stalls and faults
 //
 // With --rirozo at the end, all are played with the group navigator.
 
@@ -11,6 +11,7 @@
 #include "sim/economy/metal.h"
 #include "sim/planes/nav_classes.h"
 #include "sim/planes/terrain.h"
+#include "sim/tick/consistency.h"
 #include "tests/support/ai/ai_match.h"
 #include "tests/support/data_set.h"
 
@@ -42,6 +43,7 @@ Story play(const test::GameFiles& files, Lineup lineup, std::uint32_t length, St
     match.playUntil(length, [&] {
         const std::uint32_t now = match.world.clock.tick;
         watch.look(match.world);
+        if (now % 30 == 0) requireConsistent(match.world);
         if (story.firstFactory == 0 && now % 30 == 0 && match.countOf(0, "fac") > 0) story.firstFactory = now;
         for (const ai::Controller& controller : match.controllers)
             if (story.firstStrike == 0 && match.isStriking(controller)) story.firstStrike = now;
@@ -191,9 +193,13 @@ void soak(const test::GameFiles& files, std::uint32_t first, std::uint32_t last)
         Lineup lineup{.map = map, .seats = {}, .seed = number};
         for (std::size_t seat = 0; seat < seats; ++seat)
             lineup.seats.push_back(levels[(number + seat) % std::size(levels)]);
-        const Story story = play(files, lineup, minutes(20), stalls);
-        std::printf("match %u, %s: %u minutes, winner %d\n", number, map, story.end / minutes(1),
-                    story.winner);
+        std::printf("match %u, %s: ", number, map);
+        try {
+            const Story story = play(files, lineup, minutes(20), stalls);
+            std::printf("%u minutes, winner %d\n", story.end / minutes(1), story.winner);
+        } catch (const std::logic_error& broken) {
+            std::printf("%s\n", broken.what());
+        }
         std::fflush(stdout);
     }
     printStalls(stalls);

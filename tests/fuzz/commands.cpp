@@ -4,14 +4,14 @@
 #include "sim/commands/commands.h"
 
 #include "data/archives/installation.h"
-#include "sim/membership/consistency.h"
+#include "sim/planes/blocking.h"
 #include "sim/setup/match_setup.h"
 #include "sim/setup/registry_setup.h"
+#include "sim/tick/consistency.h"
 #include "sim/types/type_registry.h"
 #include "sim/units/units.h"
 #include "sim/world/world.h"
 
-#include <cstdio>
 #include <cstdlib>
 
 namespace {
@@ -35,9 +35,10 @@ struct Field {
         constexpr std::size_t columns = 9, gap = 104;
         std::size_t place = 0;
         for (const auto& [name, type] : types.types()) {
-            units::spawn(world, &type, static_cast<float>(gap * (1 + place % columns)),
-                         static_cast<float>(gap * (1 + place / columns)), 0.0f,
-                         static_cast<int>(2 * place / types.types().size()), true);
+            const auto x = static_cast<float>(gap * (1 + place % columns)),
+                       z = static_cast<float>(gap * (1 + place / columns));
+            units::spawn(world, &type, x, z, 0.0f, static_cast<int>(2 * place / types.types().size()), true);
+            if (type.maxVelocity <= Fixed()) blockFoot(world, type, x, z, true);
             ++place;
         }
     }
@@ -46,14 +47,6 @@ struct Field {
     TypeRegistry types;
     World world;
 };
-
-void requireConsistent(const World& world) {
-    const std::string fault = nav::firstInconsistency(world);
-    if (fault.empty()) return;
-    std::puts(fault.c_str());
-    std::fflush(stdout);
-    std::abort();
-}
 
 }  // namespace
 

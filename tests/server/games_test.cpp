@@ -1,5 +1,6 @@
 #include "net/replays/replay_file.h"
 #include "server/rooms/endings.h"
+#include "sim/world/world.h"
 #include "tests/support/server/rig.h"
 
 #include <gtest/gtest.h>
@@ -267,6 +268,26 @@ TEST(Endings, AFullLogStopsTheGameAndAFullFolderCostsOnlyTheReplay) {
     EXPECT_EQ(host.lastText(Msg::Reject), "game replay memory limit reached");
     EXPECT_TRUE(rig.logged("replay not saved: storage quota reached"));
     EXPECT_TRUE(replaysOf(rig).empty());
+}
+
+TEST(Endings, ABrokenSimulationEndsItsOwnGameAlone) {
+    Rig rig;
+    Bot &unlucky = *rig.game(2)[0], &lucky = *rig.game(2)[0];
+    rig.pass(1s);
+    const std::size_t played = unlucky.ticks.size(), playedElsewhere = lucky.ticks.size();
+    const sim::World& world = rig.roomOf(unlucky).game->referee->world();
+    const_cast<sim::World&>(world).runtime.isKeyframe = true;  // which no tick can play
+    rig.pass(1s);
+    EXPECT_EQ(unlucky.ticks.size(), played);
+    EXPECT_EQ(unlucky.lastText(Msg::Reject), "game simulation failed");
+    EXPECT_TRUE(rig.logged("simulation failed at tick " + std::to_string(played) +
+                           ": a keyframe is restored from, not run (src/sim/world/world.cpp:"));
+    EXPECT_EQ(lucky.ticks.size(), playedElsewhere + 30);
+
+    ASSERT_EQ(replaysOf(rig).size(), 1U);
+    net::ReplayFile replay;
+    ASSERT_TRUE(net::loadReplayFile(replaysOf(rig)[0], replay));
+    EXPECT_EQ(replay.bundles.size(), played + 1);  // with the tick that broke
 }
 
 TEST(Endings, AStopSavesAGameWhoseTickNeverEnds) {

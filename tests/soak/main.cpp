@@ -5,6 +5,7 @@
 #include "tests/soak/soak.h"
 
 #include <cstdio>
+#include <cstdlib>
 #include <vector>
 
 namespace vh::soak {
@@ -39,6 +40,7 @@ int main(int argc, char** argv) try {
     const std::vector<std::string> words(argv + 1, argv + argc);
     vh::platform::prepareToServe();
     std::setvbuf(stdout, nullptr, _IOLBF, 0);
+    setenv("VH_CHECK", "1", 1);  // All servers and clients look for faults in their Worlds.
     if (words.size() == 4 && words[0] == "--minutes" && words[2] == "--seed")
         return runSoak(std::chrono::minutes(number(words[1])), number(words[3])) ? 0 : 1;
     if (words.size() != 9 || words[0] != "--child")

@@ -19,6 +19,13 @@ std::optional<TickResult> resultOf(Task<TickResult> task, std::uint32_t gameId) 
     return {};
 }
 
+// The replay ends with the tick that broke, so that playing it leads to the fault again.
+void breakOff(Game& game, std::uint32_t gameId, const TickResult& broken) {
+    logLine("game %u simulation failed at tick %u: %s", gameId, game.tick(), broken.fault.c_str());
+    game.log.append(broken.bundle);
+    failSimulation(game);
+}
+
 }  // namespace
 
 Game::Game(std::shared_ptr<Referee> built, std::unique_ptr<Worker> thread, Micros dropWait)
@@ -41,6 +48,7 @@ bool collectTick(Game& game, std::uint32_t gameId, Time now) {
     if (!game.inFlight || !game.inFlight->ready()) return false;
     const std::optional<TickResult> result = resultOf(*std::exchange(game.inFlight, std::nullopt), gameId);
     if (!result) failSimulation(game);
+    else if (!result->fault.empty()) breakOff(game, gameId, *result);
     else if (result->overBudget)
         game.breakdown = {"game replay memory limit reached", "game stopped", "replay memory limit"};
     if (game.breakdown) return false;

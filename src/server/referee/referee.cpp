@@ -133,6 +133,8 @@ Referee::~Referee() = default;
 
 std::uint64_t Referee::dataHash() const { return match->data->hash; }
 
+const sim::World& Referee::world() const { return match->world; }
+
 std::uint64_t Referee::mapDigest() const { return match->world.rules.mapDigest; }
 
 Standing Referee::standing() const {
@@ -169,7 +171,12 @@ TickResult Referee::play(TickInput input) {
     if (result.overBudget) return result;
     result.bundle = std::move(bundle.payload);
 
-    match->apply(input);
+    try {
+        match->apply(input);
+    } catch (const std::exception& broken) {
+        result.fault = broken.what();
+        return result;
+    }
     const bool checked = input.keepReplay && input.tick % ticksPerReplayCheck == 0;
     if (checked || (input.wantHash && input.tick % ticksPerHash == 0))
         result.stateHash = match->world.stateHash();

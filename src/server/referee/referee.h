@@ -9,6 +9,10 @@
 #include <stdexcept>
 #include <string>
 
+namespace vh::sim {
+class World;
+}
+
 namespace vh::srv {
 
 // All that a referee is built from. It shares its files, so that it outlives the room if it has to.
@@ -47,6 +51,7 @@ class Referee {
     std::uint64_t dataHash() const;
     std::uint64_t mapDigest() const;
     Standing standing() const;
+    const sim::World& world() const;
 
     // Adds the computer players' commands, makes the tick's bundle, and plays it. A seat gets its computer
     // player in the tick whose events say that one took it over.

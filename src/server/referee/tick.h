@@ -6,6 +6,7 @@
 #include <bitset>
 #include <cstdint>
 #include <optional>
+#include <string>
 #include <vector>
 
 // What passes between the network thread and a game's worker, once in each direction for every tick.
@@ -43,6 +44,7 @@ struct Standing {
 struct TickResult {
     bool overBudget = false;  // The bundle did not fit the log. Nothing was applied and nothing else is set.
     Bytes bundle;
+    std::string fault;  // What the simulation found broken in this tick. The game cannot go on.
     std::optional<std::uint64_t> stateHash;
     std::optional<std::uint64_t> posDigest;  // Only at the ticks that a replay checks.
     Standing standing;

@@ -147,7 +147,7 @@ void cancelBuilds(World& world, std::int32_t id) {
     Unit* const unit = world.unit(id);
     if (!unit) return;
     stopWorkAnimation(world, *unit);
-    std::erase_if(unit->orders, isWork);
+    removeOrders(*unit, isWork);
     unit->work.reclaimTarget = unit->work.repairTarget = 0;
     if (Unit* const frame = world.unit(std::exchange(unit->work.buildTarget, 0));
         frame && frame->alive() && frame->underConstruction && !frame->site.helped)

@@ -45,7 +45,7 @@ void forget(World& world, Unit& other, std::int32_t id) {
     if (other.blocked.noArcTargetId == id) other.blocked = {};
 
     while (!other.orders.empty() && names(currentOf(other), id)) dropLeg(world, other);
-    std::erase_if(other.orders, [&](const Order& order) { return names(order, id); });
+    removeOrders(other, [&](const Order& order) { return names(order, id); });
 }
 
 void moveToPlayer(World& world, Unit& unit, int player) {

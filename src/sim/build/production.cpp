@@ -5,6 +5,7 @@
 #include "sim/build/site_clearing.h"
 #include "sim/combat/own_attacks.h"
 #include "sim/combat/targets.h"
+#include "sim/core/require.h"
 #include "sim/core/trig.h"
 #include "sim/economy/payments.h"
 #include "sim/orders/current_order.h"
@@ -225,6 +226,7 @@ void finishProduction(World& world, Unit& factory, Unit& child) {
     units::activateBuilt(world, child.id, true);
 
     UnitFactory& production = factory.factory;
+    require(!production.productionQueue.empty(), "a factory finishes what nobody has ordered");
     if (stands) {
         child.factory.producedBy = factory.id;
         production.doorCycle = (production.doorCycle | 1) + 1;

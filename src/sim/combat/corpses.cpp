@@ -1,5 +1,6 @@
 #include "sim/combat/corpses.h"
 
+#include "sim/core/require.h"
 #include "sim/planes/blocking.h"
 #include "sim/planes/bodies.h"
 #include "sim/planes/features.h"
@@ -17,6 +18,7 @@ namespace {
 constexpr Fixed sinkingSpeed = Fixed::fromRaw(-11468);
 
 const FeatType& typeOf(const World& world, std::int32_t number) {
+    require(number >= 0 && number < std::ssize(world.terrain.featTypes), "a wreck is of no known kind");
     return world.terrain.featTypes[static_cast<std::size_t>(number)];
 }
 
@@ -145,6 +147,7 @@ void tickSinks(World& world) {
     for (auto next = sinks.begin(); next != sinks.end();) {
         auto& [id, sink] = *next++;
         if (sink.settled) continue;
+        require(world.unit(id), "a sinking wreck has lost the record of its unit");
         Unit& unit = *world.unit(id);
         if (!sinkOn(world, unit, sink)) retireCorpse(world, unit);
     }

@@ -3,6 +3,7 @@
 #include "sim/combat/corpses.h"
 #include "sim/combat/hits.h"
 #include "sim/combat/stop.h"
+#include "sim/core/require.h"
 #include "sim/economy/payments.h"
 #include "sim/orders/paths.h"
 #include "sim/planes/air_grid.h"
@@ -154,6 +155,7 @@ void killPassengers(World& world, Unit& carrier) {
 }
 
 void sweepDeath(World& world, Unit& unit) {
+    require(unit.alive(), "a unit dies twice");
     const UnitType& type = *unit.type;
     leaveCarrier(world, unit);
     cancelPath(world, unit);

@@ -1,7 +1,8 @@
 #pragma once
 
+#include "sim/core/require.h"
+
 #include <bit>
-#include <cassert>
 #include <cstddef>
 #include <cstdint>
 #include <vector>
@@ -30,7 +31,7 @@ class IdSet {
 
     // Both return false when they change nothing.
     bool insert(std::int32_t id) {
-        assert(id >= 0);
+        require(id >= 0, "a set of ids takes no negative one");
         if (contains(id)) return false;
         const auto index = static_cast<std::size_t>(id);
         if (index / 64 >= words.size()) {

@@ -1,9 +1,9 @@
 #pragma once
 
 #include "platform/plane_memory.h"
+#include "sim/core/require.h"
 
 #include <atomic>
-#include <cassert>
 #include <cstddef>
 #include <cstdint>
 #include <memory>
@@ -125,7 +125,7 @@ class SharedArray {
     std::size_t size() const { return count; }
     bool empty() const { return count == 0; }
     const T* data() const {
-        assert(!runs && "a keyframe is restored from, not read");
+        require(!runs, "a keyframe is restored from, not read");
         return items;
     }
     const T* begin() const { return data(); }
@@ -134,7 +134,7 @@ class SharedArray {
 
     // The elements for writing, null when there are none.
     T* edit() {
-        assert(!runs && "a keyframe is restored from, not written");
+        require(!runs, "a keyframe is restored from, not written");
         if (!storage) return nullptr;
         if (!unshared()) adopt(new Storage(storage->elements));
         return storage->elements.data();
@@ -234,7 +234,7 @@ class PackedWhenKept {
     bool empty() const { return size() == 0; }
     T* data() { return plain().data(); }
     const T* data() const {
-        assert(!runs && "a keyframe is restored from, not read");
+        require(!runs, "a keyframe is restored from, not read");
         return elements.data();
     }
     T* begin() { return data(); }
@@ -250,7 +250,7 @@ class PackedWhenKept {
 
   private:
     PlaneVector<T>& plain() {
-        assert(!runs && "a keyframe is restored from, not written");
+        require(!runs, "a keyframe is restored from, not written");
         return elements;
     }
 

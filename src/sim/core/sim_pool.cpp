@@ -3,10 +3,10 @@
 #include "platform/float_state.h"
 #include "platform/spin.h"
 #include "sim/core/random.h"
+#include "sim/core/require.h"
 
 #include <chrono>
 #include <numeric>
-#include <stdexcept>
 #include <utility>
 
 namespace vh::sim {
@@ -70,7 +70,7 @@ void SimPool::runShuffled(std::uint64_t jobs, Job function, void* argument) {
 }
 
 void SimPool::open(std::uint64_t jobs, Job function, void* argument) {
-    if (isOpen) throw std::logic_error("a job set is open already");
+    require(!isOpen, "a job set is open already");
     count = jobs;
     job = function;
     context = argument;

@@ -1,3 +1,4 @@
+#include "sim/core/require.h"
 #include "sim/core/rotation.h"
 #include "sim/core/trig.h"
 #include "sim/flight/flight.h"
@@ -230,6 +231,7 @@ void tickFlightBody(World& world, Unit& unit) {
 }
 
 void changeFlightState(World& world, Unit& unit, std::uint8_t state) {
+    require(unit.type->canFly, "a unit takes off or lands that cannot fly");
     if (unit.flightState == state) return;
     unit.flight.landingCount += unit.flightState == flight_state::airborne && state == flight_state::onGround;
     unit.flightState = state;

@@ -1,6 +1,7 @@
 #include "sim/membership/field_store.h"
 
-#include <cassert>
+#include "sim/core/require.h"
+
 #include <cstdint>
 #include <utility>
 
@@ -10,7 +11,7 @@ void releaseField(Routes& routes, FieldId& held) {
     const FieldId id = std::exchange(held, noField);
     if (id == noField) return;
     Field* const field = routes.field(id);
-    assert(field && field->holders > 0);
+    require(field && field->holders > 0, "a field is let go more often than it is held");
     if (--field->holders > 0) return;
 
     FieldAccount& account = routes.fieldAccount;

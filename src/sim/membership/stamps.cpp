@@ -1,7 +1,8 @@
 #include "sim/membership/stamps.h"
 
+#include "sim/core/require.h"
+
 #include <algorithm>
-#include <cassert>
 #include <map>
 #include <vector>
 
@@ -112,7 +113,8 @@ SoftStamp& softStampOf(Soft& soft, std::int32_t id) {
 
 void stamp(Soft& soft, std::int32_t id, const SoftShape& shape) {
     SoftStamp& record = softStampOf(soft, id);
-    assert(id > 0 && !record.stamped && shape.kind != SoftKind::Free);
+    require(id > 0 && !record.stamped && shape.kind != SoftKind::Free,
+            "a unit is marked twice, or as nothing");
     record.shape = shape;
     record.stamped = true;
     eachCell(shape.cells, soft.width, soft.height, [&](std::size_t cell) {

@@ -5,6 +5,7 @@
 #include "sim/combat/own_attacks.h"
 #include "sim/combat/targets.h"
 #include "sim/core/cells.h"
+#include "sim/core/require.h"
 #include "sim/orders/current_order.h"
 #include "sim/orders/entry.h"
 #include "sim/orders/paths.h"
@@ -201,6 +202,7 @@ void tickScriptedOrder(World& world, Unit& unit) {
         if (isWaitOver(world, unit, record)) endFront(unit);
         return;
     }
+    require(record, "an order has lost what its script wants");
     switch (record->kind) {
         case Kind::AttackType:
             return attackType(world, unit, record->unitType);

@@ -1,5 +1,7 @@
 #include "sim/orders/queue.h"
 
+#include "sim/core/require.h"
+#include "sim/orders/current_order.h"
 #include "sim/orders/paths.h"
 #include "sim/types/unit_type.h"
 #include "sim/world/unit_facts.h"
@@ -127,7 +129,17 @@ void dropLeg(World& world, Unit& unit) {
                       unit.orders.begin() + static_cast<std::ptrdiff_t>(currentIndex(unit)) + 1);
 }
 
+void removeOrders(Unit& unit, const std::function<bool(const Order&)>& isMeant) {
+    bool leadsNowhere = false;  // From behind, so that each leg comes after its order.
+    const auto kept = std::remove_if(unit.orders.rbegin(), unit.orders.rend(), [&](const Order& order) {
+        if (order.base || keepsStill(order)) leadsNowhere = isMeant(order);
+        return leadsNowhere || isMeant(order);
+    });
+    unit.orders.erase(unit.orders.begin(), kept.base());
+}
+
 void moveToBack(World& world, Unit& unit) {
+    require(!unit.orders.empty(), "a unit without orders puts one off");
     Order again = currentOf(unit);
     dropLeg(world, unit);
     if (again.goalSnapped) {

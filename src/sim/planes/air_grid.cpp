@@ -1,5 +1,6 @@
 #include "sim/planes/air_grid.h"
 
+#include "sim/core/require.h"
 #include "sim/planes/bodies.h"
 #include "sim/planes/footprint.h"
 #include "sim/planes/landing_stage.h"
@@ -67,8 +68,11 @@ void handOn(World& world, const CellRect& freed) {
     std::ranges::sort(waiting, {}, [](const LooseBody& body) {
         return std::tuple(body.cells.x >> 3, body.cells.z >> 3, body.id);
     });
-    for (const LooseBody& body : waiting)
-        if (Unit* const unit = world.unit(body.id); unit->alive()) claimCells(world, *unit);
+    for (const LooseBody& body : waiting) {
+        Unit* const unit = world.unit(body.id);
+        require(unit, "a unit that is gone waits for a cell of the air");
+        if (unit->alive()) claimCells(world, *unit);
+    }
 }
 
 }  // namespace

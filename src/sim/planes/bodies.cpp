@@ -1,5 +1,6 @@
 #include "sim/planes/bodies.h"
 
+#include "sim/core/require.h"
 #include "sim/planes/footprint.h"
 #include "sim/planes/nav_classes.h"
 #include "sim/planes/search_grades.h"
@@ -67,6 +68,7 @@ void claimAgain(World& world, Unit& unit) {
 void handOn(World& world, const CellRect& freed) {
     std::vector<Unit*> waiting;
     for (const std::int32_t id : world.movement.looseBodies.on(freed)) waiting.push_back(world.unit(id));
+    require(std::ranges::count(waiting, nullptr) == 0, "a unit that is gone waits for a cell of the ground");
     std::sort(waiting.begin(), waiting.end(), [](const Unit* a, const Unit* b) {
         const UnitMotion &one = a->motion, &other = b->motion;
         return std::tie(one.stampBlockX, one.stampBlockZ, other.stampSerial) <
@@ -114,12 +116,14 @@ void groundUnstamp(World& world, Unit& unit) {
     UnitMotion& stamp = unit.motion;
     if ((stamp.stampFlags & placeBits) == 0) return;
     const CellRect body = stampedCells(unit);
-    bool stood = !aloft(unit);
+    // One that takes off stood here until now, also where a yard that opened has left it cells that nobody
+    // holds.
+    bool stood = !aloft(unit) || std::ranges::binary_search(world.movement.looseBodies.on(body), unit.id);
     eachCell(body, world.terrain.mapWidth, world.terrain.mapHeight, [&](std::size_t cell) {
         std::int32_t& holder = world.movement.groundCells[cell];
         if (holder != unit.id) return;
         holder = 0;
-        stood = true;  // until now: it takes off
+        stood = true;
     });
     listLoose(world, unit, false);
     const bool contended = (stamp.stampFlags & overlapped) != 0;

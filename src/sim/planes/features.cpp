@@ -1,5 +1,6 @@
 #include "sim/planes/features.h"
 
+#include "sim/core/require.h"
 #include "sim/planes/blocking.h"
 #include "sim/planes/search_grades.h"
 #include "sim/world/world.h"
@@ -331,6 +332,7 @@ void swapFeature(World& world, Feature& f, std::int32_t newType) {
 }
 
 void destroyFeature(World& world, Feature& f) {
+    require(f.alive && f.type >= 0, "a feature breaks that is gone, or that nothing is known of");
     const FeatType& type = world.terrain.featTypes[static_cast<std::size_t>(f.type)];
     if (type.dieTicks == 0) return swapFeature(world, f, type.deadType);
     f.dieTicks = type.dieTicks;
@@ -381,7 +383,8 @@ void forgetCorpseAt(World& world, Cell cell) {
     if (!at) return;
     world.combat.corpses.erase(at.mapped());
     world.combat.corpseSinks.erase(at.mapped());
-    Unit& unit = *world.unit(at.mapped());  // a corpse keeps the record of its unit
+    require(world.unit(at.mapped()), "a wreck has lost the record of its unit");
+    Unit& unit = *world.unit(at.mapped());
     unit.death.corpseTick = 0;
 }
 

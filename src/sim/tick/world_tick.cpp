@@ -18,6 +18,7 @@
 #include "sim/scenario/scripts.h"
 #include "sim/sight/views.h"
 #include "sim/sight/visibility.h"
+#include "sim/tick/consistency.h"
 #include "sim/tick/unit_turn.h"
 #include "sim/units/outcome.h"
 #include "sim/units/units.h"
@@ -26,7 +27,7 @@
 namespace vh::sim {
 namespace {
 
-constexpr std::uint32_t ticksBetweenShares = 60;
+constexpr std::uint32_t ticksBetweenShares = 60, ticksBetweenChecks = 30;
 
 // Each player's idle guns choose among the enemies that he has seen so far. Then that list is renewed.
 void sweepAndLook(World& world) {
@@ -89,6 +90,7 @@ void World::tick() {
     corpses::tickSinks(*this);
     units::compact(*this);
     runtime.tickOpen = runtime.ticking = false;
+    if (clock.tick % ticksBetweenChecks == 0 && checksItself()) requireConsistent(*this);
 }
 
 }  // namespace vh::sim

@@ -1,5 +1,6 @@
 #include "sim/units/cargo.h"
 
+#include "sim/core/require.h"
 #include "sim/orders/paths.h"
 #include "sim/planes/air_grid.h"
 #include "sim/planes/bodies.h"
@@ -65,6 +66,7 @@ bool canAttachCargo(const World& world, const Unit& transport, const Unit& cargo
 }
 
 void attachCargo(World& world, Unit& transport, Unit& cargo, std::int32_t piece) {
+    require(canAttachCargo(world, transport, cargo), "a unit boards another that cannot take it");
     cargo.carrierPiece = static_cast<std::int8_t>(piece);
     if (cargo.carrierId == transport.id) return;
     leaveTheGround(world, cargo, transport);
@@ -93,6 +95,7 @@ bool embarkInto(World& world, std::int32_t cargoId, std::int32_t transportId) {
 }
 
 void releaseCargo(World& world, Unit& transport, Unit& cargo, Fixed x, Fixed z) {
+    require(cargo.carrierId == transport.id, "a transport sets down what it does not carry");
     std::erase(transport.transport.attached, cargo.id);
     cargo.carrierId = 0;
     cargo.carrierPiece = -1;

@@ -1,5 +1,6 @@
 #include "sim/units/slots.h"
 
+#include "sim/core/require.h"
 #include "sim/orders/current_order.h"
 #include "sim/types/unit_type.h"
 #include "sim/units/piece_points.h"
@@ -36,6 +37,7 @@ void dropStrayPoints(World& world, Unit& unit) {
 }  // namespace
 
 void setSlotTarget(Unit& unit, int slot, std::int32_t targetId) {
+    require(slot >= 0 && slot < slotCount(*unit.type), "a weapon that is not there gets a target");
     unit.weapons.slotTarget[static_cast<std::size_t>(slot)] = targetId;
     unit.weapons.slotPointMask &= static_cast<std::uint8_t>(~bitOf(slot));
     unit.pendingEvents &= ~mission_event::aboutTarget;

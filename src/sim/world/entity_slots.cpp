@@ -1,5 +1,7 @@
 #include "sim/world/entity_slots.h"
 
+#include "sim/core/require.h"
+
 #include <algorithm>
 
 namespace vh::sim {
@@ -16,6 +18,8 @@ std::int32_t EntitySlotTable::slotOf(std::int32_t unitId) const {
 void EntitySlotTable::release(std::int32_t unitId, int player) {
     const std::int32_t slot = slotOf(unitId);
     if (slot == free) return;
+    require(lists[static_cast<std::size_t>(player)].at(static_cast<std::size_t>(slot)) == unitId,
+            "a unit gives up the turn of another at the search for routes");
     lists[static_cast<std::size_t>(player)][static_cast<std::size_t>(slot)] = free;
     slotById[static_cast<std::size_t>(unitId)] = free;
 }

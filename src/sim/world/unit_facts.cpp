@@ -1,5 +1,6 @@
 #include "sim/world/unit_facts.h"
 
+#include "sim/core/require.h"
 #include "sim/types/unit_type.h"
 #include "sim/world/order_facts.h"
 #include "sim/world/world.h"
@@ -61,7 +62,9 @@ void syncUnitLists(World& world) {
 }
 
 UnitScript& scriptOf(World& world, const Unit& unit) {
-    return world.scripts.unitScripts[static_cast<std::size_t>(&unit - world.roster.units.data())];
+    const auto place = static_cast<std::size_t>(&unit - world.roster.units.data());
+    require(place < world.scripts.unitScripts.size(), "a unit of no World is asked for its script");
+    return world.scripts.unitScripts[place];
 }
 
 const UnitScript& scriptOf(const World& world, const Unit& unit) {

@@ -1,7 +1,8 @@
 #include "sim/world/world.h"
 
+#include "sim/core/require.h"
+
 #include <algorithm>
-#include <stdexcept>
 
 namespace vh::sim {
 
@@ -49,9 +50,7 @@ void World::openTick() {
         if (unit.weapons.weaponAnims.count != 0) unit.weapons.weaponAnims = {};
 }
 
-void World::requireRunnable() const {
-    if (runtime.isKeyframe) throw std::logic_error("a keyframe is restored from, not run");
-}
+void World::requireRunnable() const { require(!runtime.isKeyframe, "a keyframe is restored from, not run"); }
 
 void Terrain::noteNavigatorChange(const CellRect& cells) {
     constexpr std::size_t longestList = 1024;

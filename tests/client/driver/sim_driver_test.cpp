@@ -56,7 +56,8 @@ TEST(SimDriver, ATickThatThrowsEndsTheThreadWithItsText) {
     match.driver.queue({});
     match.driver.queue({});
     match.driver.stopSimThread(SimDriver::Stop::Drain);
-    EXPECT_EQ(match.driver.fault(), "simulation error: a keyframe is restored from, not run");
+    EXPECT_TRUE(
+        match.driver.fault().starts_with("simulation error: a keyframe is restored from, not run (src/"));
     EXPECT_EQ(match.driver.door().tryAsk([](const sim::World& world) { return world.clock.tick; }), 0U);
 }
 

@@ -1,5 +1,7 @@
 #include "sim/commands/commands.h"
-#include "sim/membership/consistency.h"
+#include "sim/planes/blocking.h"
+#include "sim/planes/build_site.h"
+#include "sim/tick/consistency.h"
 #include "sim/types/unit_type.h"
 #include "sim/units/units.h"
 #include "tests/support/demo_match.h"
@@ -90,10 +92,14 @@ TEST_P(EitherPathfinding, GoesOnAndStaysTheSameInEveryCopyWhateverPlayersSend) {
         player.team = seat;
         player.economy.storageOverride = player.economy.metal = player.economy.energy = 1e6f;
     }
-    for (int i = 0; i < 300; ++i) {
+    for (int i = 0; i < 400; ++i) {
         const auto x = static_cast<float>(400 + vandal.below(1200)),
                    z = static_cast<float>(400 + vandal.below(1200));
-        units::spawn(world, &vandal.anyType(), x, z, {}, i % 2, i % 8 != 0);
+        const UnitType& type = vandal.anyType();
+        const bool stands = type.maxVelocity <= Fixed();
+        if (stands && !canPlace(world, &type, x, z)) continue;
+        units::spawn(world, &type, x, z, {}, i % 2, i % 8 != 0);
+        if (stands) blockFoot(world, type, x, z, true);
     }
 
     World copy, restored;
@@ -110,7 +116,7 @@ TEST_P(EitherPathfinding, GoesOnAndStaysTheSameInEveryCopyWhateverPlayersSend) {
         }
         for (World* const each : all) each->tick();
         if (tick % 30 != 0) continue;
-        ASSERT_EQ(nav::firstInconsistency(world), "") << tick;
+        ASSERT_EQ(firstInconsistency(world), "") << tick;
         for (const World* const each : all) ASSERT_EQ(each->stateHash(), world.stateHash()) << tick;
     }
 }

@@ -15,6 +15,28 @@ Order orderAt(int x, int z, bool base = true) {
     return order;
 }
 
+// Without its order a leg would lead the unit to nothing.
+TEST(OrderQueue, LosesTheLegsOfWhatIsTakenOut) {
+    Unit unit;
+    const auto add = [&](std::int32_t repairs, bool base, std::int32_t waits = 0) {
+        Order& order = unit.orders.emplace_back();
+        order.repairTarget = repairs;
+        order.base = base;
+        order.waitTicks = waits;
+    };
+    add(0, false);
+    add(0, false);
+    add(7, true);
+    add(0, false, 30);
+    add(7, true);
+    add(0, false);
+    add(0, true);
+    removeOrders(unit, [](const Order& order) { return order.repairTarget == 7; });
+    ASSERT_EQ(unit.orders.size(), 3U);
+    EXPECT_EQ(unit.orders[0].waitTicks, 30);
+    EXPECT_TRUE(unit.orders[2].base);
+}
+
 TEST(OrderQueue, ARouteTakesThePlaceOfItsOrderAndOfAnOlderRoute) {
     Unit unit;
     unit.x = Fixed::fromInt(5);

@@ -122,6 +122,7 @@ TEST(Bodies, ScoreHowAUnitWouldStand) {
     const UnitType& tank = ground.bodyType("tank", 2);
     UnitType& wall = ground.bodyType("wall", 1);
     wall.maxVelocity = Fixed();
+    wall.yardMap = "c";  // a gate, and shut
     const std::int32_t mover = ground.at(tank, 10, 10).id, other = ground.at(tank, 14, 10).id;
     ground.at(wall, 15, 12);
     const auto score = [&](std::int32_t x, std::int32_t z) {

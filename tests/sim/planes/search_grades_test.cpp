@@ -211,6 +211,34 @@ TEST(SearchGrades, AlwaysShowWhatStandsThere) {
     }
 }
 
+// It stood there without holding a cell, because the door had been shut when it came.
+TEST(SearchGrades, AreFreeWhereAFlyerHasLeftAnOpenYard) {
+    test::FlatWorld flat;
+    World& world = flat.world;
+    const test::ScriptSource door{.scripts = {{"Create", {cob::Opcode::Return}}}, .pieces = {"base"}};
+    UnitType& yard = flat.scripted("yard", door);
+    yard.maxVelocity = Fixed();
+    yard.yardMap = "C";
+    flat.type("flyer").canFly = true;
+    buildNavClasses(world.terrain, flat.types);
+    flat.add(yard, 328, 328);
+    flat.add(flat.type("flyer"), 328, 328);
+    const std::int32_t searcher = flat.add(flat.type("tank"), 500, 500).id;
+    scriptOf(world, *world.unit(1)).yardOpen = true;
+    yardChanged(world, *world.unit(1));
+    world.clock.tick += 100;
+    WorldPathHost(world).prepare(searcher);
+    const std::size_t cell = world.terrain.landNav.indexOf({20, 20});
+    const SearchGradePlane& plane = world.terrain.searchPlanes.front();
+    EXPECT_EQ(plane.grades[cell], 0);
+
+    Unit& flyer = *world.unit(2);
+    flyer.flightState = flight_state::airborne;
+    groundUnstamp(world, flyer);
+    groundStamp(world, flyer);
+    EXPECT_EQ(plane.grades[cell], 6);
+}
+
 TEST(SearchGrades, KeepBodiesOffTheBorderOnceRefreshed) {
     test::FlatWorld flat(1, 8);
     buildNavClasses(flat.world.terrain, {{"tank", flat.type("tank")}});

@@ -1,4 +1,5 @@
 #include "sim/commands/power_codes.h"
+#include "sim/planes/bodies.h"
 #include "sim/planes/terrain.h"
 #include "sim/sight/sight_footprint.h"
 #include "sim/sight/views.h"
@@ -166,6 +167,7 @@ TEST(Views, AreSharedWithAlliesAndOutliveTheUnit) {
     flat.run(1);
     EXPECT_TRUE(playerSees(world, 1, enemy));
 
+    groundRemove(world, *world.unit(scout));
     world.unit(scout)->deathAge = 0;
     flat.run(60);
     EXPECT_TRUE(playerSees(world, 0, enemy));

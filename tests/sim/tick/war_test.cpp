@@ -1,5 +1,6 @@
 #include "sim/combat/corpses.h"
 #include "sim/commands/commands.h"
+#include "sim/tick/consistency.h"
 #include "tests/support/demo_match.h"
 #include "tests/support/expected_digests.h"
 
@@ -95,7 +96,9 @@ std::vector<std::uint64_t> digests(World& world, int ticks) {
     std::vector<std::uint64_t> found;
     for (int i = 0; i < ticks; ++i) {
         world.tick();
-        if (world.clock.tick % 30 == 0) found.push_back(world.stateHash());
+        if (world.clock.tick % 30 != 0) continue;
+        found.push_back(world.stateHash());
+        EXPECT_EQ(firstInconsistency(world), "") << world.clock.tick;
     }
     return found;
 }

@@ -1,15 +1,15 @@
 #include "sim/navigator/arrival/places.h"
 
+#include "sim/core/require.h"
 #include "sim/membership/leaving.h"
 #include "sim/membership/marks.h"
 
-#include <cassert>
 #include <utility>
 
 namespace vh::sim::nav {
 
 void holdPlace(World& world, const Unit& unit, Member& member, std::int32_t slot, CellIndex cell) {
-    assert(member.slot < 0 && "its old place would stay claimed for ever");
+    require(member.slot < 0, "the old place of a member would stay claimed for ever");
     member.slot = slot;
     member.goalCell = cell;
     member.spotCell = noCell;

@@ -1,11 +1,11 @@
 #pragma once
 
+#include "sim/core/require.h"
 #include "sim/navigator/bodies/room.h"
 #include "sim/navigator/rings/geometry.h"
 
 #include <algorithm>
 #include <array>
-#include <cassert>
 #include <cstdint>
 #include <optional>
 
@@ -21,7 +21,7 @@ constexpr std::int32_t farthestAside = 4;  // Cells.
 class KeepClear {
   public:
     void add(const CellRect& cells) {
-        assert(count < rects.size());
+        require(count < rects.size(), "more ground to keep clear than there are bodies");
         rects[count++] = cells;
     }
     bool meets(const CellRect& cells) const {

@@ -1,11 +1,11 @@
 #pragma once
 
+#include "sim/core/require.h"
 #include "sim/world/navigator/basics.h"
 
 #include <algorithm>
 #include <array>
 #include <bit>
-#include <cassert>
 #include <cstddef>
 #include <cstdint>
 #include <vector>
@@ -24,7 +24,7 @@ class BucketQueue {
 
     // The key must not be below the one last given to `raiseTo`.
     void push(std::uint32_t key, Cell cell) {
-        assert(key >= base);
+        require(key >= base, "a search turns back to a lower key");
         if (key - base < ringSize) return link(key, cell);
         distant.push_back({key, ++distantCount, cell});
         std::ranges::push_heap(distant, later);

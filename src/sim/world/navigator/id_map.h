@@ -1,9 +1,9 @@
 #pragma once
 
 #include "sim/core/id_set.h"
+#include "sim/core/require.h"
 #include "sim/world/navigator/stable_list.h"
 
-#include <cassert>
 #include <cstddef>
 #include <cstdint>
 #include <utility>
@@ -28,17 +28,17 @@ class IdMap {
 
     // The record must exist.
     T& operator[](std::int32_t id) {
-        assert(contains(id));
+        require(contains(id), "there is no record of this id");
         return records[slotOf(id)];
     }
     const T& operator[](std::int32_t id) const {
-        assert(contains(id));
+        require(contains(id), "there is no record of this id");
         return records[slotOf(id)];
     }
 
     // Returns the record of the id, which is made with its start values when there is none.
     T& obtain(std::int32_t id) {
-        assert(id >= 0);
+        require(id >= 0, "a record has a negative id");
         if (T* const known = find(id)) return *known;
         const auto index = static_cast<std::size_t>(id);
         if (index >= slots.size()) slots.resize(index + 1, noSlot);

@@ -1,6 +1,6 @@
 #include "sim/world/navigator/tile.h"
 
-#include <cassert>
+#include "sim/core/require.h"
 
 namespace vh::sim::nav {
 namespace {
@@ -44,7 +44,7 @@ void TileCache::use(Serial serial, Tick now) {
 
 void TileCache::release(Serial serial) {
     Entry& entry = entries.at(serial);
-    assert(entry.users > 0);
+    require(entry.users > 0, "a tile is released more often than it is used");
     if (--entry.users == 0) shelfOf(entry).idle.emplace(entry.lastUse, serial);
 }
 
