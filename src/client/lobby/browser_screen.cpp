@@ -15,6 +15,7 @@ constexpr int visibleRows = 10;
 constexpr Rect listArea(60, 134, kCanvasWidth - 120, rowPitch* visibleRows - 4);
 constexpr float nameX = 68, mapX = 340, playersX = kCanvasWidth - 260;
 constexpr float windowWidth = 520, contentWidth = 472;
+constexpr const char* exposed = "NOT ENCRYPTED, NOT SIGNED IN";
 constexpr TextFilter nameFilter{TextFilter::Characters::Printable, 32},
     passwordFilter{TextFilter::Characters::Printable, 128};
 
@@ -23,6 +24,7 @@ constexpr TextFilter nameFilter{TextFilter::Characters::Printable, 32},
 void BrowserScreen::draw() {
     pen.ui.hoverOff = state.window.isOpen();
     pen.text("GAMES", listArea.x, 80, 2.2F, {200, 205, 220, 255});
+    if (state.links.isExposed()) pen.centred(exposed, kCanvasMiddle, 82, 1.8F, kRed);
     pen.ui.button({kCanvasWidth - 260, 74, 95, 26}, "REFRESH", true,
                   [this] { state.links.session.lobby.listGames(); });
     pen.ui.button({kCanvasWidth - 160, 74, 100, 26}, "CREATE", true,
@@ -129,6 +131,7 @@ void BrowserScreen::drawPasswordRow(float x, float y, std::string_view caption) 
     pen.ui.field(x, y, 406, caption, form.password.view(), static_cast<int>(Field::Password), enabled,
                  form.showPassword ? FieldText::Revealed : FieldText::Hidden);
     if (enabled) pen.typesInto(Field::Password, form.password, passwordFilter);
+    if (state.links.isExposed()) pen.rightAligned(exposed, x + 406, y, 1.4F, kRed);
     pen.ui.button({x + 414, y + 14, 58, 22}, form.showPassword ? "HIDE" : "SHOW", enabled,
                   [&form] { form.showPassword = !form.showPassword; }, {.textScale = 1.5F});
 }
