@@ -1,9 +1,8 @@
+#include "base/report.h"
 #include "platform/desktop.h"
 #include "platform/desktop_system.h"
 #include "platform/process.h"
 #include "platform/quit.h"
-
-#include <cstdio>
 
 namespace vh::platform {
 
@@ -37,10 +36,10 @@ std::string askFirstInstalled(std::initializer_list<Dialog> dialogs, const char*
                 Process shown(folder / dialog.program, dialog.arguments, {.capture = Capture::Output});
                 return answerOf(shown, stop);
             } catch (const std::exception& error) {
-                std::fprintf(stderr, "dialog: %s: %s\n", dialog.program, error.what());
+                logLine("dialog: %s: %s", dialog.program, error.what());
             }
         }
-    std::fprintf(stderr, "dialog: neither zenity nor kdialog is installed%s\n", wayOut);
+    logLine("dialog: neither zenity nor kdialog is installed%s", wayOut);
     return {};
 }
 
