@@ -123,6 +123,7 @@ TEST(Room, AiSeatsGetNamesOfTheirOwnAndGiveWayOnASmallerMap) {
     EXPECT_EQ(host.room.slots[2].colour, 1);
     EXPECT_EQ(host.room.slots[3].kind, SeatKind::Closed);
     EXPECT_EQ(host.room.changeFlags, net::mapChanged | net::seatsMoved);
+    EXPECT_TRUE(rig.logged("7 AI removed, 1 moved"));
 
     host.setSeat(1, SeatKind::Open);
     rig.join(host);

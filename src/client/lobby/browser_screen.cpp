@@ -101,10 +101,12 @@ void BrowserScreen::drawWindow() {
     BrowserWindow& window = state.window;
     BrowserWindow::Form& form = window.form;
     const bool creates = form.mode == Mode::Create;
-    const Rect panel = pen.dialog(windowWidth, creates ? 240 : 176);
-    const float x = panel.x + 24, top = panel.y + 36;
+    const float warningHeight = state.links.isExposed() ? 18 : 0;
+    const Rect panel = pen.dialog(windowWidth, (creates ? 240 : 176) + warningHeight);
+    const float x = panel.x + 24, top = panel.y + 36 + warningHeight;
     pen.shortened(creates ? "CREATE A GAME" : "PASSWORD FOR " + form.gameName, x, panel.y + 20, contentWidth,
                   1.8F, kPrompt);
+    if (state.links.isExposed()) pen.text(exposed, x, panel.y + 40, 1.6F, kRed);
     if (creates) {
         pen.ui.field(x, top + 14, contentWidth, "GAME NAME", form.gameName, static_cast<int>(Field::GameName),
                      window.takesTyping());
@@ -131,7 +133,6 @@ void BrowserScreen::drawPasswordRow(float x, float y, std::string_view caption) 
     pen.ui.field(x, y, 406, caption, form.password.view(), static_cast<int>(Field::Password), enabled,
                  form.showPassword ? FieldText::Revealed : FieldText::Hidden);
     if (enabled) pen.typesInto(Field::Password, form.password, passwordFilter);
-    if (state.links.isExposed()) pen.rightAligned(exposed, x + 406, y, 1.4F, kRed);
     pen.ui.button({x + 414, y + 14, 58, 22}, form.showPassword ? "HIDE" : "SHOW", enabled,
                   [&form] { form.showPassword = !form.showPassword; }, {.textScale = 1.5F});
 }
