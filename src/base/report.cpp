@@ -129,10 +129,11 @@ void logLine(const char* format, ...) {
 }
 
 void reportOnce(const std::string& line) {
+    constexpr std::size_t most = 10000;  // Strangers' maps and mods can have any number of faults.
     static std::mutex mutex;
     static std::set<std::string> reported;
     const std::lock_guard lock(mutex);
-    if (reported.insert(line).second) printLine(line);
+    if (reported.size() < most && reported.insert(line).second) printLine(line);
 }
 
 LogWriter::LogWriter(Print print) : queue(std::make_shared<Queue>()) {

@@ -200,8 +200,11 @@ void Soak::breakLines() {
         stalled.relay.stalled = false;
         awaitPlay("a stall", stalled);
     }
-    await("an AI takes over", [&] { return loggedOf(table(0), ": player "); });
-    report.measure("seconds from a client's death to its AI (the wait is 30)", secondsSince(killedAt));
+    // On a slow machine the others may have beaten the victim before it died. Nobody waits for such a player.
+    const auto hadLost = [&] { return logged("left game " + std::to_string(table(0).game()) + " ("); };
+    await("an AI takes over", [&] { return loggedOf(table(0), ": player ") || hadLost(); });
+    if (!hadLost())
+        report.measure("seconds from a client's death to its AI (the wait is 30)", secondsSince(killedAt));
     awaitPlay("a take-over", table(0).child(3));
     for (int index = 1; index < tableCount; ++index)
         report.check("line cut or stalled: no seat is lost", !loggedOf(table(index), ": player "));
@@ -268,8 +271,9 @@ void Soak::checkIdle() {
     const double used = mibInUse();
     if (!mibAfterFirstGames) mibAfterFirstGames = used;
     report.measure("MiB that the idle server uses", used);
-    report.check("all have left: the server uses at most 1 MiB more than after the first games",
-                 used <= *mibAfterFirstGames + 1,
+    // One game takes 5 MiB. What fills only once, at the first map that needs it, takes 2.
+    report.check("all have left: the server uses at most 4 MiB more than after the first games",
+                 used <= *mibAfterFirstGames + 4,
                  std::to_string(used) + " MiB after " + std::to_string(*mibAfterFirstGames));
 }
 

@@ -52,9 +52,10 @@ class GameTraffic : public GameNews {
     // Every tick that has arrived and every check that was sent. It outlasts the room, until the next game
     // starts.
     Recording recording;
-    // A server that gets further ahead of us breaks the protocol. It ends a game whose log weighs 256 MiB, so
-    // a late watcher who gets the whole game at once holds less than this.
-    std::size_t mostBundleBytes = std::size_t{768} << 20;
+    // A server that gets further ahead of us breaks the protocol. A late watcher gets the whole game at once:
+    // that is 33 MB after nearly three hours of ten computer players, and twice the server's log at most,
+    // which ends a game at 256 MiB.
+    std::size_t mostBundleBytes = std::size_t{512} << 20;
     // Called when a game starts while an earlier one is still in `recording`.
     std::function<void()> onNewGame;
 

@@ -60,6 +60,7 @@ void Replays::keep(EndedGame ended) {
                              quota = options.limits.replayStorage]() mutable {
         const bool written = !folder.empty() && owned.game->tick() > 0 && writeReplay(owned, folder, quota);
         owned.game.reset();
+        owned.packages = {};
         platform::releaseSpareMemory();
         // An operator who sees this rise over weeks has found a leak.
         logLine("game %u: memory freed; the server uses %.1f MiB", owned.id,
