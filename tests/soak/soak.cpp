@@ -271,9 +271,8 @@ void Soak::checkIdle() {
     const double used = mibInUse();
     if (!mibAfterFirstGames) mibAfterFirstGames = used;
     report.measure("MiB that the idle server uses", used);
-    // One game takes 5 MiB. What fills only once, at the first map that needs it, takes 2.
-    report.check("all have left: the server uses at most 4 MiB more than after the first games",
-                 used <= *mibAfterFirstGames + 4,
+    report.check("all have left: the server uses at most 1 MiB more than after the first games",
+                 used <= *mibAfterFirstGames + 1,
                  std::to_string(used) + " MiB after " + std::to_string(*mibAfterFirstGames));
 }
 
