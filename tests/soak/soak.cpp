@@ -271,8 +271,9 @@ void Soak::checkIdle() {
     const double used = mibInUse();
     if (!mibAfterFirstGames) mibAfterFirstGames = used;
     report.measure("MiB that the idle server uses", used);
-    report.check("all have left: the server uses at most 1 MiB more than after the first games",
-                 used <= *mibAfterFirstGames + 1,
+    // Single readings differ by 2 MiB. A game that stays takes 5.
+    report.check("all have left: the server uses at most 4 MiB more than after the first games",
+                 used <= *mibAfterFirstGames + 4,
                  std::to_string(used) + " MiB after " + std::to_string(*mibAfterFirstGames));
 }
 
