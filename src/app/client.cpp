@@ -8,6 +8,7 @@
 #include "app/stream_taps.h"
 #include "app/test_map.h"
 #include "base/files.h"
+#include "base/report.h"
 #include "data/archives/installation.h"
 #include "data/archives/virtual_path.h"
 #include "media/audio/music_files.h"
@@ -18,8 +19,6 @@
 #include "platform/quit.h"
 #include "platform/wall_clock.h"
 #include "ui/settings/settings_store.h"
-
-#include <cstdio>
 
 namespace vh::app {
 
@@ -70,7 +69,7 @@ Ending runWithWindow(Run& run, const LaunchOptions& options) {
 
     DataFolder folder = chooseDataFolder(options, settings);
     hpi::Vfs data = hpi::mountRetailRoot(u8path(folder.path), {}, {});
-    std::fprintf(stderr, "data: mounted %s\n", folder.path.c_str());
+    logLine("data: mounted %s", folder.path.c_str());
     std::optional<Launch> testMap;
     if (!options.playMap.empty()) testMap = prepareTestMap(data, options.playMap);
     if (!options.gameMod.empty()) selectGameMod(options.gameMod, testMap.has_value(), folder.path, settings);
@@ -89,8 +88,8 @@ Ending runWithWindow(Run& run, const LaunchOptions& options) {
 
 void relaunch(const Run& run, std::span<const std::string> arguments) {
     const std::vector<std::string> kept = clientRestartArguments(arguments);
-    std::fprintf(stderr, "restart: relaunching with %zu argument(s) for data folder %s\n", kept.size(),
-                 run.settings.value.dataDir.c_str());
+    logLine("restart: relaunching with %zu argument(s) for data folder %s", kept.size(),
+            run.settings.value.dataDir.c_str());
     try {
         if (run.program.empty()) throw std::runtime_error("cannot locate this program's executable");
         platform::Process(run.program, kept, {.life = platform::ChildLife::Detached});
@@ -107,6 +106,7 @@ void relaunch(const Run& run, std::span<const std::string> arguments) {
 int runClient(std::span<const std::string> arguments) {
     const LaunchOptions options = releaseGate(arguments);
     if (options.exitCode) return *options.exitCode;
+    const LogWriter log;
     try {
         Run run;
         const Ending ending = runWithWindow(run, options);
@@ -115,10 +115,10 @@ int runClient(std::span<const std::string> arguments) {
         return ending == Ending::Failed;
     } catch (const StartFailure& failure) {
         // The line comes first: a box may not be seen.
-        std::fprintf(stderr, "%s\n", failure.what());
+        logLine("%s", failure.what());
         if (!failure.boxTitle.empty()) showErrorBox(failure.boxTitle, failure.boxText);
     } catch (const std::exception& error) {
-        std::fprintf(stderr, "error: %s\n", error.what());
+        logLine("error: %s", error.what());
     }
     return 1;
 }

@@ -2,12 +2,11 @@
 
 #include "app/start_failure.h"
 #include "base/files.h"
+#include "base/report.h"
 #include "data/archives/installation.h"
 #include "data/archives/virtual_path.h"
 #include "platform/desktop.h"
 #include "ui/settings/settings_store.h"
-
-#include <cstdio>
 
 namespace vh::app {
 
@@ -60,7 +59,7 @@ DataFolder resolveDataDir(const std::string& fromCommandLine, const std::string&
         return remembered(utf8(whole), DataDirSource::CommandLine, settings);
     }
     if (isInstallation(currentFolder)) {
-        std::fprintf(stderr, "data: using the local directory %s\n", currentFolder.c_str());
+        logLine("data: using the local directory %s", currentFolder.c_str());
         return {currentFolder, DataDirSource::LocalDirectory};
     }
     const std::string saved = settings.value.dataDir;

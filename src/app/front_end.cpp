@@ -3,6 +3,7 @@
 #include "app/mission_end.h"
 #include "app/movies.h"
 #include "app/shell.h"
+#include "base/report.h"
 #include "media/audio/gui_sounds.h"
 #include "net/link/server_address.h"
 #include "platform/quit.h"
@@ -11,7 +12,6 @@
 #include "ui/screens/result_screen.h"
 #include "ui/settings/settings_store.h"
 
-#include <cstdio>
 #include <utility>
 
 namespace vh::app {
@@ -99,7 +99,7 @@ void FrontEnd::follow(TitleResult result, const std::string& address) {
             next = Screen::Settings;
             break;
         case TitleResult::Intro:
-            std::fputs("front end: INTRO plays 2.zrb\n", stderr);
+            logLine("front end: INTRO plays 2.zrb");
             playMovies(shell, {"2.zrb"});
             break;
         default:
@@ -109,14 +109,13 @@ void FrontEnd::follow(TitleResult result, const std::string& address) {
 
 void FrontEnd::menuPass(Screen page) {
     if (failure.empty()) {
-        std::fprintf(stderr, "menu: %s from VH's title screen\n",
-                     page == Screen::Connect ? "CONNECT" : "SETTINGS");
+        logLine("menu: %s from VH's title screen", page == Screen::Connect ? "CONNECT" : "SETTINGS");
     } else {
-        std::fprintf(stderr, "menu: launch failed -> %s: %s\n",
-                     page == Screen::Connect     ? "server select"
-                     : page == Screen::Benchmark ? "benchmark menu"
-                                                 : "replay picker",
-                     failure.c_str());
+        logLine("menu: launch failed -> %s: %s",
+                page == Screen::Connect     ? "server select"
+                : page == Screen::Benchmark ? "benchmark menu"
+                                            : "replay picker",
+                failure.c_str());
     }
     MainMenu mainMenu(shell.screens(),
                       {{shell.folder.path, shell.folder.lockedNote()}, &shell.music, &shell.voice});

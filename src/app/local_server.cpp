@@ -1,6 +1,7 @@
 #include "app/local_server.h"
 
 #include "base/files.h"
+#include "base/report.h"
 #include "data/archives/installation.h"
 #include "net/link/server_address.h"
 #include "platform/desktop.h"
@@ -8,8 +9,6 @@
 #include "platform/this_process.h"
 #include "sim/core/sim_pool.h"
 #include "ui/settings/settings.h"
-
-#include <cstdio>
 
 namespace vh::app {
 
@@ -75,9 +74,9 @@ platform::Process start(const std::filesystem::path& program, std::uint16_t port
     try {
         if (port != 0) return {program, arguments};
     } catch (const std::exception& error) {
-        std::fprintf(stderr, "single-player: %s\n", error.what());
+        logLine("single-player: %s", error.what());
     }
-    std::fprintf(stderr, "single-player: could not launch a local server (%s)\n", utf8(program).c_str());
+    logLine("single-player: could not launch a local server (%s)", utf8(program).c_str());
     throw std::runtime_error("could not start the local server (" + utf8(program) + ")");
 }
 

@@ -2,6 +2,7 @@
 
 #include "app/server_visit.h"
 #include "app/shell.h"
+#include "base/report.h"
 #include "client/flow/benchmark.h"
 #include "client/flow/match_data.h"
 #include "client/flow/net_match.h"
@@ -16,7 +17,6 @@
 #include "ui/settings/settings_store.h"
 
 #include <algorithm>
-#include <cstdio>
 
 namespace vh::app {
 
@@ -32,7 +32,7 @@ std::string firstMapPath(const hpi::Vfs& data, const Launch& launch, const std::
         return path;
     }
     if (std::string path = hpi::findMap(data, launch.map); !path.empty()) return path;
-    std::fprintf(stderr, "map '%s' not found in %s\n", launch.map.c_str(), dataDir.c_str());
+    logLine("map '%s' not found in %s", launch.map.c_str(), dataDir.c_str());
     throw std::runtime_error("map '" + launch.map + "' not found");
 }
 
@@ -125,10 +125,9 @@ std::unique_ptr<client::GameView> makeReplayView(Shell& shell, const std::string
         client::Lent{shell.window.gpu, shell.settings, shell.clock, nullptr, &shell.voice, &shell.streaming},
         client::ViewSource{std::move(data.vfs), data.mapPath, dataDir, {true, true}});
     view->driver.latchSimThreads(threads);
-    std::fprintf(stderr,
-                 "replay: %s -- map '%s', %zu ticks (format %u, recorded by %s, %zu hash checkpoints)\n",
-                 path.c_str(), replay.map.c_str(), replay.bundles.size(), replay.format,
-                 replay.version.c_str(), replay.checks.size());
+    logLine("replay: %s -- map '%s', %zu ticks (format %u, recorded by %s, %zu hash checkpoints)",
+            path.c_str(), replay.map.c_str(), replay.bundles.size(), replay.format, replay.version.c_str(),
+            replay.checks.size());
     client::startReplay(*view, std::move(replay));
     return view;
 }

@@ -2,6 +2,7 @@
 
 #include "app/connection.h"
 #include "app/shell.h"
+#include "base/report.h"
 #include "data/archives/gameplay_digest.h"
 #include "data/archives/virtual_path.h"
 #include "platform/quit.h"
@@ -11,7 +12,6 @@
 #include <SDL_events.h>
 #include <algorithm>
 #include <array>
-#include <cstdio>
 
 namespace vh::app {
 
@@ -88,8 +88,8 @@ void ServerVisit::startServer(const Launch& launch, const std::optional<CcdPlan>
                                : launch.kind == Kind::Mission    ? " (campaign)"
                                : launch.kind == Kind::SinglePlay ? " (lobby)"
                                                                  : "";
-    std::fprintf(stderr, "%s: local server on port %d%s\n", launch.onLan() ? "local server" : "single-player",
-                 server->port(), suffix);
+    logLine("%s: local server on port %d%s", launch.onLan() ? "local server" : "single-player",
+            server->port(), suffix);
 }
 
 void ServerVisit::prepareSession(const Launch& launch) {
@@ -127,9 +127,8 @@ void ServerVisit::connect(const Launch& launch) {
 
     const net::ServerLine& line = session.line;
     if (session.signIn.authState == net::AuthState::Registered)
-        std::printf("created account '%s' on %s\n", session.signIn.accountName.c_str(), line.host.c_str());
-    std::printf("connected to %s:%d as '%s'\n", line.host.c_str(), line.port, line.playerName.c_str());
-    std::fflush(stdout);
+        logLine("created account '%s' on %s", session.signIn.accountName.c_str(), line.host.c_str());
+    logLine("connected to %s:%d as '%s'", line.host.c_str(), line.port, line.playerName.c_str());
 }
 
 void ServerVisit::remember(const Launch& launch) {

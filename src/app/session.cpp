@@ -5,6 +5,7 @@
 #include "app/server_visit.h"
 #include "app/shell.h"
 #include "app/stream_taps.h"
+#include "base/report.h"
 #include "client/flow/match_result.h"
 #include "client/flow/net_match.h"
 #include "client/game/game_view.h"
@@ -12,8 +13,6 @@
 #include "platform/spare_memory.h"
 #include "ui/gfx/render_driver.h"
 #include "ui/settings/settings_store.h"
-
-#include <cstdio>
 
 namespace vh::app {
 
@@ -78,9 +77,8 @@ void relaxBudget(TextureBudget& budget) {
     const bool unlimited = budget.cap() == TextureBudget::kUnlimited;
     const std::string cap =
         unlimited ? "unlimited" : std::to_string(budget.cap() / TextureBudget::kMiB) + " MiB";
-    std::fprintf(stderr, "gpu: %zu MiB in %zu textures tracked after session teardown (cap %s)\n",
-                 static_cast<std::size_t>(budget.bytes() / TextureBudget::kMiB), budget.textures(),
-                 cap.c_str());
+    logLine("gpu: %zu MiB in %zu textures tracked after session teardown (cap %s)",
+            static_cast<std::size_t>(budget.bytes() / TextureBudget::kMiB), budget.textures(), cap.c_str());
 }
 
 }  // namespace
@@ -93,9 +91,9 @@ SessionEnd playSession(Shell& shell, const Launch& launch) {
         end = {.quit = platform::quitRequested(), .cancelled = true};
     } catch (const std::exception& error) {
         if (launch.kind == Launch::Kind::Replay) {
-            std::fprintf(stderr, "replay: cannot read %s -- %s\n", launch.replayPath.c_str(), error.what());
+            logLine("replay: cannot read %s -- %s", launch.replayPath.c_str(), error.what());
         } else {
-            std::fprintf(stderr, "error: %s\n", error.what());
+            logLine("error: %s", error.what());
         }
         end = {.quit = platform::quitRequested(), .failure = error.what()};
     }

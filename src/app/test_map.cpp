@@ -2,6 +2,7 @@
 
 #include "app/start_failure.h"
 #include "app/trace_log.h"
+#include "base/report.h"
 #include "data/archives/installation.h"
 #include "data/archives/mods.h"
 #include "data/archives/play_data.h"
@@ -13,7 +14,6 @@
 
 #include <SDL_filesystem.h>
 #include <algorithm>
-#include <cstdio>
 
 namespace vh::app {
 
@@ -67,12 +67,11 @@ void selectGameMod(const std::string& pack, bool withTestMap, const std::string&
     std::vector<std::string>& ticked = settings.value.spRoom.gamePacks;
     if (among(hpi::alwaysEnabledPacks(u8path(dataDir), hpi::ModKind::Game))) {
         ticked.clear();
-        std::fprintf(stderr,
-                     "Test in game: game mod %s is already always enabled; no pack ticked for this run\n",
-                     pack.c_str());
+        logLine("Test in game: game mod %s is already always enabled; no pack ticked for this run",
+                pack.c_str());
     } else if (among(hpi::modPacks(u8path(dataDir), hpi::ModKind::Game))) {
         ticked = {pack};
-        std::fprintf(stderr, "Test in game: game mod %s ticked for this run\n", pack.c_str());
+        logLine("Test in game: game mod %s ticked for this run", pack.c_str());
     } else {
         refuseMod("There is no game mod \"" + pack + "\" in " + dataDir + "/mods/game or " + dataDir +
                   "/mods/game/always_enabled");

@@ -2,6 +2,7 @@
 
 #include "app/app_icon.h"
 #include "app/start_failure.h"
+#include "base/report.h"
 #include "base/version.h"
 #include "platform/this_process.h"
 #include "ui/gfx/render_driver.h"
@@ -12,7 +13,6 @@
 #include <SDL.h>
 #include <algorithm>
 #include <cmath>
-#include <cstdio>
 
 namespace vh::app {
 
@@ -93,8 +93,7 @@ Sdl::~Sdl() { SDL_Quit(); }
 void adjustToDisplayScale(SettingsStore& settings) {
     if (!dpiIgnoredAtStartup()) return;
     const float dpi = dpiOf(0), scale = dpi > 0 ? dpi / usualDpi : 1;
-    std::fprintf(stderr, "dpi: ignoring Windows display scaling; primary display scale %.2f (%.0f dpi)\n",
-                 scale, dpi);
+    logLine("dpi: ignoring Windows display scaling; primary display scale %.2f (%.0f dpi)", scale, dpi);
     if (!settings.firstStart() || std::abs(scale - 1) < 0.005f) return;
     Settings& value = settings.value;
     value.uiScale = std::clamp(value.uiScale * scale, 0.5f, 2.0f);
@@ -109,11 +108,11 @@ Window::Window(const Settings& settings, const WallClock& clock)
     PixelSize size;
     SDL_GetWindowSize(handle.get(), &size.w, &size.h);
     const float dpi = dpiOf(SDL_GetWindowDisplayIndex(handle.get()));
-    std::fprintf(stderr,
-                 "dpi: window %dx%d, renderer output %dx%d, display dpi %.0f (scale %.2f), "
-                 "ignoreDpiScaling=%d uiScale=%.2f cursorScale=%d\n",
-                 size.w, size.h, gpu.outputSize().w, gpu.outputSize().h, dpi, dpi / usualDpi,
-                 settings.ignoreDpiScaling, settings.uiScale, settings.cursorScale);
+    logLine(
+        "dpi: window %dx%d, renderer output %dx%d, display dpi %.0f (scale %.2f), "
+        "ignoreDpiScaling=%d uiScale=%.2f cursorScale=%d",
+        size.w, size.h, gpu.outputSize().w, gpu.outputSize().h, dpi, dpi / usualDpi,
+        settings.ignoreDpiScaling, settings.uiScale, settings.cursorScale);
 }
 
 void Window::setMinimumSize(PixelSize pixels) {

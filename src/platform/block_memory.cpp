@@ -20,6 +20,7 @@ struct Pool {
     Planes planes;
     std::pmr::unsynchronized_pool_resource blocks{
         {.max_blocks_per_chunk = 4096, .largest_required_pool_block = std::size_t{16} << 10}, &planes};
+    std::size_t blocksInUse = 0;
 };
 
 // Lives on after main: blocks may be freed by whatever is destroyed last.
@@ -34,12 +35,16 @@ void* allocateBlock(std::size_t bytes) {
     AllocCount::note(bytes);
     const AllocCount refill;  // What the pool takes for later blocks is not this one's cost.
     const std::lock_guard lock(pool().mutex);
-    return pool().blocks.allocate(bytes);
+    void* const block = pool().blocks.allocate(bytes);
+    ++pool().blocksInUse;
+    return block;
 }
 
 void freeBlock(void* block, std::size_t bytes) noexcept {
     const std::lock_guard lock(pool().mutex);
     pool().blocks.deallocate(block, bytes);
+    // Emptied chunks stay with the pool, which would hold the largest battle so far until the program ends.
+    if (--pool().blocksInUse == 0) pool().blocks.release();
 }
 
 }  // namespace vh::platform

@@ -1,11 +1,11 @@
 #include "platform/cpus.h"
 
+#include "base/report.h"
 #include "platform/cpus_system.h"
 
 #include <algorithm>
 #include <atomic>
 #include <charconv>
-#include <cstdio>
 
 namespace vh::platform {
 
@@ -92,7 +92,7 @@ bool pinThisThread(int cpu) {
     }
     static std::atomic<bool> told = false;
     if (!told.exchange(true)) {
-        std::fprintf(stderr, "sim threads: could not pin a thread to cpu %d; it is left unpinned\n", cpu);
+        logLine("sim threads: could not pin a thread to cpu %d; it is left unpinned", cpu);
     }
     return false;
 }

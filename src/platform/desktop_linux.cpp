@@ -1,9 +1,9 @@
+#include "base/report.h"
 #include "platform/desktop.h"
 #include "platform/desktop_system.h"
 #include "platform/process.h"
 #include "platform/quit.h"
 
-#include <cstdio>
 #include <stdexcept>
 
 namespace vh::platform {
@@ -37,7 +37,7 @@ std::string askFirstInstalled(std::initializer_list<Dialog> dialogs, const StopT
                 Process shown(folder / dialog.program, dialog.arguments, {.capture = Capture::Output});
                 return answerOf(shown, stop);
             } catch (const std::exception& error) {
-                std::fprintf(stderr, "dialog: %s: %s\n", dialog.program, error.what());
+                logLine("dialog: %s: %s", dialog.program, error.what());
             }
         }
     throw std::runtime_error("choosing needs zenity or kdialog, and neither is installed");

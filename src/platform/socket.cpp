@@ -175,6 +175,10 @@ std::string sockErrStr(int fault) {
             return "socket shut down";
         case Fault::TimedOut:
             return "connection timed out";
+        case Fault::Taken:
+            return "another program has the port";
+        case Fault::Forbidden:
+            return "this user has no right to the port";
         default:
             return sockets::nameOfOther(fault);
     }
@@ -213,8 +217,8 @@ Socket listenOn(std::uint16_t port, std::string& error, Reach reach) {
         listener = sockets::open(AF_INET, SOCK_STREAM);
         address = reach == Reach::Anywhere ? SocketAddress::ipv4({}, port) : SocketAddress::loopback(port);
     }
-    const auto failure = [&](const char* reason) {
-        error = reason;
+    const auto failure = [&](const char* step) {
+        error = step + (": " + sockErrStr(sockets::lastFault()));
         return Socket();
     };
     if (!listener) return failure("socket failed");

@@ -54,6 +54,10 @@ Fault classify(int fault) {
             return Fault::ShutDown;
         case ETIMEDOUT:
             return Fault::TimedOut;
+        case EADDRINUSE:
+            return Fault::Taken;
+        case EACCES:
+            return Fault::Forbidden;
         default:
             return Fault::Other;
     }

@@ -42,6 +42,8 @@ enum class Fault : std::uint8_t {
     NoBuffers,
     ShutDown,
     TimedOut,
+    Taken,      // of a port
+    Forbidden,  // the same
     Other,
 };
 

@@ -70,6 +70,9 @@ Fault classify(int fault) {
             return Fault::ShutDown;
         case WSAETIMEDOUT:
             return Fault::TimedOut;
+        case WSAEADDRINUSE:
+        case WSAEACCES:  // Another program holds the port for itself alone.
+            return Fault::Taken;
         default:
             return Fault::Other;
     }

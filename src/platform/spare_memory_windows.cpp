@@ -6,4 +6,12 @@ namespace vh::platform {
 
 void releaseSpareMemory() { _heapmin(); }
 
+std::uint64_t memoryInUse() {
+    std::uint64_t bytes = 0;
+    _HEAPINFO entry{};
+    while (_heapwalk(&entry) == _HEAPOK)
+        if (entry._useflag == _USEDENTRY) bytes += entry._size;
+    return bytes;
+}
+
 }  // namespace vh::platform

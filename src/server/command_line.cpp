@@ -1,7 +1,7 @@
 #include "server/command_line.h"
 
+#include "base/report.h"
 #include "platform/cpus.h"
-#include "server/limits/log.h"
 
 #include <algorithm>
 #include <charconv>

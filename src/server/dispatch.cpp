@@ -1,6 +1,6 @@
 #include "server/dispatch.h"
 
-#include "server/limits/log.h"
+#include "base/report.h"
 #include "server/peers/hello.h"
 #include "server/peers/sign_in.h"
 #include "server/rooms/lobby.h"
@@ -149,7 +149,7 @@ void dispatch(House& house, Peer& peer, const net::Frame& frame, Time now) try {
     if (pay(house.peers.budgets, peer, route ? route->cost : none, now))
         deliver(house, peer, route, frame, now);
 } catch (const std::exception& fault) {
-    logLine("client request failed: %s", fault.what());
+    logBy(peer, formatted("client %u: request failed: %s", peer.id, fault.what()));
     peer.close("invalid client request");
 }
 

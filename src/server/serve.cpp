@@ -1,5 +1,6 @@
 #include "server/serve.h"
 
+#include "base/report.h"
 #include "data/archives/virtual_path.h"
 #include "net/packages/cache.h"
 #include "net/packages/storage.h"
@@ -8,7 +9,6 @@
 #include "platform/this_process.h"
 #include "server/certificates/acme_certificates.h"
 #include "server/command_line.h"
-#include "server/limits/log.h"
 #include "server/limits/thread_runner.h"
 #include "server/loop.h"
 #include "server/rooms/endings.h"
@@ -51,13 +51,22 @@ std::shared_ptr<net::TlsContext> loadCertificate(const Options& options) try {
                                fault.what(), options.tlsCert.c_str(), options.tlsKey.c_str()));
 }
 
-// Without this warning the operator would learn of it from the first replay that is lost.
-void checkReplayFolder(const std::string& folder) {
+// Without this warning the operator would learn of it from the first file that is lost.
+void checkFolder(const char* option, const std::string& folder, const char* loss) {
     const std::string name = formatted("probe-%u.tmp", platform::thisProcessId());
     if (auto probe = platform::LockedFile::create(u8path(folder) / name)) probe->remove();
-    else
-        logLine("vhserver: warning: --replaydir %s is missing or not writable; replays will be lost",
-                folder.c_str());
+    else logLine("vhserver: warning: %s %s is missing or not writable; %s", option, folder.c_str(), loss);
+}
+
+void prepareFolders(const Options& options) {
+    const std::filesystem::path cache = u8path(options.mapCacheDir);
+    std::error_code unwritable;  // The check says so.
+    std::filesystem::create_directories(cache, unwritable);
+    checkFolder("--map-cache-dir", options.mapCacheDir, "replays will lack their maps");
+    net::maps::sweepCaches(cache);
+    if (options.replayDir.empty()) return;
+    checkFolder("--replaydir", options.replayDir, "replays will be lost");
+    removeStaleTemporaries(u8path(options.replayDir));
 }
 
 void openDoors(House& house) {
@@ -67,7 +76,7 @@ void openDoors(House& house) {
     house.listener.socket = platform::listenOn(
         options.port, error, options.local ? platform::Reach::ThisMachine : platform::Reach::Anywhere);
     if (!house.listener.socket)
-        throw std::runtime_error(formatted("%s on port %u", error.c_str(), options.port));
+        throw std::runtime_error(formatted("cannot listen on port %u: %s", options.port, error.c_str()));
     house.status.open(options.port);
     // This comes last, so that a server that cannot start troubles no authority.
     if (options.acme)
@@ -124,12 +133,9 @@ bool windDown(House& house, ThreadRunner& runner) {
 }  // namespace
 
 int serve(const Options& options) {
+    std::optional<LogWriter> log(std::in_place);
     const std::shared_ptr<const DataSet> data = loadData(options.dataDir);
-    net::maps::sweepCaches(u8path(options.mapCacheDir));
-    if (!options.replayDir.empty()) {
-        removeStaleTemporaries(u8path(options.replayDir));
-        checkReplayFolder(options.replayDir);
-    }
+    prepareFolders(options);
 
     ThreadRunner runner([&rung = waker()] { rung.wake(); });
     House house(options, data, runner);
@@ -150,8 +156,9 @@ int serve(const Options& options) {
     const bool idle = windDown(house, runner);
     if (exitCode == EXIT_SUCCESS)
         logLine("vhserver: stopped %s", orphaned ? "with its parent process" : "by signal");
-    if (!idle) std::_Exit(exitCode);  // Destructors would wait for the stuck worker.
-    return exitCode;
+    if (idle) return exitCode;
+    log.reset();
+    std::_Exit(exitCode);  // Destructors would wait for the stuck worker.
 }
 
 }  // namespace vh::srv

@@ -1,7 +1,7 @@
 #include "server/status.h"
 
+#include "base/report.h"
 #include "platform/poll_set.h"
-#include "server/limits/log.h"
 #include "server/rooms/room.h"
 
 #include <algorithm>

@@ -1,6 +1,8 @@
 // Where the C and C++ libraries of the systems differ, and ours must not.
 
+#include "platform/block_memory.h"
 #include "platform/numbers.h"
+#include "platform/spare_memory.h"
 
 #include <array>
 #include <cmath>
@@ -34,6 +36,18 @@ TEST(Numbers, AreReadToTheSameBitEverywhere) {
         EXPECT_EQ(numberAt(text, &end), number) << text;
         EXPECT_EQ(end - text, length) << text;
     }
+}
+
+// The scripts of a battle's units are such blocks, and a server must not hold its largest battle for a year.
+TEST(BlockMemory, IsGivenBackWithTheLastBlock) {
+    constexpr std::uint64_t mib = 1 << 20;
+    const std::uint64_t before = platform::memoryInUse();
+    for (int battle = 0; battle < 2; ++battle) {
+        std::vector<platform::Block> blocks;
+        for (std::size_t i = 0; i < 20000; ++i) blocks.push_back(platform::makeBlock(1000 + i % 3000));
+        EXPECT_GT(platform::memoryInUse(), before + 30 * mib);
+    }
+    EXPECT_LT(platform::memoryInUse(), before + mib);
 }
 
 TEST(ThreadLocal, StillHasItsMemoryWhenItIsDestroyed) {

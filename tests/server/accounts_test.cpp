@@ -12,7 +12,8 @@ namespace fs = std::filesystem;
 using namespace test;
 using net::Msg;
 
-constexpr U8 signedIn = 0, created = 1, refused = 2, throttled = 4, nameTaken = 5, unavailable = 6;
+constexpr U8 signedIn = 0, created = 1, refused = 2, badName = 3, throttled = 4, nameTaken = 5,
+             unavailable = 6;
 
 // The server never stretches a password, so these keys need no real work behind them.
 auth::Keys keysOf(std::string_view password) { return auth::deriveKeys(password, {}, 1); }
@@ -131,6 +132,8 @@ TEST(SignIn, AnAccountThatCannotBeWrittenDoesNotExist) {
     rig.folder.write("accounts.conf.tmp/in the way", "");
     Bot& bot = rig.guest("x");
     EXPECT_EQ(signIn(rig, bot, "Ann", "secret"), unavailable);
+    EXPECT_EQ(bot.lastText(Msg::AuthResult, 3), "registration unavailable; retry later");
+    EXPECT_EQ(signIn(rig, bot, "System", "secret"), badName);
     fs::remove_all(rig.folder.path / "accounts.conf.tmp");
     EXPECT_EQ(signIn(rig, bot, "Bob", "secret"), created);
     const Bytes text = readFile(rig.options.accountsFile);

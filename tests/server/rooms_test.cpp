@@ -123,6 +123,7 @@ TEST(Room, AiSeatsGetNamesOfTheirOwnAndGiveWayOnASmallerMap) {
     EXPECT_EQ(host.room.slots[2].colour, 1);
     EXPECT_EQ(host.room.slots[3].kind, SeatKind::Closed);
     EXPECT_EQ(host.room.changeFlags, net::mapChanged | net::seatsMoved);
+    EXPECT_TRUE(rig.logged("7 AI removed, 1 moved"));
 
     host.setSeat(1, SeatKind::Open);
     rig.join(host);
@@ -131,6 +132,36 @@ TEST(Room, AiSeatsGetNamesOfTheirOwnAndGiveWayOnASmallerMap) {
     rig.settle();
     EXPECT_EQ(host.lastText(Msg::RoomRefused, 5), "this map has 2 starts and 3 players are seated");
     EXPECT_EQ(host.room.map, "small");
+}
+
+TEST(Room, NobodyCanFillTheLog) {
+    Rig rig;
+    Bot& host = rig.host();
+    const std::size_t before = rig.readLog().size();
+    // As fast as a connection may ask for it: a longer name would end as a malformed message.
+    for (U32 request = 1; request <= 900; ++request) {
+        host.say(Msg::SetRoomMap, request, std::string(4095, '\x01') + (request % 2 ? 'a' : 'b'), U8{4},
+                 false, U8{0});
+        if (request % 30 == 0) rig.jump(1s);
+    }
+    EXPECT_EQ(host.room.mapRequest, 900U);
+    EXPECT_LT(rig.readLog().size() - before, 150000U);
+    EXPECT_TRUE(rig.logged("host changed the map to '"));
+}
+
+TEST(Room, TellsGuestsOfOneNameApart) {
+    Rig rig;
+    Bot& host = rig.host();
+    for (const char* const name : {"hOST", "Host", "server"}) {
+        Bot& guest = rig.guest(name);
+        guest.say(Msg::JoinGame, host.room.gameId, "");
+        guest.say(Msg::Chat, "hello", U16{0xFFFF}, true);
+        rig.settle();
+    }
+    EXPECT_EQ(host.room.slots[1].name, "hOST 2");
+    EXPECT_EQ(host.room.slots[2].name, "Host 3");
+    EXPECT_TRUE(host.room.slots[3].name.starts_with("player"));
+    EXPECT_EQ(host.lastText(Msg::Chat), host.room.slots[3].name);
 }
 
 TEST(Room, TakesItsSeatsAndItsLabelFromAGeneratedMap) {

@@ -44,14 +44,11 @@ void limitFiles(const platform::Process& process, rlim_t bytes) {
 
 struct Footprint {
     std::ptrdiff_t descriptors = 0, threads = 0;
-    double residentMib = 0;
 
     explicit Footprint(const platform::Process& process) {
         const fs::path folder = "/proc/" + std::to_string(process.id());
         descriptors = std::distance(fs::directory_iterator(folder / "fd"), {});
         threads = std::distance(fs::directory_iterator(folder / "task"), {});
-        std::ifstream(folder / "statm") >> residentMib >> residentMib;
-        residentMib /= 256;
     }
 };
 
@@ -80,7 +77,8 @@ class Soak {
     FixtureDeck deck;
     std::uint16_t port = test::freePort();
     std::optional<test::ServerProgram> server;
-    std::optional<Footprint> fresh, afterFirstGames;
+    std::optional<Footprint> fresh;
+    std::optional<double> mibAfterFirstGames;
     std::size_t roundBegins = 0;  // in the server's log
     std::list<Table> tables;
     std::optional<Child> vandal;
@@ -94,6 +92,7 @@ class Soak {
     }
 
     void startServer();
+    double mibInUse();
     void await(const std::string& what, const std::function<bool()>& done);
     void pass(Clock::duration time);
     void beginRound();
@@ -201,8 +200,11 @@ void Soak::breakLines() {
         stalled.relay.stalled = false;
         awaitPlay("a stall", stalled);
     }
-    await("an AI takes over", [&] { return loggedOf(table(0), ": player "); });
-    report.measure("seconds from a client's death to its AI (the wait is 30)", secondsSince(killedAt));
+    // On a slow machine the others may have beaten the victim before it died. Nobody waits for such a player.
+    const auto hadLost = [&] { return logged("left game " + std::to_string(table(0).game()) + " ("); };
+    await("an AI takes over", [&] { return loggedOf(table(0), ": player ") || hadLost(); });
+    if (!hadLost())
+        report.measure("seconds from a client's death to its AI (the wait is 30)", secondsSince(killedAt));
     awaitPlay("a take-over", table(0).child(3));
     for (int index = 1; index < tableCount; ++index)
         report.check("line cut or stalled: no seat is lost", !loggedOf(table(index), ": player "));
@@ -242,6 +244,20 @@ void Soak::fillDiskAndFlood() {
     endRound();
 }
 
+// The server says so whenever it has freed a game. Its resident pages would not do: they swing by megabytes.
+double Soak::mibInUse() {
+    constexpr std::string_view words = ": memory freed; the server uses ";
+    const auto count = [&](std::string_view text) {
+        const std::string& log = server->log();
+        int found = 0;
+        for (std::size_t at = 0; (at = log.find(text, at)) != std::string::npos; ++at) ++found;
+        return found;
+    };
+    await("the last game is freed", [&] { return count(words) == count(" ended ("); });
+    const std::string& log = server->log();
+    return std::stod(log.substr(log.rfind(words) + words.size()));
+}
+
 void Soak::checkIdle() {
     await("the server holds no more than at its start", [&] {
         const Footprint now(server->process);
@@ -252,14 +268,13 @@ void Soak::checkIdle() {
     report.check("disk full: no temporary file stays",
                  std::ranges::none_of(fs::recursive_directory_iterator(folder.path), isTemporary));
 
-    if (!afterFirstGames) afterFirstGames.emplace(server->process);
-    const auto resident = [&] { return Footprint(server->process).residentMib; };
-    const auto isLean = [&] { return resident() <= 1.1 * afterFirstGames->residentMib; };
-    // The last game's memory is given back a moment after its threads have gone.
-    await("memory is given back", [&, end = Clock::now() + 20s] { return isLean() || Clock::now() >= end; });
-    report.measure("MiB of the idle server", resident());
-    report.check("all have left: memory is within 10 % of that after the first games", isLean(),
-                 std::to_string(resident()) + " MiB after " + std::to_string(afterFirstGames->residentMib));
+    const double used = mibInUse();
+    if (!mibAfterFirstGames) mibAfterFirstGames = used;
+    report.measure("MiB that the idle server uses", used);
+    // Single readings differ by 2 MiB. A game that stays takes 5.
+    report.check("all have left: the server uses at most 4 MiB more than after the first games",
+                 used <= *mibAfterFirstGames + 4,
+                 std::to_string(used) + " MiB after " + std::to_string(*mibAfterFirstGames));
 }
 
 void Soak::stopServer() {

@@ -1,12 +1,12 @@
 #include "client/art/model_view.h"
 
 #include "base/ascii.h"
+#include "base/report.h"
 #include "client/gl/geometry_submit.h"
 #include "data/models/auxiliary_piece.h"
 
 #include <algorithm>
 #include <cmath>
-#include <cstdio>
 
 namespace vh::client {
 namespace {
@@ -31,7 +31,7 @@ void ModelView::initializeScript(cob::File file, const std::string& function, st
     if (vm->start("Create"))
         for (int step = 0; step < 30; ++step) vm->tick(kScriptStep);
     if (!function.empty() && !vm->start(function))
-        std::fprintf(stderr, "no script '%s' in model preview\n", function.c_str());
+        logLine("no script '%s' in model preview", function.c_str());
 }
 
 void ModelView::input(const SDL_Event& event) {

@@ -1,9 +1,9 @@
 #include "client/art/palette_sheets.h"
 
+#include "base/report.h"
 #include "client/art/piece_walk.h"
 
 #include <algorithm>
-#include <cstdio>
 #include <cstring>
 
 namespace vh::client {
@@ -162,8 +162,7 @@ bool PaletteSheets::drawModelRun(SDL_Texture* texture, std::span<const SDL_Verte
         return true;
     }
     ++counts.failedDraws;
-    if (!std::exchange(forceBaked, true))
-        std::fputs("palette: indexed draw failed; using baked pages\n", stderr);
+    if (!std::exchange(forceBaked, true)) logLine("palette: indexed draw failed; using baked pages");
     return false;
 }
 

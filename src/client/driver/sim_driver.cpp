@@ -1,5 +1,6 @@
 #include "client/driver/sim_driver.h"
 
+#include "base/report.h"
 #include "client/driver/capture.h"
 #include "client/driver/outcome_watch.h"
 #include "client/frame/snapshots.h"
@@ -8,7 +9,6 @@
 #include "sim/world/world.h"
 
 #include <cassert>
-#include <cstdio>
 
 namespace vh::client {
 
@@ -54,8 +54,8 @@ void SimDriver::logSimThreads(Where where) const {
     std::vector<int> pinned = simCpus;
     if (where == Where::MainThread && !pinned.empty()) pinned.erase(pinned.begin());
     const unsigned unpinned = ownThreads - std::min(ownThreads, static_cast<unsigned>(pinned.size()));
-    std::fprintf(stderr, "sim threads: %u%s%s\n", ownThreads, share.c_str(),
-                 platform::pinnedText(platform::cpuListText(pinned), unpinned).c_str());
+    logLine("sim threads: %u%s%s", ownThreads, share.c_str(),
+            platform::pinnedText(platform::cpuListText(pinned), unpinned).c_str());
 }
 
 sim::World& SimDriver::idleWorld() {
@@ -216,7 +216,7 @@ void SimDriver::work() {
 
 void SimDriver::recordSimFault(std::uint32_t tick, const char* message) {
     workingSinceMs = 0;
-    std::fprintf(stderr, "simulation error at tick %u: %s\n", tick, message);
+    logLine("simulation error at tick %u: %s", tick, message);
     const std::lock_guard lock(mailMutex);
     if (faultText.empty()) faultText = std::string("simulation error: ") + message;
 }

@@ -1,10 +1,10 @@
 #include "client/flow/lifeline.h"
 
+#include "base/report.h"
 #include "net/session/mp_client.h"
 
 #include <algorithm>
 #include <chrono>
-#include <cstdio>
 
 namespace vh::client {
 
@@ -45,8 +45,8 @@ Lifeline::State Lifeline::resumeStep(std::uint64_t nowMs) {
     if (session.state() != net::SessionState::Closed) session.poll(nowMs);
     if (std::exchange(session.resume.resumed, false)) {
         deadlineMs = 0;
-        std::fprintf(stderr, "reconnected -- catching up from tick %u (log at %u)\n", session.resume.fromTick,
-                     session.resume.serverTick);
+        logLine("reconnected -- catching up from tick %u (log at %u)", session.resume.fromTick,
+                session.resume.serverTick);
         return State::Resumed;
     }
     if (session.state() != net::SessionState::Closed) return State::Resuming;
@@ -67,7 +67,7 @@ Lifeline::State Lifeline::poll(Stake stake, std::uint64_t nowMs) {
     if (session.poll(nowMs)) return State::Up;
     if (givenUp || stake == Stake::Nothing || !session.canReconnect() || !othersPlayOn()) return State::Lost;
 
-    std::fprintf(stderr, "connection lost (%s) -- reconnecting\n", session.error().c_str());
+    logLine("connection lost (%s) -- reconnecting", session.error().c_str());
     doubtsHost = lanLineClosed();
     nextAttemptMs = nowMs;
     deadlineMs = nowMs + std::max(session.reconnectWindowMs(nowMs), attemptEveryMs);

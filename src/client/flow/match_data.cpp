@@ -1,5 +1,6 @@
 #include "client/flow/match_data.h"
 
+#include "base/report.h"
 #include "data/archives/installation.h"
 #include "data/archives/play_data.h"
 #include "net/packages/cache.h"
@@ -11,7 +12,6 @@
 
 #include <algorithm>
 #include <cinttypes>
-#include <cstdio>
 
 namespace vh::client {
 
@@ -55,7 +55,7 @@ PackagePtr recordedMap(const net::ReplayHeader& replay, const hpi::Vfs& vfs) {
     try {
         if (!root.empty()) net::maps::saveCache(root, *package, 0);
     } catch (const std::exception& error) {
-        std::fprintf(stderr, "replay: verified map cache unavailable: %s\n", error.what());
+        logLine("replay: verified map cache unavailable: %s", error.what());
     }
     return package;
 }
@@ -77,8 +77,7 @@ MatchData mountForMatch(const net::MpClient& session, const GameData& data, cons
     match.vfs = session.mods.modVfs(cosmetics ? settings.cosmeticPacks : std::vector<std::string>{},
                                     cosmetics, match.leftOut);
     if (cosmetics) match.cosmeticModsInUse = alwaysOnAndMounted(data.dataDir, match.leftOut);
-    for (const std::string& entry : match.leftOut)
-        std::fprintf(stderr, "mods: cosmetic mod left out: %s\n", entry.c_str());
+    for (const std::string& entry : match.leftOut) logLine("mods: cosmetic mod left out: %s", entry.c_str());
 
     if (net::needsMapPackage(room.map, room.mission) && session.map.package &&
         session.map.verifiedFor == room.gameId) {
@@ -99,7 +98,7 @@ MatchData mountForReplay(const net::ReplayHeader& replay, const std::filesystem:
         dataDir, recordedMods(replay.modKey, dataDir),
         replay.mission.empty() ? settings.cosmeticPacks : std::vector<std::string>{}, true, &match.leftOut);
     for (const std::string& entry : match.leftOut)
-        std::fprintf(stderr, "replay: cosmetic mod left out: %s\n", entry.c_str());
+        logLine("replay: cosmetic mod left out: %s", entry.c_str());
 
     if (!replay.mission.empty()) {
         hideMapFolders(match);
@@ -115,10 +114,9 @@ MatchData mountForReplay(const net::ReplayHeader& replay, const std::filesystem:
             throw std::runtime_error("map '" + replay.map + "' is not in this game data");
     }
     if (const std::uint64_t own = hpi::gameplayHash(match.vfs); own != replay.dataHash)
-        std::fprintf(stderr,
-                     "replay: WARNING -- recorded on gameplay data %016" PRIx64 ", yours is %016" PRIx64
-                     ". Playback will diverge from the recording.\n",
-                     replay.dataHash, own);
+        logLine("replay: WARNING -- recorded on gameplay data %016" PRIx64 ", yours is %016" PRIx64
+                ". Playback will diverge from the recording.",
+                replay.dataHash, own);
     return match;
 }
 

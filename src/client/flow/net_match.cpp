@@ -140,7 +140,8 @@ void NetMatch::showSpeed() {
 
 void NetMatch::showChat() {
     for (net::ChatLine& line : session.lobby.chatLines)
-        messages.hear({std::move(line.sender), std::move(line.text)});
+        messages.hear(
+            {.sender = std::move(line.sender), .text = std::move(line.text), .system = line.isOurs});
     session.lobby.chatLines.clear();
 }
 

@@ -1,3 +1,4 @@
+#include "base/report.h"
 #include "client/flow/benchmark.h"
 #include "client/flow/loading.h"
 #include "client/flow/match_data.h"
@@ -20,8 +21,6 @@
 #include "sim/world/world.h"
 #include "ui/screens/load_screen.h"
 #include "ui/settings/settings_store.h"
-
-#include <cstdio>
 
 namespace vh::client {
 
@@ -68,7 +67,7 @@ void setUpWorld(GameView& v, sim::MatchConfig config) {
     config.mapName = v.data.mapPath;
     sim::setupMatch(world, v.data.registry, config);
     if (sim::hasScenarioOutcomes(world))
-        std::fprintf(stderr, "map scenario: %zu units at the start\n", world.roster.units.size());
+        logLine("map scenario: %zu units at the start", world.roster.units.size());
 }
 
 }  // namespace

@@ -1,6 +1,7 @@
 #include "client/game/poster.h"
 
 #include "base/files.h"
+#include "base/report.h"
 #include "client/view/messages.h"
 #include "data/art/png.h"
 #include "platform/wall_clock.h"
@@ -88,8 +89,8 @@ std::vector<std::string> save(const fs::path& file, PixelSize size, const Bytes&
         const std::uint64_t start = writing.ms();
         png::writeRgb(part, size.w, size.h, rgb);
         fs::rename(part, file);
-        std::fprintf(stderr, "poster: wrote %s in %lld ms\n", utf8(file).c_str(),
-                     static_cast<long long>(writing.ms() - start));
+        logLine("poster: wrote %s in %lld ms", utf8(file).c_str(),
+                static_cast<long long>(writing.ms() - start));
         return {"POSTER SAVED: " + utf8(file.filename()), "IN " + utf8(file.parent_path())};
     } catch (const std::exception& error) {
         std::error_code ignored;
@@ -152,9 +153,9 @@ void Poster::takeTile(const SDL_Rect& tile) {
 }
 
 void Poster::finish() {
-    std::fprintf(stderr, "poster: %dx%d in %d tiles of %dx%d, rendered in %llu ms, worst tile %.1f ms\n",
-                 job->size.w, job->size.h, job->tiles(), job->tile.w, job->tile.h,
-                 static_cast<unsigned long long>(clock.ms() - job->startMs), double(job->worstTileNs) / 1e6);
+    logLine("poster: %dx%d in %d tiles of %dx%d, rendered in %llu ms, worst tile %.1f ms", job->size.w,
+            job->size.h, job->tiles(), job->tile.w, job->tile.h,
+            static_cast<unsigned long long>(clock.ms() - job->startMs), double(job->worstTileNs) / 1e6);
     posterWriters().emplace_back([done = std::move(job), to = notes] {
         const std::vector<std::string> lines = save(done->file, done->size, done->rgb);
         const std::lock_guard lock(to->mutex);

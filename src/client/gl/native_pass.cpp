@@ -1,6 +1,6 @@
 #include "client/gl/native_pass.h"
 
-#include <cstdio>
+#include "base/report.h"
 
 namespace vh::client {
 namespace {
@@ -53,8 +53,7 @@ bool NativePassGL::ready() {
         std::string reason;
         plainProgram =
             linkProgram(submit.gl(), kVertexShader, kFragmentShader, {{"plainTex", kPlainUnit}}, reason);
-        if (!plainProgram)
-            std::fprintf(stderr, "native pass: plain program unavailable (%s)\n", reason.c_str());
+        if (!plainProgram) logLine("native pass: plain program unavailable (%s)", reason.c_str());
     }
     return static_cast<bool>(plainProgram);
 }
@@ -81,7 +80,7 @@ bool NativePassGL::begin(SDL_Texture* texture, const PassMaterial& material) {
     }
     const GlApi& gl = submit.gl();
     if (const char* reason = whatIsUnexpected(material.premultiplied)) {
-        std::fprintf(stderr, "native pass: disabled (%s)\n", reason);
+        logLine("native pass: disabled (%s)", reason);
         plainProgram = {};
         return false;
     }

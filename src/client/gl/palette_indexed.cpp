@@ -1,6 +1,6 @@
 #include "client/gl/palette_indexed.h"
 
-#include <cstdio>
+#include "base/report.h"
 
 namespace vh::client {
 namespace {
@@ -115,7 +115,7 @@ bool PaletteIndexedGL::ready(ByteView shadedColours) {
         tablesShare = {};
         std::string reason;
         built = build(shadedColours, reason);
-        if (!built) std::fprintf(stderr, "palette: indexed program unavailable (%s)\n", reason.c_str());
+        if (!built) logLine("palette: indexed program unavailable (%s)", reason.c_str());
     }
     return built;
 }

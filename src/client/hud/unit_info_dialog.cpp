@@ -1,6 +1,7 @@
 #include "client/hud/unit_info_dialog.h"
 
 #include "base/ascii.h"
+#include "base/report.h"
 #include "client/hud/paint.h"
 #include "client/hud/unit_sheet.h"
 #include "client/hud/unit_words.h"
@@ -12,7 +13,6 @@
 #include "ui/gfx/art.h"
 
 #include <algorithm>
-#include <cstdio>
 
 namespace vh::client {
 namespace {
@@ -23,7 +23,7 @@ constexpr SDL_Color kPanelRings[] = {
 constexpr SDL_Color paper{27, 23, 17, 255};
 
 void report(const std::string& file, const std::exception& error) {
-    std::fprintf(stderr, "unit info: %s: %s\n", file.c_str(), error.what());
+    logLine("unit info: %s: %s", file.c_str(), error.what());
 }
 
 vhgui::Gadget labelFor(const unitinfo::Text& text, int sheetWidth, std::size_t number) {

@@ -15,6 +15,7 @@ constexpr int visibleRows = 10;
 constexpr Rect listArea(60, 134, kCanvasWidth - 120, rowPitch* visibleRows - 4);
 constexpr float nameX = 68, mapX = 340, playersX = kCanvasWidth - 260;
 constexpr float windowWidth = 520, contentWidth = 472;
+constexpr const char* exposed = "NOT ENCRYPTED, NOT SIGNED IN";
 constexpr TextFilter nameFilter{TextFilter::Characters::Printable, 32},
     passwordFilter{TextFilter::Characters::Printable, 128};
 
@@ -23,6 +24,7 @@ constexpr TextFilter nameFilter{TextFilter::Characters::Printable, 32},
 void BrowserScreen::draw() {
     pen.ui.hoverOff = state.window.isOpen();
     pen.text("GAMES", listArea.x, 80, 2.2F, {200, 205, 220, 255});
+    if (state.links.isExposed()) pen.centred(exposed, kCanvasMiddle, 82, 1.8F, kRed);
     pen.ui.button({kCanvasWidth - 260, 74, 95, 26}, "REFRESH", true,
                   [this] { state.links.session.lobby.listGames(); });
     pen.ui.button({kCanvasWidth - 160, 74, 100, 26}, "CREATE", true,
@@ -99,10 +101,12 @@ void BrowserScreen::drawWindow() {
     BrowserWindow& window = state.window;
     BrowserWindow::Form& form = window.form;
     const bool creates = form.mode == Mode::Create;
-    const Rect panel = pen.dialog(windowWidth, creates ? 240 : 176);
-    const float x = panel.x + 24, top = panel.y + 36;
+    const float warningHeight = state.links.isExposed() ? 18 : 0;
+    const Rect panel = pen.dialog(windowWidth, (creates ? 240 : 176) + warningHeight);
+    const float x = panel.x + 24, top = panel.y + 36 + warningHeight;
     pen.shortened(creates ? "CREATE A GAME" : "PASSWORD FOR " + form.gameName, x, panel.y + 20, contentWidth,
                   1.8F, kPrompt);
+    if (state.links.isExposed()) pen.text(exposed, x, panel.y + 40, 1.6F, kRed);
     if (creates) {
         const bool selected = form.nameIsSelected && pen.hasFocus(Field::GameName);
         pen.ui.field(x, top + 14, contentWidth, "GAME NAME", form.gameName, static_cast<int>(Field::GameName),

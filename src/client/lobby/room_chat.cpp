@@ -9,13 +9,13 @@ namespace vh::client {
 namespace {
 
 constexpr float textSize = 1.4F, linePitch = 16, inputHeight = 24;
-constexpr std::size_t keptLines = 1000;
+constexpr std::size_t keptRows = 1000;
 
 }  // namespace
 
 void RoomChat::draw(const Rect& area) {
     if (std::exchange(roomId, lobby.room.gameId) != lobby.room.gameId) {
-        lines.clear();
+        rows.clear();
         typed.clear();
     }
     takeNewLines(area.w - 24);
@@ -31,23 +31,26 @@ void RoomChat::draw(const Rect& area) {
 
 void RoomChat::takeNewLines(float width) {
     for (const net::ChatLine& said : lobby.chatLines)
-        for (std::string& line : uiTextWrap(said.sender + ": " + said.text, textSize, width))
-            lines.push_back(std::move(line));
+        for (std::string& text :
+             uiTextWrap(said.isOurs ? said.text : said.sender + ": " + said.text, textSize, width))
+            rows.push_back({std::move(text), said.isOurs});
     lobby.chatLines.clear();
-    while (lines.size() > keptLines) lines.pop_front();
+    while (rows.size() > keptRows) rows.pop_front();
 }
 
 void RoomChat::drawLog(const Rect& area) {
     fill(pen.gpu, area, {22, 24, 32, 255});
     pen.scrolls(area, [this](int notches) { scrolledBack += notches; });
-    const ListWindow list{static_cast<int>(lines.size()),
+    const ListWindow list{static_cast<int>(rows.size()),
                           std::max(1, static_cast<int>((area.h - 8) / linePitch))};
     scrolledBack = list.clamp(scrolledBack);
     // The newest line stands at the bottom, also while the box is not full.
     const int first = list.rows - list.visible - scrolledBack;
-    for (int row = std::max(0, -first); row < list.visible; ++row)
-        pen.text(lines[first + row], area.x + 8, area.y + 6 + linePitch * row, textSize,
-                 {200, 205, 215, 255});
+    for (int line = std::max(0, -first); line < list.visible; ++line) {
+        const Row& row = rows[first + line];
+        pen.text(row.text, area.x + 8, area.y + 6 + linePitch * line, textSize,
+                 row.isOurs ? kAmber : SDL_Color{200, 205, 215, 255});
+    }
     if (list.overflows())
         fill(pen.gpu, list.thumb({area.right() - 10, area.y, 8, area.h}, first, 16), kControlEdge);
 }

@@ -26,7 +26,11 @@ class RoomChat {
     Pen& pen;
     net::SessionRoom& lobby;
     std::uint32_t roomId = 0;
-    std::deque<std::string> lines;  // Each is wrapped once, when it comes.
+    struct Row {
+        std::string text;
+        bool isOurs;  // A colour of its own, which no name and no text can imitate.
+    };
+    std::deque<Row> rows;  // Each line is wrapped once, when it comes.
     int scrolledBack = 0;
     std::string typed;
 };

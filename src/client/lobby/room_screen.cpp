@@ -141,6 +141,8 @@ std::string statusNotice(const LobbyState& state) {
     if (!links.room().mapReady && !modsTravel && map != "MAP READY" && map != "MAP VERIFIED")
         return map.empty() ? "WAITING FOR MAP VERIFICATION" : map;
 
+    // Replays need the map. The room's chat says this too, but a skirmish has none.
+    if (map.find("SAVE FAILED") != map.npos) return map;
     if (state.seats.coloursClash()) return "TWO PLAYERS HAVE THE SAME COLOUR";
     if (!links.isHost() || state.seats.isStarting()) return {};
     const bool enough = state.seats.hasEnough();

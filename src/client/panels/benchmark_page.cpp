@@ -1,6 +1,7 @@
 #include "client/panels/benchmark_page.h"
 
 #include "base/files.h"
+#include "base/report.h"
 #include "client/flow/benchmark.h"
 #include "client/panels/benchmark_words.h"
 #include "client/panels/panel_look.h"
@@ -145,8 +146,8 @@ void BenchmarkPage::save(const PanelLinks& links) {
         saved = true;
         message = "SAVED: ";
         messagePath = utf8(file);
-        std::fprintf(stderr, "benchmark: saved %s (%d x %d, %zu bytes)\n", messagePath.c_str(), size.w,
-                     size.h, picture.size());
+        logLine("benchmark: saved %s (%d x %d, %zu bytes)", messagePath.c_str(), size.w, size.h,
+                picture.size());
     } catch (const std::exception& error) {
         message = std::string("COULD NOT SAVE: ") + error.what();
     }

@@ -1,9 +1,9 @@
 #include "client/room/lobby_links.h"
 
+#include "base/report.h"
 #include "client/view/viewer.h"
 
 #include <algorithm>
-#include <cstdio>
 
 namespace vh::client {
 
@@ -17,10 +17,6 @@ int LobbyLinks::seatsOfKind(net::SeatKind kind) const {
     return static_cast<int>(std::ranges::count(room().slots, kind, &net::SlotInfo::kind));
 }
 
-void logRoomLine(std::string line) {
-    std::ranges::replace_if(
-        line, [](unsigned char c) { return c < ' ' || c == 0x7F; }, '?');
-    std::fprintf(stderr, "%s\n", line.c_str());
-}
+void logRoomLine(const std::string& line) { logLine("%s", line.c_str()); }
 
 }  // namespace vh::client

@@ -31,6 +31,10 @@ struct LobbyLinks {
     bool playsMission() const { return !room().mission.empty(); }
     // True for a room whose map and rules are the host's to choose: neither a mission nor the benchmark.
     bool isFreePlay() const { return !playsMission() && room().options.benchmark == 0; }
+    // Nobody has proved who he is, and everybody on the way reads along. TLS may have been broken on purpose.
+    bool isExposed() const {
+        return !session.line.conn.isTls() && session.signIn.authState == net::AuthState::None;
+    }
     bool singlePlayer() const;
     // True while the host of a single-player room has left its seat to watch the computer players.
     bool watchesAis() const;
@@ -46,7 +50,7 @@ constexpr bool isOccupied(const net::SlotInfo& seat) {
 // Returns the place that lies `step` places from `index` in a ring of `count`.
 constexpr int stepped(int index, int step, int count) { return (index + step + count) % count; }
 
-// Writes a line to the error stream. Names come from strangers, so control characters are replaced.
-void logRoomLine(std::string line);
+// Writes a line to the error stream.
+void logRoomLine(const std::string& line);
 
 }  // namespace vh::client

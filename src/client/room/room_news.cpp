@@ -77,8 +77,8 @@ std::string RoomNews::sentenceFor(RoomField field) const {
 
 void RoomNews::tellInChat(const RoomChanges& changes) {
     net::SessionRoom& lobby = links.session.lobby;
-    for (const RoomField field : changes.fields) lobby.addChat({"SYSTEM", sentenceFor(field)});
-    if (changes.flags & net::modsChanged) lobby.addChat({"SYSTEM", sentenceFor(RoomField::GameMods)});
+    for (const RoomField field : changes.fields) lobby.addChat({"SYSTEM", sentenceFor(field), true});
+    if (changes.flags & net::modsChanged) lobby.addChat({"SYSTEM", sentenceFor(RoomField::GameMods), true});
 }
 
 }  // namespace vh::client

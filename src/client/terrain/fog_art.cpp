@@ -1,11 +1,11 @@
 #include "client/terrain/fog_art.h"
 
 #include "base/ascii.h"
+#include "base/report.h"
 #include "data/archives/vfs.h"
 #include "data/art/gaf.h"
 
 #include <algorithm>
-#include <cstdio>
 
 namespace vh::terrain {
 namespace {
@@ -66,11 +66,11 @@ FogArt readFogArt(const hpi::Vfs& data) {
 std::optional<FogArt> loadFogArt(const hpi::Vfs& data) {
     try {
         FogArt art = readFogArt(data);
-        std::fprintf(stderr, "fog: retail pieces loaded, %zu fog pixels\n",
-                     std::size_t(std::ranges::count(art.masks, kFogged)));
+        logLine("fog: retail pieces loaded, %zu fog pixels",
+                std::size_t(std::ranges::count(art.masks, kFogged)));
         return art;
     } catch (const std::exception& error) {
-        std::fprintf(stderr, "fog: retail art unavailable (%s)\n", error.what());
+        logLine("fog: retail art unavailable (%s)", error.what());
         return std::nullopt;
     }
 }

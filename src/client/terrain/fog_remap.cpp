@@ -1,6 +1,6 @@
 #include "client/terrain/fog_remap.h"
 
-#include <cstdio>
+#include "base/report.h"
 
 namespace vh::client {
 namespace {
@@ -66,7 +66,7 @@ void FogRemapGL::build(const terrain::FogArt& art) {
         linkProgram(gl, kVertexShader, kFragmentShader,
                     {{"scene", Scene}, {"cells", Cells}, {"atlas", Atlas}, {"lut", Table}}, reason);
     if (!program) {
-        std::fprintf(stderr, "fog: retail fog program unavailable (%s)\n", reason.c_str());
+        logLine("fog: retail fog program unavailable (%s)", reason.c_str());
         return;
     }
     objects.view = gl.GetUniformLocation(program.name(), "view");

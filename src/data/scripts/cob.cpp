@@ -2,10 +2,10 @@
 
 #include "base/ascii.h"
 #include "base/files.h"
+#include "base/report.h"
 
 #include <algorithm>
 #include <atomic>
-#include <cstdio>
 #include <mutex>
 #include <set>
 #include <stdexcept>
@@ -150,11 +150,10 @@ void reportScriptFault(const File& file, std::uint32_t word, std::string_view me
     if (faultReports.kinds.size() >= mostKinds) return;
     const std::string label = file.name.empty() ? "<memory>" : file.name;
     if (!faultReports.kinds.insert(label + ": " + std::string(message)).second) return;
-    std::fprintf(stderr,
-                 "COB script fault: %s, script %s, word %u: %s (thread ended; each kind is reported once per "
-                 "script file)\n",
-                 label.c_str(), std::string(scriptOwning(file, word)).c_str(), word,
-                 std::string(message).c_str());
+    logLine(
+        "COB script fault: %s, script %s, word %u: %s (thread ended; each kind is reported once per "
+        "script file)",
+        label.c_str(), std::string(scriptOwning(file, word)).c_str(), word, std::string(message).c_str());
 }
 
 std::uint64_t scriptFaults() { return faultReports.count; }

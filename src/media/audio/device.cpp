@@ -5,7 +5,6 @@
 
 #include <SDL.h>
 #include <algorithm>
-#include <cstdio>
 #include <map>
 #include <optional>
 
@@ -68,8 +67,7 @@ AudioDevice openChosenOrDefault(const SDL_AudioSpec& desired, SDL_AudioSpec* obt
     };
     if (const std::string& chosen = outputs().chosen; !chosen.empty()) {
         if (AudioDevice device = open(chosen.c_str())) return device;
-        std::fprintf(stderr, "audio: device '%s' failed to open -- falling back to system default\n",
-                     chosen.c_str());
+        logLine("audio: device '%s' failed to open -- falling back to system default", chosen.c_str());
         choose({});
     }
     return open(nullptr);
@@ -110,8 +108,8 @@ void initAudioCaps() {
     if (SDL_GetNumAudioDevices(0) != 0 && SDL_GetDefaultAudioInfo(nullptr, &spec, 0) == 0)
         state.defaultCaps = channelsOf(spec);
     state.caps = readCaps();
-    std::fprintf(stderr, "audio: capability snapshot -- default=%d, %d device(s)\n", state.defaultCaps,
-                 static_cast<int>(state.caps.size()));
+    logLine("audio: capability snapshot -- default=%d, %d device(s)", state.defaultCaps,
+            static_cast<int>(state.caps.size()));
 }
 
 int detectOutputChannels() {
@@ -119,8 +117,8 @@ int detectOutputChannels() {
     if (!state.chosenChannels) {
         initAudioCaps();
         state.chosenChannels = channelsOfChosen(state);
-        std::fprintf(stderr, "audio: %d output channels on %s\n", *state.chosenChannels,
-                     state.chosen.empty() ? "system default" : state.chosen.c_str());
+        logLine("audio: %d output channels on %s", *state.chosenChannels,
+                state.chosen.empty() ? "system default" : state.chosen.c_str());
     }
     return *state.chosenChannels;
 }
@@ -131,7 +129,7 @@ void setAudioDevice(const std::string& name) {
     initAudioCaps();
     if (name.empty() || std::ranges::count(listAudioDevices(AudioDirection::Playback), name) != 0)
         return choose(name);
-    std::fprintf(stderr, "audio: chosen device '%s' not present -- using system default\n", name.c_str());
+    logLine("audio: chosen device '%s' not present -- using system default", name.c_str());
     choose({});
 }
 

@@ -1,10 +1,10 @@
 #include "media/audio/gui_sounds.h"
 
 #include "base/ascii.h"
+#include "base/report.h"
 #include "data/archives/vfs.h"
 #include "data/text/tdf.h"
 
-#include <cstdio>
 #include <cstdlib>
 
 namespace vh::guisound {
@@ -44,9 +44,9 @@ bool logging() {
 void log(const Lookup& lookup) {
     if (!logging()) return;
     const auto text = [](std::string_view view) { return std::string(view); };
-    std::fprintf(stderr, "gui sound: %s %s -> %s (%s) decoded=%d queued=%d\n", text(lookup.area).c_str(),
-                 text(lookup.detail).c_str(), text(lookup.key).c_str(),
-                 lookup.file.empty() ? "-" : text(lookup.file).c_str(), lookup.decoded, lookup.queued);
+    logLine("gui sound: %s %s -> %s (%s) decoded=%d queued=%d", text(lookup.area).c_str(),
+            text(lookup.detail).c_str(), text(lookup.key).c_str(),
+            lookup.file.empty() ? "-" : text(lookup.file).c_str(), lookup.decoded, lookup.queued);
 }
 
 }  // namespace vh::guisound

@@ -1,13 +1,13 @@
 #include "media/audio/music_files.h"
 
 #include "base/files.h"
+#include "base/report.h"
 #include "data/archives/vfs.h"
 #include "data/archives/virtual_path.h"
 #include "media/audio/music_decoders.h"
 
 #include <SDL_error.h>
 #include <algorithm>
-#include <cstdio>
 #include <mutex>
 
 namespace vh::music {
@@ -88,14 +88,14 @@ std::optional<Pcm16> loadTrack(const hpi::Vfs& data, int track, int rate, Custom
     std::string reason;
     if (const std::string path = customFile(track); custom == Custom::Allowed && !path.empty()) {
         if (std::optional<Pcm16> pcm = loadCustom(path, rate, reason)) {
-            std::fprintf(stderr, "music: track %d plays %s\n", track, path.c_str());
+            logLine("music: track %d plays %s", track, path.c_str());
             return pcm;
         }
-        std::fprintf(stderr, "music: custom track %d (%s) will not play: %s -- playing the original\n", track,
-                     path.c_str(), reason.c_str());
+        logLine("music: custom track %d (%s) will not play: %s -- playing the original", track, path.c_str(),
+                reason.c_str());
     }
     std::optional<Pcm16> pcm = loadOriginal(data, track, rate, reason);
-    if (!pcm) std::fprintf(stderr, "music: track %d will not play: %s\n", track, reason.c_str());
+    if (!pcm) logLine("music: track %d will not play: %s", track, reason.c_str());
     return pcm;
 }
 

@@ -1,9 +1,8 @@
 #include "media/audio/playlist.h"
 
+#include "base/report.h"
 #include "media/audio/music_files.h"
 #include "media/audio/sound_bank.h"
-
-#include <cstdio>
 
 namespace vh::audio {
 
@@ -75,7 +74,7 @@ void Playlist::bringIn(std::optional<Pcm> track) {
         failed.insert(tracks[decodingIndex]);
         return decodeFrom(decodingIndex + 1);
     }
-    std::fprintf(stderr, "music: now playing track%d\n", tracks[decodingIndex]);
+    logLine("music: now playing track%d", tracks[decodingIndex]);
     swapMusic(std::move(*track));
     interrupts = false;
     if (tracks.size() > 1 && !holdTrack) decodeFrom(decodingIndex + 1);

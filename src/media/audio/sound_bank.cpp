@@ -1,13 +1,13 @@
 #include "media/audio/sound_bank.h"
 
 #include "base/ascii.h"
+#include "base/report.h"
 #include "data/archives/vfs.h"
 #include "data/archives/virtual_path.h"
 
 #include <SDL.h>
 #include <algorithm>
 #include <cmath>
-#include <cstdio>
 
 namespace vh::audio {
 
@@ -65,9 +65,8 @@ void SoundBank::openOutput() {
 
     const int channels = device ? obtained.channels : 1;
     mixer()->setChannels(channels);
-    std::fprintf(stderr, "audio: %d output channels%s%s\n", channels,
-                 channels >= 4 ? " (surround: front/rear enabled)" : "",
-                 speakerIndex(channels, Speaker::LowFrequency) >= 0 ? ", LFE subwoofer driven" : "");
+    logLine("audio: %d output channels%s%s", channels, channels >= 4 ? " (surround: front/rear enabled)" : "",
+            speakerIndex(channels, Speaker::LowFrequency) >= 0 ? ", LFE subwoofer driven" : "");
     device.start();
 }
 

@@ -1,10 +1,10 @@
 #include "media/video/movie.h"
 
+#include "base/report.h"
 #include "media/video/ffmpeg.h"
 
 #include <algorithm>
 #include <climits>
-#include <cstdio>
 #include <cstring>
 #include <mutex>
 #include <optional>
@@ -92,10 +92,10 @@ const AVStream& videoStreamOf(const Container& container) {
     static std::once_flag told;
     if (const AVCodecID id = stream->codecpar->codec_id; !avcodec_find_decoder(id))
         std::call_once(told, [id] {
-            std::fprintf(stderr,
-                         "video: installed FFmpeg has no '%s' decoder -- movies disabled. Install the full "
-                         "FFmpeg (e.g. RPM Fusion's 'ffmpeg', or 'libavcodec-freeworld').\n",
-                         avcodec_get_name(id));
+            logLine(
+                "video: installed FFmpeg has no '%s' decoder -- movies disabled. Install the full "
+                "FFmpeg (e.g. RPM Fusion's 'ffmpeg', or 'libavcodec-freeworld').",
+                avcodec_get_name(id));
         });
     return *stream;
 }

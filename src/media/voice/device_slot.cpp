@@ -1,10 +1,10 @@
 #include "media/voice/device_slot.h"
 
+#include "base/report.h"
 #include "media/voice/codec.h"
 
 #include <SDL_audio.h>
 #include <algorithm>
-#include <cstdio>
 
 namespace vh::voice {
 namespace {
@@ -23,7 +23,7 @@ void DeviceSlot::keepOpen(std::uint64_t nowMs) {
     if (status != DeviceState::Closed && nowMs < retryAtMs) return;
     if (!device) return open(DeviceState::NotFound, nowMs);
     if (SDL_GetAudioDeviceStatus(id()) == SDL_AUDIO_STOPPED) {
-        std::fprintf(stderr, "voice: %s disconnected\n", role());
+        logLine("voice: %s disconnected", role());
         return open(DeviceState::Lost, nowMs);
     }
     if (status == DeviceState::Open || name.empty()) return;
@@ -48,13 +48,13 @@ void DeviceSlot::open(DeviceState onFallback, std::uint64_t nowMs) {
     const bool fallsBack = !device && (!name.empty() || onFallback == DeviceState::Lost);
     if (!device) device = openByName(nullptr);
     if (!device) {
-        if (!failedBefore) std::fprintf(stderr, "voice: cannot open the %s: %s\n", role(), SDL_GetError());
+        if (!failedBefore) logLine("voice: cannot open the %s: %s", role(), SDL_GetError());
         return;
     }
     status = fallsBack ? onFallback : DeviceState::Open;
     if (fallsBack)
-        std::fprintf(stderr, "voice: %s '%s' %s -- using the system default\n", role(), name.c_str(),
-                     status == DeviceState::Lost ? "was lost" : "is not present");
+        logLine("voice: %s '%s' %s -- using the system default", role(), name.c_str(),
+                status == DeviceState::Lost ? "was lost" : "is not present");
     if (direction == AudioDirection::Playback) device.start();
 }
 

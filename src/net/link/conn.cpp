@@ -1,9 +1,9 @@
 #include "net/link/conn.h"
 
+#include "base/report.h"
 #include "net/link/revocation.h"
 
 #include <algorithm>
-#include <cstdio>
 
 namespace vh::net {
 
@@ -36,7 +36,7 @@ void refuseRevoked(const Channel& channel) {
     const RevocationResult result = checkPeerRevocation(channel.session(), revocationBudgetMs);
     if (result.status == RevocationStatus::Revoked) throw std::runtime_error("TLS certificate revoked");
     if (result.status == RevocationStatus::Unknown)
-        std::fprintf(stderr, "TLS: revocation status unavailable (%s); continuing\n", result.text.c_str());
+        logLine("TLS: revocation status unavailable (%s); continuing", result.text.c_str());
 }
 
 }  // namespace

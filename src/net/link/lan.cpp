@@ -15,6 +15,15 @@ constexpr std::uint64_t silenceMs = 3500;
 constexpr int datagramsPerPoll = 256;
 constexpr std::size_t largestDatagram = 512;
 
+bool isThisMachine(const std::string& address) { return address.starts_with("127."); }
+
+// Anybody on the network can repeat a server's number, so what decides is where the announcement comes from.
+// A server on this machine is heard twice.
+bool isFrom(const LanGame& game, const LanAnnounce& announce, const std::string& address) {
+    return game.serverId == announce.serverId && game.port == announce.port &&
+           (game.address == address || isThisMachine(game.address) || isThisMachine(address));
+}
+
 }  // namespace
 
 void LanBeacon::send(const LanAnnounce& announce) {
@@ -45,10 +54,11 @@ void LanListener::poll(std::uint64_t nowMs) {
 
 void LanListener::heard(const LanAnnounce& announce, const std::string& address, std::uint64_t nowMs) {
     if (announce.protocol != protocolNumber) return;
-    const auto known = std::ranges::find(games, announce.serverId, &LanGame::serverId);
+    const auto known =
+        std::ranges::find_if(games, [&](const LanGame& game) { return isFrom(game, announce, address); });
     if (known != games.end()) {
-        // A server on this machine is heard twice. Its network address is the one that friends can use too.
-        *known = {announce, address.starts_with("127.") ? known->address : address, nowMs};
+        // The network address is the one that friends can use too.
+        *known = {announce, isThisMachine(address) ? known->address : address, nowMs};
     } else if (games.size() < mostGames) {
         games.push_back({announce, address, nowMs});
     }

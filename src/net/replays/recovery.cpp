@@ -1,10 +1,9 @@
 #include "net/replays/recovery.h"
 
 #include "base/files.h"
+#include "base/report.h"
 #include "net/replays/part_files.h"
 #include "net/wire/replay_header.h"
-
-#include <cstdio>
 
 namespace vh::net {
 
@@ -70,8 +69,8 @@ std::optional<RecoveredReplay> recoverOne(const fs::path& path) {
     if (finding == Finding::OtherVersion) return std::nullopt;
     if (finding == Finding::NoHeader || finding == Finding::NoTick) {
         discard(*part);
-        std::fprintf(stderr, "replay: removed unfinished recording %s (%s)\n", utf8(path).c_str(),
-                     finding == Finding::NoHeader ? "no complete header" : "no complete tick");
+        logLine("replay: removed unfinished recording %s (%s)", utf8(path).c_str(),
+                finding == Finding::NoHeader ? "no complete header" : "no complete tick");
         return std::nullopt;
     }
 
@@ -80,11 +79,11 @@ std::optional<RecoveredReplay> recoverOne(const fs::path& path) {
                               : seal(*part, span, checksBelow(span.ticks, sideFileOf(path)));
     const fs::path published = isSealed ? publish(*part) : fs::path();
     if (published.empty()) {
-        std::fprintf(stderr, "replay: could not finish unfinished recording %s\n", utf8(path).c_str());
+        logLine("replay: could not finish unfinished recording %s", utf8(path).c_str());
         return std::nullopt;
     }
-    std::fprintf(stderr, "replay: recovered %s (%u ticks) from an unfinished recording\n",
-                 utf8(published).c_str(), span.ticks);
+    logLine("replay: recovered %s (%u ticks) from an unfinished recording", utf8(published).c_str(),
+            span.ticks);
     return RecoveredReplay{published, span.ticks};
 }
 

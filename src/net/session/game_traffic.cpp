@@ -12,6 +12,10 @@ constexpr float jitterDecayPerMs = 0.012F;
 // One long gap is an accident of the other side. It must not cost its whole length for minutes.
 constexpr float mostLateMs = 500;
 constexpr std::uint8_t noWinner = 255;
+// What the match takes out in every frame piles up while a World is being built.
+constexpr std::size_t mostDroppedInputs = 4096;
+// Replays of more cannot be loaded. Checks need the rest.
+constexpr std::size_t mostRecorded = maxReplayBytes / 16 * 15;
 
 enum SeatEventKind : std::uint8_t { HasLoaded = 2, IsLoading = 3 };
 
@@ -82,8 +86,10 @@ void GameTraffic::sendProgress(std::uint32_t tick) {
 
 bool GameTraffic::takeBundle(std::uint32_t tick, Bundle& out) {
     auto held = bundles.extract(tick);
-    if (held) out = std::move(held.mapped());
-    return !held.empty();
+    if (held.empty()) return false;
+    bundleBytes -= memoryOf(held.mapped());
+    out = std::move(held.mapped());
+    return true;
 }
 
 void GameTraffic::begin(std::uint32_t gameSeed, std::uint32_t ticksPlayed) {
@@ -108,7 +114,11 @@ void GameTraffic::onBundle(ByteView payload) {
     if (tick > nextTick)
         return line.protocolViolation("the server left out tick " + std::to_string(nextTick));
     if (tick < nextTick) return;
-    recording.add(payload);
+    bundleBytes += memoryOf(bundle);
+    if (bundleBytes > mostBundleBytes)
+        return line.protocolViolation("the server sent more ticks than we can hold");
+    if (recording.ticks == tick && recording.records.size() + payload.size() <= mostRecorded)
+        recording.add(payload);
     bundles.emplace_hint(bundles.end(), nextTick++, std::move(bundle));
     noteArrival();
     line.state = SessionState::Playing;
@@ -152,7 +162,8 @@ void GameTraffic::onNews(Msg type, Reader& reader) {
             if (reader.left() > 0) missionOutcome = static_cast<std::int8_t>(reader.u8());
             return;
         case Msg::InputDropped:
-            if (const DroppedInput dropped{reader.u32(), reader.u32()}; reader.ok)
+            if (const DroppedInput dropped{reader.u32(), reader.u32()};
+                reader.ok && droppedInputs.size() < mostDroppedInputs)
                 droppedInputs.push_back(dropped);
             return;
         case Msg::GameOver: {

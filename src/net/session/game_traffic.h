@@ -30,6 +30,7 @@ struct GameNews {
     bool watchStartPending = false;                         // We came to watch. The match clears it.
 
     std::map<std::uint32_t, Bundle> bundles;  // by tick, until they are taken
+    std::size_t bundleBytes = 0;              // the memory that they take
     std::uint32_t nextTick = 0;               // the first that has not arrived
     float arrivalJitterMs = 0;                // how late bundles have lately been
 
@@ -51,6 +52,10 @@ class GameTraffic : public GameNews {
     // Every tick that has arrived and every check that was sent. It outlasts the room, until the next game
     // starts.
     Recording recording;
+    // A server that gets further ahead of us breaks the protocol. A late watcher gets the whole game at once:
+    // that is 33 MB after nearly three hours of ten computer players, and twice the server's log at most,
+    // which ends a game at 256 MiB.
+    std::size_t mostBundleBytes = std::size_t{512} << 20;
     // Called when a game starts while an earlier one is still in `recording`.
     std::function<void()> onNewGame;
 

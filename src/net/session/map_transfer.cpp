@@ -46,7 +46,8 @@ MapTransfer::MapTransfer(ServerLine& serverLine, SessionRoom& sessionRoom,
     : PackageExchange(mapKind, serverLine, sessionRoom, sessionFolders), gameMods(modTransfer) {}
 
 bool MapTransfer::isReadyFor(const RoomState& state) const {
-    return !needsMapPackage(state.map, state.mission) || verifiedFor == state.gameId;
+    return !needsMapPackage(state.map, state.mission) ||
+           (verifiedFor == state.gameId && packageMap == state.map);
 }
 
 void MapTransfer::saveGeneratedMap() try {

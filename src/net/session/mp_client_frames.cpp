@@ -6,7 +6,7 @@ namespace vh::net {
 
 namespace {
 
-constexpr std::size_t mostStashedFrames = 1024;
+constexpr std::size_t mostStashedFrames = 1024, largestNews = 2048;
 
 bool isSeatOrWatcher(std::uint8_t seat) { return seat < seatCount || seat == watcherSeat; }
 
@@ -76,6 +76,7 @@ void MpClient::onFrame(const Frame& frame) {
     if (!takes(frame.type)) return;
     if (answersRequest(frame.type)) line.answered();
     if (lobby.stashedStart.empty() || !isNewsOfGame(frame.type)) dispatch(frame);
+    else if (frame.payload.size() > largestNews) line.protocolViolation("the server sent oversized news");
     else if (lobby.stashedStart.size() < mostStashedFrames) lobby.stashedStart.push_back(frame);
 }
 

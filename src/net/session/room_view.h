@@ -21,6 +21,7 @@ struct GameInfo {
 
 struct ChatLine {
     std::string sender, text;
+    bool isOurs = false;  // This program says it, and no player.
     bool operator==(const ChatLine&) const = default;
 };
 

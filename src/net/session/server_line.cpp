@@ -1,9 +1,9 @@
 #include "net/session/server_line.h"
 
+#include "base/report.h"
 #include "net/wire/serializer.h"
 
 #include <algorithm>
-#include <cstdio>
 #include <thread>
 
 namespace vh::net {
@@ -69,7 +69,7 @@ void ServerLine::close(std::string_view cause) {
 
 void ServerLine::protocolViolation(std::string_view what) {
     error = "protocol error: " + std::string(what);
-    std::fprintf(stderr, "%s\n", error.c_str());
+    logLine("%s", error.c_str());
     wasViolated = true;
     close({});
 }

@@ -1,8 +1,7 @@
 #include "net/session/session_room.h"
 
+#include "base/report.h"
 #include "data/generator/map_id.h"
-
-#include <cstdio>
 
 namespace vh::net {
 
@@ -117,8 +116,8 @@ void SessionRoom::addChat(ChatLine chatLine) {
 }
 
 void SessionRoom::warn(const std::string& text) {
-    addChat({"SYSTEM", text});
-    std::fprintf(stderr, "%s\n", text.c_str());
+    addChat({"SYSTEM", text, true});
+    logLine("%s", text.c_str());
 }
 
 void SessionRoom::forgetStart() {
@@ -145,7 +144,11 @@ void SessionRoom::onGameList(Reader& reader) {
 }
 
 void SessionRoom::onChat(Reader& reader) {
+    // A server relays names of 32 characters and texts of 512. Lines of any length would hold up the screen.
+    constexpr std::size_t longestSender = 64, longestText = 640;
     ChatLine heard{reader.str(), reader.str()};
+    heard.sender.resize(std::min(heard.sender.size(), longestSender));
+    heard.text.resize(std::min(heard.text.size(), longestText));
     if (reader.ok) addChat(std::move(heard));
 }
 

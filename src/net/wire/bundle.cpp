@@ -25,6 +25,15 @@ bool getCount(Reader& reader, std::size_t recordSize, std::uint32_t& count) {
 
 }  // namespace
 
+std::size_t memoryOf(const Bundle& bundle) {
+    constexpr std::size_t listEntry = 64;
+    std::size_t bytes = sizeof bundle + listEntry + bundle.commands.size() * sizeof(Command) +
+                        bundle.events.size() * eventSize;
+    for (const Command& command : bundle.commands)
+        if (command.order) bytes += sizeof(SelectionOrder) + 4 * command.order->members.size();
+    return bytes;
+}
+
 bool isSound(const Command& command) {
     if (command.type > lastCmd || command.player >= seatCount) return false;
     if (!std::ranges::all_of(std::array{command.x, command.z, command.x2, command.z2},

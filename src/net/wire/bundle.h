@@ -27,6 +27,9 @@ struct Bundle {
     std::vector<Event> events;
 };
 
+// The bytes that a bundle takes in a list of them.
+std::size_t memoryOf(const Bundle& bundle);
+
 // Whether a command may stand in a bundle that is read strictly.
 bool isSound(const Command& command);
 

@@ -1,8 +1,8 @@
 #include "server/accounts/account_store.h"
 
 #include "base/files.h"
+#include "base/report.h"
 #include "platform/private_file.h"
-#include "server/limits/log.h"
 
 #include <utility>
 

@@ -1,11 +1,11 @@
 #include "server/ai/profile_script.h"
 
+#include "base/report.h"
 #include "data/archives/virtual_path.h"
 #include "data/text/tdf.h"
 #include "sim/setup/schemas.h"
 
 #include <algorithm>
-#include <cstdio>
 #include <stdexcept>
 #include <vector>
 
@@ -42,8 +42,8 @@ std::optional<Found> find(const hpi::Vfs& data, const std::string& path, const P
         const auto file = files->find(vpath::key(path));
         if (file == files->end()) continue;
         if (file->second.size() <= mostPackageBytes) return Found{file->second, layer};
-        std::fprintf(stderr, "AI profile %s in %s ignored: %zu bytes, over the %zu-byte limit\n",
-                     printable(path).c_str(), describe(layer), file->second.size(), mostPackageBytes);
+        logLine("AI profile %s in %s ignored: %zu bytes, over the %zu-byte limit", printable(path).c_str(),
+                describe(layer), file->second.size(), mostPackageBytes);
         refused = true;
     }
     constexpr bool skipMaps = false;

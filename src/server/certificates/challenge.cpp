@@ -1,8 +1,8 @@
 #include "server/certificates/challenge.h"
 
+#include "base/report.h"
 #include "platform/poll_set.h"
 #include "server/certificates/fault.h"
-#include "server/limits/log.h"
 
 #include <algorithm>
 #include <list>
@@ -100,11 +100,7 @@ Challenge::Challenge(std::uint16_t port, platform::Reach reach, Proof proof) {
     require(isToken(proof.token), "invalid challenge token");
     std::string error;
     listener = platform::listenOn(port, error, reach);
-    if (!listener)
-        fail(
-            formatted("cannot listen for HTTP-01 on port %u: %s (another program has the port, or this user "
-                      "lacks the right to it)",
-                      port, error.c_str()));
+    if (!listener) fail(formatted("cannot listen for HTTP-01 on port %u: %s", port, error.c_str()));
     logLine("ACME: HTTP-01 listening on port %u for validation only", port);
     thread = std::jthread(respond, std::cref(listener), std::move(proof));
 }

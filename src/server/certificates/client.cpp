@@ -1,7 +1,7 @@
 #include "server/certificates/client.h"
 
+#include "base/report.h"
 #include "server/certificates/fault.h"
-#include "server/limits/log.h"
 
 #include <thread>
 #include <utility>

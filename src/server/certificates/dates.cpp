@@ -1,7 +1,7 @@
 #include "server/certificates/dates.h"
 
 #include "base/ascii.h"
-#include "server/limits/log.h"
+#include "base/report.h"
 
 #include <algorithm>
 #include <chrono>

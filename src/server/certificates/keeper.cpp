@@ -1,12 +1,12 @@
 #include "server/certificates/keeper.h"
 
+#include "base/report.h"
 #include "base/strings.h"
 #include "net/link/revocation.h"
 #include "server/certificates/fault.h"
 #include "server/certificates/https.h"
 #include "server/certificates/order.h"
 #include "server/certificates/renewal.h"
-#include "server/limits/log.h"
 
 #include <algorithm>
 #include <cinttypes>

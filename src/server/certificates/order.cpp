@@ -1,9 +1,9 @@
 #include "server/certificates/order.h"
 
+#include "base/report.h"
 #include "server/certificates/challenge.h"
 #include "server/certificates/client.h"
 #include "server/certificates/fault.h"
-#include "server/limits/log.h"
 
 #include <algorithm>
 

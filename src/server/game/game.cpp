@@ -1,6 +1,6 @@
 #include "server/game/game.h"
 
-#include "server/limits/log.h"
+#include "base/report.h"
 
 #include <utility>
 

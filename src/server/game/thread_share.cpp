@@ -1,7 +1,7 @@
 #include "server/game/thread_share.h"
 
+#include "base/report.h"
 #include "platform/cpus.h"
-#include "server/limits/log.h"
 
 #include <algorithm>
 

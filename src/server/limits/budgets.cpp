@@ -41,6 +41,16 @@ bool KeyedBudget::take(const std::string& key, Time now, std::uint64_t limit, st
     return hasRoom(key, now, limit, cost) && windows[key].take(now, limit, cost);
 }
 
+bool LogLimiter::allows(Time now) {
+    constexpr Millis perLine = 250ms;
+    constexpr int savedUp = 200;
+    latest = std::max(latest, now);
+    const Time begin = std::max(latest, spentUntil);
+    if (begin - latest > savedUp * perLine) return false;
+    spentUntil = begin + perLine;
+    return true;
+}
+
 bool LogLimiter::allows(Time now, Damper& own) {
     if (!own.isOpen(now) || !allows(now)) return false;
     own.close(now);

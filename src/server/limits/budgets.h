@@ -49,15 +49,17 @@ class Damper {
     Time opensAt = Time::min();
 };
 
-// Bounds the log lines that clients can cause at will: four a second for the whole server.
+// Bounds the log lines that clients can cause at will: four a second for the whole server, and two hundred
+// more for the moments at which many come or go.
 class LogLimiter {
   public:
-    bool allows(Time now) { return lines.take(now, 4); }
+    bool allows(Time now);
     // Allows a line only when both the server's limit and the line's own damper do.
     bool allows(Time now, Damper& own);
 
   private:
-    RateWindow lines;
+    Time latest = Time::min();      // A peer that is dropped was last heard of long ago.
+    Time spentUntil = Time::min();  // Every line takes a quarter of a second of the time to come.
 };
 
 bool isLoopback(std::string_view address);

@@ -1,7 +1,7 @@
 #include "server/packages/memory_account.h"
 
+#include "base/report.h"
 #include "net/packages/package.h"
-#include "server/limits/log.h"
 
 #include <algorithm>
 

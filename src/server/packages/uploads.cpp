@@ -5,7 +5,6 @@
 #include "net/packages/cache.h"
 #include "net/packages/map_package.h"
 #include "net/packages/mod_package.h"
-#include "server/limits/log.h"
 
 #include <utility>
 
@@ -15,7 +14,7 @@ struct Validation::State {
     PeerId uploader;
     Upload upload;
     std::shared_ptr<std::atomic<bool>> cancelled;
-    Task<PackagePtr> task;
+    Task<Checked> task;
     bool ended = false;
 };
 
@@ -47,20 +46,19 @@ struct Check {
                        : net::mods::decode(std::move(*upload.bytes), upload.digest);
     }
 
-    void store(const net::maps::Package& package) const try {
+    std::string store(const net::maps::Package& package) const try {
         if (isMap()) net::maps::saveCache(cache, package, quota);
         else net::mods::saveCache(cache, package, quota);
+        return {};
     } catch (const std::exception& fault) {
-        logLine("%s package %s verified but not cached: %s", packageTerms[upload.kind].adjective,
-                package.digest.c_str(), fault.what());
+        return fault.what();
     }
 
-    PackagePtr operator()() {
+    Checked operator()() {
         requireWanted();
         const PackagePtr package = upload.bytes ? decode() : lookUp();
         requireWanted();
-        if (upload.bytes) store(*package);
-        return package;
+        return {package, upload.bytes ? store(*package) : ""};
     }
 };
 
@@ -79,7 +77,7 @@ const Upload& Validation::upload() const { return state->upload; }
 
 bool Validation::hasEnded() const { return state->ended; }
 
-PackagePtr Validation::take() { return state->task.take(); }
+Checked Validation::take() { return state->task.take(); }
 
 Uploads::Uploads(const Options& serverOptions, Runner& runner)
     : options(serverOptions), worker(runner.hire()) {}
@@ -101,7 +99,7 @@ Validation Uploads::validate(const Peers& peers, const Peer& uploader, Upload up
     requireCapacity(peers, uploader);
     const Upload summary{upload.kind, upload.digest, upload.size, {}};
     const auto cancelled = std::make_shared<std::atomic<bool>>(false);
-    const Task<PackagePtr> task(
+    const Task<Checked> task(
         *worker, Check{std::move(upload), u8path(options.mapCacheDir), options.limits.mapStorage, cancelled});
     running.push_back(
         std::make_shared<Validation::State>(Validation::State{uploader.id, summary, cancelled, task}));

@@ -17,6 +17,11 @@ struct Upload {
     std::optional<Bytes> bytes;  // Without them the package is only looked for in the server's cache.
 };
 
+struct Checked {
+    PackagePtr package;   // Null when it was only looked for, and the cache does not hold it.
+    std::string unsaved;  // why the cache could not take it
+};
+
 // One package that is being checked. Whoever wants the result holds this, and letting go of it cancels the
 // check: so a member that leaves, or a room that gets another map, can never receive a stale package.
 class Validation {
@@ -27,8 +32,8 @@ class Validation {
 
     const Upload& upload() const;  // without its bytes
     bool hasEnded() const;
-    // Null when the cache does not hold the package. Throws what is wrong with it.
-    PackagePtr take();
+    // Throws what is wrong with the package.
+    Checked take();
 
   private:
     friend class Uploads;

@@ -1,7 +1,7 @@
 #include "server/peers/hello.h"
 
 #include "base/ascii.h"
-#include "server/limits/log.h"
+#include "base/report.h"
 
 #include <cinttypes>
 
@@ -15,7 +15,7 @@ std::string guestName(std::string name, PeerId id) {
     name.erase(0, name.find_first_not_of(' '));
     name = name.substr(0, longest);
     name.erase(name.find_last_not_of(' ') + 1);
-    return name.empty() ? "player" + std::to_string(id) : name;
+    return name.empty() || isReservedName(name) ? "player" + std::to_string(id) : name;
 }
 
 void refuseData(Peer& peer, std::uint64_t ours, std::uint64_t theirs) {
@@ -24,7 +24,8 @@ void refuseData(Peer& peer, std::uint64_t ours, std::uint64_t theirs) {
                              ") -- your base game files differ",
                              ours, theirs),
                    "datahash");
-    logLine("client %u rejected: data hash %016" PRIx64 " != %016" PRIx64, peer.id, theirs, ours);
+    logBy(peer,
+          formatted("client %u rejected: data hash %016" PRIx64 " != %016" PRIx64, peer.id, theirs, ours));
 }
 
 }  // namespace
@@ -61,7 +62,7 @@ void welcome(Peer& peer, const Options& options) {
     message.str(peer.name);
     message.u8(options.lan);
     peer.send(net::Msg::Welcome, message);
-    logLine("client %u '%s' joined lobby", peer.id, peer.name.c_str());
+    logBy(peer, formatted("client %u '%s' joined lobby", peer.id, peer.name.c_str()));
 }
 
 }  // namespace vh::srv

@@ -1,21 +1,29 @@
 #include "server/peers/peer.h"
 
+#include "base/ascii.h"
+#include "base/report.h"
 #include "net/link/auth.h"
-#include "server/limits/log.h"
 
 namespace vh::srv {
+
+void logBy(const Peer& peer, const std::string& line) {
+    // Refusals quote what was refused, which a client can make as long as a frame.
+    if (peer.logLimiter->allows(peer.lastHeard)) logLine("%.300s", line.c_str());
+}
 
 void sendReject(Peer& peer, const std::string& text) {
     net::Writer message;
     message.str(text);
     peer.send(net::Msg::Reject, message);
-    logLine("reject client %u: %s", peer.id, text.c_str());
+    logBy(peer, formatted("reject client %u: %s", peer.id, text.c_str()));
 }
 
 void rejectAndClose(Peer& peer, const std::string& text, std::string_view reason) {
     sendReject(peer, text);
     peer.close(reason);
 }
+
+bool isReservedName(std::string_view name) { return sameName(name, "SERVER") || sameName(name, "SYSTEM"); }
 
 std::string addressKey(const Peer& peer) { return "ip:" + networkOf(peer.address); }
 

@@ -47,7 +47,8 @@ struct Peer {
     Time lastPing = {};
     std::optional<Challenge> challenge;
     Usage usage;
-    std::uint32_t lastTransfer = 0;  // the number of the latest upload that the server asked for
+    LogLimiter* logLimiter = nullptr;  // the server's
+    std::uint32_t lastTransfer = 0;    // the number of the latest upload that the server asked for
     bool listensToVoice = false;
     // While its room's game is being built a peer is neither read nor dropped, so the room stays as it is.
     bool onHold = false;
@@ -62,9 +63,15 @@ struct Peer {
     bool hasFailed() const { return !closeReason.empty() || !conn.error.empty(); }
 };
 
+// Logs a line that this client can cause as often as it likes. Past the server's limit it is left out.
+void logBy(const Peer& peer, const std::string& line);
+
 // Tells the client that it is refused. The second form also closes the connection.
 void sendReject(Peer& peer, const std::string& text);
 void rejectAndClose(Peer& peer, const std::string& text, std::string_view reason);
+
+// The program signs its own lines of chat with such a name, so no player may have it.
+bool isReservedName(std::string_view name);
 
 // The keys under which a peer counts in budgets and in the sign-in throttle.
 std::string addressKey(const Peer& peer);

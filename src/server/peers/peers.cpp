@@ -17,6 +17,7 @@ const Peer* Peers::find(PeerId id) const {
 Peer& addPeer(Peers& peers, net::Conn conn, std::string address, Time now) {
     Peer& peer = peers.all[++peers.lastId];
     peer.id = peers.lastId;
+    peer.logLimiter = &peers.logLimiter;
     peer.conn = std::move(conn);
     peer.conn.maxSendFrame = net::maxFrameDown;
     peer.address = std::move(address);

@@ -1,6 +1,6 @@
 #include "server/peers/sign_in.h"
 
-#include "server/limits/log.h"
+#include "base/report.h"
 #include "server/peers/hello.h"
 
 #include <algorithm>
@@ -29,6 +29,8 @@ constexpr std::uint64_t messagesPerAddress = 64, messagesPerServer = 256;
 constexpr std::uint64_t writesForRegistering = 8, writesForSigningIn = 16;
 constexpr std::size_t saltSize = 16, keySize = std::tuple_size_v<crypto::Hash>;
 
+constexpr const char* registrationRefused = "registration unavailable; retry later";
+
 // Bytes that leave no copy behind.
 struct Wiped {
     Bytes bytes;
@@ -54,6 +56,9 @@ struct Exchange {
     void useToken(net::Reader reader, Msg type);
 
     bool awaits(Awaits what) const { return peer.challenge && peer.challenge->awaits == what; }
+    void log(const std::string& what) const {
+        logBy(peer, formatted("client %u (%s) %s", peer.id, peer.address.c_str(), what.c_str()));
+    }
     void violation(const char* text) { rejectAndClose(peer, text, "bad auth"); }
     void answer(AuthStatus status, const std::string& text, ByteView signature = {}, ByteView token = {});
     bool isLockedOut(const std::string& key);
@@ -80,7 +85,7 @@ bool Exchange::isLockedOut(const std::string& key) {
     if (wait == Micros()) return false;
     answer(AuthStatus::Throttled,
            formatted("too many failed sign-ins -- try again in %llds", secondsBegun(wait)));
-    logLine("client %u (%s) login throttled (%lldms left)", peer.id, peer.address.c_str(), wholeMillis(wait));
+    log(formatted("login throttled (%lldms left)", wholeMillis(wait)));
     return true;
 }
 
@@ -114,7 +119,7 @@ void Exchange::signedIn(const Account& account, ByteView signature,
     accounts.store.noteLogin(account.name, std::time(nullptr));
     peer.name = peer.account = account.name;
     answer(AuthStatus::SignedIn, "signed in", signature, nextToken(account, chain).bytes);
-    logLine("client %u (%s) signed in as '%s'", peer.id, peer.address.c_str(), peer.name.c_str());
+    log("signed in as '" + peer.name + "'");
     welcome(peer, options);
 }
 
@@ -127,6 +132,10 @@ void Exchange::begin(net::Reader reader) {
     if (!mayTry(challenge.name)) return;
 
     const Account* const account = accounts.store.find(challenge.name);
+    if (!account && isReservedName(challenge.name)) {
+        countFailure(nullptr);
+        return answer(AuthStatus::BadName, "that name is reserved -- pick another");
+    }
     challenge.awaits = account ? Awaits::Proof : Awaits::Registration;
     challenge.iterations = account ? account->credential.iterations : defaultIterations;
     try {
@@ -159,7 +168,7 @@ void Exchange::checkProof(net::Reader reader) {
         return signedIn(*account, auth::serverSignature(account->credential.serverKey, message), {});
     countFailure(account);
     answer(AuthStatus::Refused, "that password is not right");
-    logLine("client %u (%s) failed sign-in for '%s'", peer.id, peer.address.c_str(), account->name.c_str());
+    log("failed sign-in for '" + account->name + "'");
 }
 
 void Exchange::registerAccount(net::Reader reader) {
@@ -173,9 +182,9 @@ void Exchange::registerAccount(net::Reader reader) {
 
     if (!options.openRegistration || accounts.store.size() >= options.limits.accounts ||
         !accounts.writes.take(now, writesForRegistering))
-        return answer(AuthStatus::Unavailable, "registration unavailable; retry later");
+        return answer(AuthStatus::Unavailable, registrationRefused);
     if (accounts.store.find(challenge.name)) {
-        logLine("vhserver: registration of '%s' failed: that name is already taken", challenge.name.c_str());
+        log("registration of '" + challenge.name + "' failed: that name is already taken");
         return answer(AuthStatus::NameTaken, "that name was just taken -- pick another");
     }
     auth::Credential credential{challenge.iterations, challenge.salt, {}, {}};
@@ -188,15 +197,15 @@ void Exchange::registerAccount(net::Reader reader) {
 
 void Exchange::finishRegistration(const std::string& error) {
     const Challenge challenge = *std::exchange(peer.challenge, std::nullopt);
-    if (!error.empty()) return answer(AuthStatus::Unavailable, error);
+    // The error names the accounts file, which is the operator's business.
+    if (!error.empty()) return answer(AuthStatus::Unavailable, registrationRefused);
     const Account& account = *accounts.store.find(challenge.name);
     accounts.throttle.succeed(userKey(account.name));
     peer.name = peer.account = account.name;
     answer(AuthStatus::Created, "new account created",
            auth::serverSignature(account.credential.serverKey, signedMessage(challenge)),
            nextToken(account, {}).bytes);
-    logLine("client %u (%s) created account '%s' (%zu total)", peer.id, peer.address.c_str(),
-            peer.name.c_str(), accounts.store.size());
+    log(formatted("created account '%s' (%zu total)", peer.name.c_str(), accounts.store.size()));
     welcome(peer, options);
 }
 
@@ -219,7 +228,7 @@ void Exchange::useToken(net::Reader reader, Msg type) {
     }
     countFailure(account);
     answer(AuthStatus::Refused, "sign in with your password");
-    logLine("client %u (%s) failed token sign-in for '%s'", peer.id, peer.address.c_str(), name.c_str());
+    log("failed token sign-in for '" + name + "'");
 }
 
 }  // namespace

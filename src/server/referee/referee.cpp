@@ -1,8 +1,8 @@
 #include "server/referee/referee.h"
 
+#include "base/report.h"
 #include "data/archives/play_data.h"
 #include "platform/cpus.h"
-#include "server/limits/log.h"
 #include "server/referee/ai_seats.h"
 #include "sim/commands/commands.h"
 #include "sim/setup/map_scenario.h"

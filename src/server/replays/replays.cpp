@@ -1,10 +1,10 @@
 #include "server/replays/replays.h"
 
 #include "base/files.h"
+#include "base/report.h"
 #include "data/archives/virtual_path.h"
 #include "net/packages/storage.h"
 #include "platform/spare_memory.h"
-#include "server/limits/log.h"
 
 namespace vh::srv {
 
@@ -60,7 +60,11 @@ void Replays::keep(EndedGame ended) {
                              quota = options.limits.replayStorage]() mutable {
         const bool written = !folder.empty() && owned.game->tick() > 0 && writeReplay(owned, folder, quota);
         owned.game.reset();
+        owned.packages = {};
         platform::releaseSpareMemory();
+        // An operator who sees this rise over weeks has found a leak.
+        logLine("game %u: memory freed; the server uses %.1f MiB", owned.id,
+                static_cast<double>(platform::memoryInUse()) / mib);
         return written;
     });
 }

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "net/packages/package.h"
 #include "net/wire/replay_header.h"
 #include "server/game/game.h"
 #include "server/limits/options.h"
@@ -11,6 +12,7 @@ struct EndedGame {
     Time createdAt;
     net::ReplayHeader header;
     std::unique_ptr<Game> game;
+    std::array<net::maps::PackagePtr, 2> packages;  // They only have to be freed, which takes a while too.
 };
 
 // Takes ended games off the network thread: one worker writes their replays, if the server keeps any, and

@@ -1,6 +1,6 @@
 #include "server/rooms/endings.h"
 
-#include "server/limits/log.h"
+#include "base/report.h"
 #include "server/rooms/membership.h"
 #include "server/rooms/publish.h"
 
@@ -17,7 +17,11 @@ void handOver(Room& room, Replays& replays) {
     if (room.packages.mods) header.modKey = room.packages.mods->digest;
     header.dataHash = room.game->dataHash;
     releaseAll(room);
-    replays.keep({room.id, room.createdAt, std::move(header), std::move(room.game)});
+    replays.keep({room.id,
+                  room.createdAt,
+                  std::move(header),
+                  std::move(room.game),
+                  {std::move(room.packages.map), std::move(room.packages.mods)}});
 }
 
 bool hasPlayerPresent(Room& room) {

@@ -1,8 +1,8 @@
 #include "server/rooms/lobby.h"
 
 #include "base/ascii.h"
+#include "base/report.h"
 #include "data/generator/map_id.h"
-#include "server/limits/log.h"
 #include "server/rooms/membership.h"
 #include "server/rooms/publish.h"
 #include "server/rooms/rules.h"
@@ -65,7 +65,19 @@ Room& openRoom(Rooms& rooms, const NewGame& asked, const Peer& creator, Time now
     return room;
 }
 
+// Two guests may come with one name, and the others have to tell them apart.
+void nameApart(const Room& room, Peer& peer) {
+    const auto isTaken = [&](const std::string& name) {
+        const auto hasIt = [&](const std::string& other) { return sameName(other, name); };
+        return std::ranges::any_of(room.seats, hasIt, &net::SlotInfo::name) ||
+               std::ranges::any_of(room.members, [&](const Member& other) { return hasIt(other.peer.name); });
+    };
+    const std::string wanted = peer.name;
+    for (int copy = 2; isTaken(peer.name); ++copy) peer.name = formatted("%.28s %d", wanted.c_str(), copy);
+}
+
 void joinAt(Room& room, Peer& peer, int seat) {
+    nameApart(room, peer);
     if (seat != noSeat) occupy(room.seats[seat], peer);
     sendPlace(room, enter(room, peer, seat));
     publish(room);
@@ -90,6 +102,7 @@ const char* whyNoSeat(const Game& game, std::uint64_t token) {
 // A returning player still has its World and the room's packages.
 Member& reseat(Room& room, Peer& peer, int seat, std::uint32_t fromTick) {
     if (Member* const former = room.seated(seat)) unseat(room, *former, "replaced by a reconnect");
+    peer.name = room.seats[seat].name;
     Member& member = enter(room, peer, seat);
     for (const PackageKind kind : packageKinds)
         member.transfers[kind].offered = member.transfers[kind].verified = true;
@@ -151,7 +164,7 @@ void createGame(const LobbyRequest& request) {
     Rooms& rooms = request.rooms;
     Peer& peer = request.from;
     if (rooms.all.size() >= rooms.options.limits.games) {
-        logLine("client %u: create refused -- server game capacity reached", peer.id);
+        logBy(peer, formatted("client %u: create refused -- server game capacity reached", peer.id));
         return refuseJoin(peer, "server game capacity reached");
     }
     NewGame asked = readNewGame(request.payload);
@@ -172,8 +185,9 @@ void createGame(const LobbyRequest& request) {
 
     Room& room = openRoom(rooms, asked, peer, request.now);
     joinAt(room, peer, asked.watchOnly ? noSeat : 0);
-    logLine("client %u created game %u '%s' on '%s' (%s)", peer.id, room.id, room.name.c_str(),
-            (room.mission.empty() ? room.map : room.mission).c_str(), describeRules(room.options).c_str());
+    logBy(peer, formatted("client %u created game %u '%s' on '%.80s' (%s)", peer.id, room.id,
+                          room.name.c_str(), (room.mission.empty() ? room.map : room.mission).c_str(),
+                          describeRules(room.options).c_str()));
 }
 
 void joinGame(const LobbyRequest& request) {
@@ -190,7 +204,7 @@ void joinGame(const LobbyRequest& request) {
 
     const auto seat = static_cast<int>(open - room->seats.begin());
     joinAt(*room, peer, seat);
-    logLine("client %u joined game %u at slot %d", peer.id, room->id, seat);
+    logBy(peer, formatted("client %u joined game %u at slot %d", peer.id, room->id, seat));
 }
 
 void spectate(const LobbyRequest& request) {
@@ -201,11 +215,13 @@ void spectate(const LobbyRequest& request) {
     if (!reader.ok) return;
     if (!room || !room->game || room->isOver()) return refuseJoin(peer, "game not found or ended");
     if (!room->options.allowSpectators) {
-        logLine("game %u: client %u refused as a spectator (spectators off)", room->id, peer.id);
+        logBy(peer,
+              formatted("game %u: client %u refused as a spectator (spectators off)", room->id, peer.id));
         return refuseJoin(peer, "spectators are not allowed in this game");
     }
     if (!opensWith(*room, password)) return refuseJoin(peer, "wrong password");
 
+    nameApart(*room, peer);
     Member& member = enter(*room, peer, noSeat);
     member.progress.loaded = true;
     member.nextLogTick = 0;
@@ -213,7 +229,8 @@ void spectate(const LobbyRequest& request) {
     offerPackage(*room, member, PackageKind::Mods);
     sendGameStarting(*room, member, 0);
     if (room->game->waits.anyAwaited()) sendWaiting(*room, member, request.now);
-    logLine("game %u: client %u SPECTATING (replaying %u ticks)", room->id, peer.id, room->game->tick());
+    logBy(peer, formatted("game %u: client %u SPECTATING (replaying %u ticks)", room->id, peer.id,
+                          room->game->tick()));
 }
 
 void resumeSeat(const LobbyRequest& request) {
@@ -233,8 +250,8 @@ void resumeSeat(const LobbyRequest& request) {
     Member& member = reseat(*room, peer, seat, fromTick);
     grantSeat(game, member, token, fromTick);
     welcomeBack(*room, member, request.now);
-    logLine("game %u: client %u RESEATED slot %d from tick %u (%u ticks to send)%s", room->id, peer.id, seat,
-            fromTick, game.tick() - fromTick, wasAwaited ? ", wait over" : "");
+    logBy(peer, formatted("game %u: client %u RESEATED slot %d from tick %u (%u ticks to send)%s", room->id,
+                          peer.id, seat, fromTick, game.tick() - fromTick, wasAwaited ? ", wait over" : ""));
 }
 
 }  // namespace vh::srv

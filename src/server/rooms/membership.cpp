@@ -1,6 +1,6 @@
 #include "server/rooms/membership.h"
 
-#include "server/limits/log.h"
+#include "base/report.h"
 #include "server/rooms/publish.h"
 #include "server/rooms/waits.h"
 
@@ -16,7 +16,7 @@ void closeForEverybody(Room& room) {
 }
 
 // False when the room cannot go on.
-bool passHostInLobby(Room& room, const Options& options, bool hostWatched) {
+bool passHostInLobby(Room& room, const Options& options, const Peer& former, bool hostWatched) {
     for (int seat = 0; seat < net::seatCount; ++seat) {
         const Member* const heir = room.seated(seat);
         if (!heir) continue;
@@ -24,9 +24,9 @@ bool passHostInLobby(Room& room, const Options& options, bool hostWatched) {
         room.host = heir->peer.id;
         return true;
     }
-    if (hostWatched && room.members.empty()) logLine("game %u dissolved (nobody left in it)", room.id);
-    else if (options.lan) closeForEverybody(room);
-    else logLine("game %u dissolved", room.id);
+    const bool isEmpty = hostWatched && room.members.empty();
+    if (!isEmpty && options.lan) closeForEverybody(room);
+    else logBy(former, formatted("game %u dissolved%s", room.id, isEmpty ? " (nobody left in it)" : ""));
     return false;
 }
 
@@ -67,7 +67,7 @@ void drop(Peer& peer, Rooms& rooms, Time now) {
         else leaveRoom(rooms, *room, member, reason, now);
     }
     peer.conn.flushWrite();  // The last message usually says why.
-    logLine("client %u dropped (%s)", peer.id, reason.c_str());
+    logBy(peer, formatted("client %u dropped (%s)", peer.id, reason.c_str()));
 }
 
 }  // namespace
@@ -113,21 +113,22 @@ void vacate(net::SlotInfo& seat) {
 }
 
 void leaveRoom(Rooms& rooms, Room& room, Member& member, const std::string& reason, Time now) {
-    const PeerId id = member.peer.id;
+    const Peer& peer = member.peer;
     const int seat = member.seat;
     const bool wasHost = room.isHost(member), watched = member.isWatcher();
     release(room, member);
-    if (watched) logLine("client %u stopped spectating game %u (%s)", id, room.id, reason.c_str());
+    if (watched)
+        logBy(peer, formatted("client %u stopped spectating game %u (%s)", peer.id, room.id, reason.c_str()));
     else giveUpSeat(room, seat, now);
 
     if (wasHost && room.game) passHost(room, rooms.options, now);
-    if (wasHost && !room.game && !passHostInLobby(room, rooms.options, watched)) {
+    if (wasHost && !room.game && !passHostInLobby(room, rooms.options, peer, watched)) {
         releaseAll(room);
         rooms.all.erase(RoomId{room.id});
         return;
     }
     if (wasHost || !watched) publish(room);
-    if (!watched) logLine("client %u left game %u (%s)", id, room.id, reason.c_str());
+    if (!watched) logBy(peer, formatted("client %u left game %u (%s)", peer.id, room.id, reason.c_str()));
 }
 
 void leaveGame(const Request& request) {

@@ -1,7 +1,7 @@
 #include "server/rooms/play.h"
 
+#include "base/report.h"
 #include "data/generator/map_id.h"
-#include "server/limits/log.h"
 #include "server/rooms/publish.h"
 #include "server/rooms/rules.h"
 #include "server/rooms/waits.h"
@@ -216,7 +216,7 @@ void setPause(const Request& request) {
     Room& room = request.room;
     const bool pause = !request.payload.empty() && request.payload[0] != 0;
     if (!room.isHost(request.from) || pause == room.game->paused) return;
-    logLine("game %u: %s by request", room.id, pause ? "paused" : "resumed");
+    logBy(request.from.peer, formatted("game %u: %s by request", room.id, pause ? "paused" : "resumed"));
     if (!pause) return endPause(room, request.now);
     room.game->paused = true;
     broadcast(room, net::Msg::Paused, pauseMessage());

@@ -1,9 +1,9 @@
 #include "server/rooms/rules.h"
 
 #include "base/ascii.h"
+#include "base/report.h"
 #include "data/generator/map_id.h"
 #include "server/game/pacer.h"
-#include "server/limits/log.h"
 
 #include <algorithm>
 

@@ -1,8 +1,8 @@
 #include "server/rooms/seats.h"
 
+#include "base/report.h"
 #include "data/archives/sides.h"
 #include "net/wire/seat_plan.h"
-#include "server/limits/log.h"
 #include "server/rooms/membership.h"
 #include "server/rooms/publish.h"
 
@@ -32,9 +32,11 @@ void setKind(const Request& request, int index, SeatKind kind) {
     seat.kind = kind;
 }
 
-void noteChangedPlayers(Room& room) {
+void noteChangedPlayers(const Request& request) {
+    Room& room = request.room;
     const int unreadied = revise(room, net::playersChanged);
-    logLine("game %u: host changed the players (rev %u, %d unreadied)", room.id, room.revision, unreadied);
+    logBy(request.from.peer, formatted("game %u: host changed the players (rev %u, %d unreadied)", room.id,
+                                       room.revision, unreadied));
 }
 
 bool isFree(const Room& room, int seat) {
@@ -77,7 +79,7 @@ void setSeat(const Request& request) {
     else if (seat.kind != SeatKind::Human) seat.ready = ready && seat.kind == SeatKind::Ai;
 
     before.ready = seat.ready;
-    if (byHost && seat != before) noteChangedPlayers(room);
+    if (byHost && seat != before) noteChangedPlayers(request);
     publish(room);
 }
 
@@ -97,12 +99,14 @@ void moveSeat(const Request& request) {
     publish(room);
     const PeerId id = member.peer.id;
     if (to == noSeat)
-        logLine("client %u now watches game %u (rev %u, %d unreadied)", id, room.id, room.revision,
-                unreadied);
+        logBy(member.peer, formatted("client %u now watches game %u (rev %u, %d unreadied)", id, room.id,
+                                     room.revision, unreadied));
     else if (from == noSeat)
-        logLine("client %u takes slot %d in game %u (rev %u, %d unreadied)", id, to, room.id, room.revision,
-                unreadied);
-    else logLine("client %u moved from slot %d to slot %d in game %u", id, from, to, room.id);
+        logBy(member.peer, formatted("client %u takes slot %d in game %u (rev %u, %d unreadied)", id, to,
+                                     room.id, room.revision, unreadied));
+    else
+        logBy(member.peer,
+              formatted("client %u moved from slot %d to slot %d in game %u", id, from, to, room.id));
 }
 
 void kick(const Request& request) {
@@ -115,7 +119,7 @@ void kick(const Request& request) {
     net::Writer farewell;
     farewell.str("the host removed you from the game");
     peer.send(net::Msg::Bye, farewell);
-    noteChangedPlayers(room);
+    noteChangedPlayers(request);
     publish(room);
 }
 

@@ -1,7 +1,7 @@
 #include "server/rooms/settings.h"
 
+#include "base/report.h"
 #include "data/generator/map_id.h"
-#include "server/limits/log.h"
 #include "server/rooms/publish.h"
 #include "server/rooms/rules.h"
 #include "server/rooms/seats.h"
@@ -23,12 +23,15 @@ void refuse(const Request& request, RoomRequest kind, std::uint32_t number, cons
     message.str(text);
     request.from.peer.send(net::Msg::RoomRefused, message);
     sendRoomState(request.room, request.from);
-    if (kind == RoomRequest::Map) logLine("game %u: map change refused -- %s", request.room.id, text.c_str());
+    if (kind == RoomRequest::Map)
+        logBy(request.from.peer,
+              formatted("game %u: map change refused -- %s", request.room.id, text.c_str()));
 }
 
-void logChangedRules(const Room& room, const std::string& words, int unreadied) {
-    logLine("game %u: host changed the rules (%s; rev %u, %d unreadied)", room.id, words.c_str(),
-            room.revision, unreadied);
+void logChangedRules(const Request& request, const char* words, int unreadied) {
+    const Room& room = request.room;
+    logBy(request.from.peer, formatted("game %u: host changed the rules (%s; rev %u, %d unreadied)", room.id,
+                                       words, room.revision, unreadied));
 }
 
 void changeSpeed(Room& room, std::uint8_t speed, Time now) {
@@ -68,7 +71,9 @@ std::uint8_t changesOf(const Room& room, const MapChoice& choice) {
                                                                       : changes;
 }
 
-void applyMapChoice(Room& room, const MapChoice& choice, std::uint8_t changes) {
+void applyMapChoice(const Request& request, const MapChoice& choice, std::uint8_t changes) {
+    Room& room = request.room;
+    const Peer& host = request.from.peer;
     const int unreadied = revise(room, changes);
     if (changes & net::mapChanged) forgetMap(room);
     room.map = choice.map;
@@ -83,11 +88,12 @@ void applyMapChoice(Room& room, const MapChoice& choice, std::uint8_t changes) {
         formatted("capacity %d, scenario %d, %d AI removed, %zu moved, %d unreadied", room.capacity,
                   choice.scenario, reseating.aiRemoved, reseating.moved.size(), unreadied);
     if (changes & net::mapChanged)
-        logLine("game %u: host changed the map to '%s' (%s)", room.id, room.map.c_str(), summary.c_str());
+        logBy(host, formatted("game %u: host changed the map to '%.80s' (%s)", room.id, room.map.c_str(),
+                              summary.c_str()));
     else if (changes & net::scenarioChanged)
-        logLine("game %u: host turned MAP SCENARIO %s (%s)", room.id, choice.scenario ? "on" : "off",
-                summary.c_str());
-    else logChangedRules(room, "starts", unreadied);
+        logBy(host, formatted("game %u: host turned MAP SCENARIO %s (%s)", room.id,
+                              choice.scenario ? "on" : "off", summary.c_str()));
+    else logChangedRules(request, "starts", unreadied);
 }
 
 }  // namespace
@@ -109,7 +115,7 @@ void setGameOptions(const Request& request) {
     if (rules.gameMods != room.options.gameMods) forgetMods(room);
     const std::string words = optionsChanged(room.options, rules);
     room.options = rules;
-    if (!words.empty()) logChangedRules(room, words, revise(room, net::rulesChanged));
+    if (!words.empty()) logChangedRules(request, words.c_str(), revise(room, net::rulesChanged));
     publish(room);
 }
 
@@ -131,7 +137,7 @@ void setRoomMap(const Request& request) {
     if (const int humans = room.count(net::SeatKind::Human); humans > choice->players)
         return refuse(request, RoomRequest::Map, choice->number,
                       formatted("this map has %d starts and %d players are seated", choice->players, humans));
-    applyMapChoice(room, *choice, changes);
+    applyMapChoice(request, *choice, changes);
 }
 
 void setRoomInfo(const Request& request) {
@@ -149,11 +155,12 @@ void setRoomInfo(const Request& request) {
         if (!fault.empty()) return refuse(request, RoomRequest::Info, 0, fault);
     if (renames) {
         room.name = name;
-        logLine("game %u: renamed to '%s'", room.id, name.c_str());
+        logBy(request.from.peer, formatted("game %u: renamed to '%s'", room.id, name.c_str()));
     }
     if (locks) {
         room.password = password;
-        logLine("game %u: password %s", room.id, password.empty() ? "cleared" : "set");
+        logBy(request.from.peer,
+              formatted("game %u: password %s", room.id, password.empty() ? "cleared" : "set"));
     }
     publish(room);
 }

@@ -1,7 +1,7 @@
 #include "server/rooms/start.h"
 
+#include "base/report.h"
 #include "server/game/thread_share.h"
-#include "server/limits/log.h"
 #include "server/rooms/publish.h"
 #include "server/rooms/rules.h"
 #include "server/rooms/waits.h"
@@ -15,7 +15,7 @@ namespace {
 
 void refuseStart(const Room& room, Peer& host, const std::string& reason) {
     host.send(net::Msg::MapRefused, refusal(room, reason));
-    logLine("game %u: start refused -- %s", room.id, reason.c_str());
+    logBy(host, formatted("game %u: start refused -- %s", room.id, reason.c_str()));
 }
 
 // Empty for a room that cannot play the scenario of a map.
@@ -79,8 +79,8 @@ std::shared_ptr<Referee> refereeOf(Start& start, const Room& room, Peer& host) {
                    formatted("the server has no %s '%s' in its game data, so it cannot referee this game",
                              missing.kind, missing.what())
                        .substr(0, longestText));
-        logLine("game %u: refusing to start -- %s '%s' not in server data", room.id, missing.kind,
-                missing.what());
+        logBy(host, formatted("game %u: refusing to start -- %s '%.80s' not in server data", room.id,
+                              missing.kind, missing.what()));
     } catch (const StartRefused& fault) {
         refuseStart(room, host, fault.what());
     } catch (const std::exception& fault) {

@@ -1,6 +1,6 @@
 #include "server/rooms/talk.h"
 
-#include "server/limits/log.h"
+#include "base/report.h"
 #include "server/rooms/publish.h"
 
 #include <algorithm>

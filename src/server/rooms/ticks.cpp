@@ -1,7 +1,7 @@
 #include "server/rooms/ticks.h"
 
+#include "base/report.h"
 #include "server/game/thread_share.h"
-#include "server/limits/log.h"
 #include "server/rooms/publish.h"
 #include "server/rooms/waits.h"
 

@@ -1,6 +1,6 @@
 #include "server/rooms/traffic.h"
 
-#include "server/limits/log.h"
+#include "base/report.h"
 #include "server/rooms/ticks.h"
 
 #include <algorithm>

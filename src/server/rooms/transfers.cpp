@@ -1,7 +1,7 @@
 #include "server/rooms/transfers.h"
 
+#include "base/report.h"
 #include "data/generator/map_id.h"
-#include "server/limits/log.h"
 #include "server/rooms/publish.h"
 
 #include <utility>
@@ -107,8 +107,8 @@ void Dealing::takeModOffer() {
     admit(offer.size, sizeOf(room.packages.mods) + sizeOf(room.packages.map));
     if (room.packages.mods && !roomHas(offer.digest)) {
         const int unreadied = revise(room, net::modsChanged);
-        logLine("game %u: host changed the game mods (rev %u, %d unreadied)", room.id, room.revision,
-                unreadied);
+        logBy(peer, formatted("game %u: host changed the game mods (rev %u, %d unreadied)", room.id,
+                              room.revision, unreadied));
     }
     forgetMods(room);
     publish(room);
@@ -137,14 +137,19 @@ void Dealing::takeChunk() {
 void Dealing::takeResult() {
     Validation validation = *std::exchange(transfer.validation, std::nullopt);
     const Upload& upload = validation.upload();
-    const PackagePtr package = validation.take();
+    const auto [package, unsaved] = validation.take();
+    if (!unsaved.empty())
+        logBy(peer, formatted("%s package %s verified but not cached: %s", terms.adjective,
+                              upload.digest.c_str(), unsaved.c_str()));
     if (!package) return askForUpload(upload);
     if (sizeOf(package) != upload.size ||
         memory().used() + packageWeight(upload.size) > request.rooms.options.limits.mapMemory)
         throw std::runtime_error("package size/budget mismatch");
     admit(upload.size);
     room.packages[kind] = package;
-    if (isMap()) logLine("game %u: map verified %s (%u bytes)", room.id, upload.digest.c_str(), upload.size);
+    if (isMap())
+        logBy(peer,
+              formatted("game %u: map verified %s (%u bytes)", room.id, upload.digest.c_str(), upload.size));
     publish(room);
 }
 

@@ -1,6 +1,6 @@
 #include "server/rooms/waits.h"
 
-#include "server/limits/log.h"
+#include "base/report.h"
 #include "server/rooms/membership.h"
 #include "server/rooms/publish.h"
 

@@ -1,5 +1,6 @@
 #include "sim/economy/settlement.h"
 
+#include "base/report.h"
 #include "sim/economy/ledger.h"
 #include "sim/economy/metal.h"
 #include "sim/planes/footprint.h"
@@ -10,7 +11,6 @@
 
 #include <algorithm>
 #include <array>
-#include <cstdio>
 #include <cstdlib>
 #include <span>
 #include <utility>
@@ -163,10 +163,10 @@ void log(const World& world, std::size_t index, const PlayerEconomy& p) {
     static const bool isWanted = std::getenv("VH_ECONLOG") != nullptr;
     if (!isWanted) return;
     const auto number = [](float value) { return static_cast<double>(value); };
-    std::fprintf(stderr, "econ t=%u p=%d E %.1f/%.0f +%.2f -%.2f  M %.1f/%.0f +%.2f -%.2f wind %d\n",
-                 world.clock.tick, static_cast<int>(index), number(p.energy), number(p.energyStorage),
-                 number(p.energyIncome), number(p.energyExpense), number(p.metal), number(p.metalStorage),
-                 number(p.metalIncome), number(p.metalExpense), world.weather.wind.speed);
+    logLine("econ t=%u p=%d E %.1f/%.0f +%.2f -%.2f  M %.1f/%.0f +%.2f -%.2f wind %d", world.clock.tick,
+            static_cast<int>(index), number(p.energy), number(p.energyStorage), number(p.energyIncome),
+            number(p.energyExpense), number(p.metal), number(p.metalStorage), number(p.metalIncome),
+            number(p.metalExpense), world.weather.wind.speed);
 }
 
 }  // namespace

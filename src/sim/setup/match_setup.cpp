@@ -1,5 +1,6 @@
 #include "sim/setup/match_setup.h"
 
+#include "base/report.h"
 #include "data/archives/vfs.h"
 #include "data/archives/virtual_path.h"
 #include "data/generator/generate.h"
@@ -23,7 +24,6 @@
 
 #include <algorithm>
 #include <cmath>
-#include <cstdio>
 #include <optional>
 #include <span>
 #include <stdexcept>
@@ -208,8 +208,8 @@ std::vector<MapPoint> setupMatch(World& world, const TypeRegistry& registry, con
     begin("features");
     const MapFeatureReport report = registerMapFeatures(world, map, data, &registry, rules.features);
     if (report.schemaCount > 0)
-        std::fprintf(stderr, "map features: %d of %d schema features stand (%d known, %d placed)\n",
-                     report.standing, report.schemaCount, report.known, report.placed);
+        logLine("map features: %d of %d schema features stand (%d known, %d placed)", report.standing,
+                report.schemaCount, report.known, report.placed);
 
     begin("forces");
     seatPlayers(world, config);

@@ -2,6 +2,7 @@
 
 #include "base/ascii.h"
 #include "base/leading_integer.h"
+#include "base/report.h"
 #include "data/archives/sides.h"
 #include "data/archives/vfs.h"
 #include "data/archives/virtual_path.h"
@@ -19,7 +20,6 @@
 #include "sim/world/world.h"
 
 #include <algorithm>
-#include <cstdio>
 
 namespace vh::sim {
 namespace {
@@ -174,11 +174,11 @@ std::optional<MissionSetup> setupMission(World& world, const TypeRegistry& regis
     const platform::FloatState floats;
     const std::string stem = vhMissionStem(name), base = "maps/" + stem;
     if (!isVhMission(data, name)) {
-        std::fprintf(stderr, "setupMission: '%s' not found\n", name.c_str());
+        logLine("setupMission: '%s' not found", name.c_str());
         return {};
     }
     if (!data.has(missionMapPath(name))) {
-        std::fprintf(stderr, "setupVhMission: '%s' not found\n", base.c_str());
+        logLine("setupVhMission: '%s' not found", base.c_str());
         return {};
     }
     const tdf::Node root = tdf::parseText(data.read(base + ".ota"), base + ".ota");
@@ -188,7 +188,7 @@ std::optional<MissionSetup> setupMission(World& world, const TypeRegistry& regis
     setup.difficulty = difficultyOf(name);
     const std::optional<int> schemaIndex = pickSchema(*header, difficulties[setup.difficulty]);
     if (!schemaIndex) {
-        std::fprintf(stderr, "setupVhMission: %s has no schema\n", base.c_str());
+        logLine("setupVhMission: %s has no schema", base.c_str());
         return {};
     }
     const tdf::Node& schema = *schemaAt(*header, *schemaIndex);
@@ -209,10 +209,10 @@ std::optional<MissionSetup> setupMission(World& world, const TypeRegistry& regis
     startScript(world, registry, *header, setup, placements);
     prebuildReachability(world, registry);
 
-    std::fprintf(stderr, "setupVhMission: %s (%s) -- %zu placed units, %s %zu types\n", stem.c_str(),
-                 difficulties[setup.difficulty].schemaTypes[0], placements.size(),
-                 world.rules.buildRestricted ? "UseOnly" : "no UseOnly list,",
-                 world.rules.buildRestrictions.size());
+    logLine("setupVhMission: %s (%s) -- %zu placed units, %s %zu types", stem.c_str(),
+            difficulties[setup.difficulty].schemaTypes[0], placements.size(),
+            world.rules.buildRestricted ? "UseOnly" : "no UseOnly list,",
+            world.rules.buildRestrictions.size());
     return setup;
 }
 

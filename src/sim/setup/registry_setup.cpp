@@ -1,11 +1,11 @@
 #include "sim/setup/registry_setup.h"
 
+#include "base/report.h"
 #include "data/archives/vfs.h"
 #include "platform/float_state.h"
 #include "sim/setup/findings.h"
 #include "sim/types/type_registry.h"
 
-#include <cstdio>
 #include <mutex>
 #include <set>
 
@@ -18,8 +18,7 @@ void printOnce(const std::vector<std::string>& problems) {
     static std::set<std::string> printed;
     const std::lock_guard lock(guard);
     for (const std::string& line : problems)
-        if (printed.size() < 256 && printed.insert(line).second)
-            std::fprintf(stderr, "types: %s\n", line.c_str());
+        if (printed.size() < 256 && printed.insert(line).second) logLine("types: %s", line.c_str());
 }
 
 }  // namespace

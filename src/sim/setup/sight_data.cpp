@@ -1,6 +1,7 @@
 #include "sim/setup/sight_data.h"
 
 #include "base/ascii.h"
+#include "base/report.h"
 #include "data/archives/vfs.h"
 #include "data/art/gaf.h"
 #include "data/text/tdf.h"
@@ -8,7 +9,6 @@
 
 #include <algorithm>
 #include <charconv>
-#include <cstdio>
 #include <stdexcept>
 #include <string>
 
@@ -117,7 +117,7 @@ std::shared_ptr<const RetailSightTables> loadSightTables(const hpi::Vfs& data) {
     if (const std::optional<Bytes> text = data.tryRead(raysPath))
         RayFile().read(tdf::parseText(*text, raysPath), tables->rayTables);
     if (tables->rayTables.empty()) {
-        std::fprintf(stderr, "setup: no rays in %s; units see along those of the engine\n", raysPath);
+        logLine("setup: no rays in %s; units see along those of the engine", raysPath);
         for (int range = 1; range <= longestRange + 1; ++range)
             tables->rayTables.push_back(retailRimRays(range));
     }

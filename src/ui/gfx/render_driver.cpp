@@ -1,12 +1,12 @@
 #include "ui/gfx/render_driver.h"
 
 #include "base/ascii.h"
+#include "base/report.h"
 #include "base/strings.h"
 #include "ui/settings/settings.h"
 
 #include <SDL.h>
 #include <algorithm>
-#include <cstdio>
 #include <memory>
 #include <optional>
 
@@ -58,8 +58,7 @@ std::string probeOpenGl(const std::string& candidate) {
     std::string reason;
     if (const SDL_GLContext context = window ? SDL_GL_CreateContext(window) : nullptr) {
         const GlIdentity gl = identityOfCurrentContext();
-        std::fprintf(stderr, "renderer: auto: OpenGL is \"%s\" from \"%s\"\n", gl.renderer.c_str(),
-                     gl.vendor.c_str());
+        logLine("renderer: auto: OpenGL is \"%s\" from \"%s\"", gl.renderer.c_str(), gl.vendor.c_str());
         reason = judge(candidate, true, gl.vendor, gl.renderer).reason;
         SDL_GL_MakeCurrent(window, nullptr);
         SDL_GL_DeleteContext(context);
@@ -121,8 +120,7 @@ SDL_Renderer* trySaved(SDL_Window* window, const std::string& name) {
             : Attempt{nullptr, "'" + name + "' is not a renderer this build of SDL provides"};
     (attempt.renderer ? active().requested : active().unavailable) = name;
     if (!attempt.renderer)
-        std::fprintf(stderr, "renderer: %s unavailable (%s) -- using Auto\n", label(name).c_str(),
-                     attempt.reason.c_str());
+        logLine("renderer: %s unavailable (%s) -- using Auto", label(name).c_str(), attempt.reason.c_str());
     return attempt.renderer;
 }
 
@@ -139,15 +137,13 @@ SDL_Renderer* tryAutomatic(SDL_Window* window) {
     for (const std::string& name : autoOrder(platform, available(), active().unavailable)) {
         const Attempt attempt = tryCandidate(window, name);
         if (attempt.renderer) {
-            std::fprintf(stderr, "renderer: auto chose %s%s\n", label(name).c_str(),
-                         noteOnChoice(system).c_str());
+            logLine("renderer: auto chose %s%s", label(name).c_str(), noteOnChoice(system).c_str());
             return attempt.renderer;
         }
-        std::fprintf(stderr, "renderer: auto: skipping %s: %s\n", label(name).c_str(),
-                     attempt.reason.c_str());
+        logLine("renderer: auto: skipping %s: %s", label(name).c_str(), attempt.reason.c_str());
         skipped += (skipped.empty() ? "" : "; ") + label(name) + " (" + attempt.reason + ")";
     }
-    if (!skipped.empty()) std::fputs("renderer: auto: no candidate kept -- SDL's own pick\n", stderr);
+    if (!skipped.empty()) logLine("renderer: auto: no candidate kept -- SDL's own pick");
     return nullptr;
 }
 
@@ -227,16 +223,16 @@ SDL_Renderer* chooseRenderer(SDL_Window* window, const Settings& settings) {
     ActiveDriver& driver = active() = {};
     SDL_Renderer* const renderer = create(window, settings.renderer);
     if (!renderer) {
-        std::fprintf(stderr, "renderer failed: %s\n", SDL_GetError());
+        logLine("renderer failed: %s", SDL_GetError());
         return nullptr;
     }
     SDL_RenderSetVSync(renderer, settings.vsync);
     const SDL_RendererInfo info = infoOf(renderer);
     driver.name = normalize(info.name);
     driver.accelerated = (info.flags & SDL_RENDERER_ACCELERATED) != 0;
-    std::fprintf(stderr, "renderer: %s%s [%s, setting %s]\n", *info.name ? info.name : "?",
-                 driver.accelerated ? " (accelerated)" : " (SOFTWARE)", label(driver.name).c_str(),
-                 label(driver.requested).c_str());
+    logLine("renderer: %s%s [%s, setting %s]", *info.name ? info.name : "?",
+            driver.accelerated ? " (accelerated)" : " (SOFTWARE)", label(driver.name).c_str(),
+            label(driver.requested).c_str());
     return renderer;
 }
 

@@ -1,5 +1,6 @@
 #include "ui/gfx/texture_budget.h"
 
+#include "base/report.h"
 #include "platform/wall_clock.h"
 
 #include <algorithm>
@@ -45,17 +46,17 @@ void TextureBudget::noteFail() {
     if (failures++ != 0) quietMs = std::min(2 * quietMs, kLongestQuietMs);
     current = lower;
     recoverAt = now + quietMs;
-    std::fprintf(stderr, "gpu: VRAM alloc failed -- tightening texture cap to %" PRIu64 " MiB for now\n",
-                 lower / kMiB);
+    logLine("gpu: VRAM alloc failed -- tightening texture cap to %" PRIu64 " MiB for now", lower / kMiB);
 }
 
 void TextureBudget::relax() {
     if (recoverAt == 0 || clock.ms() < recoverAt) return;
     recoverAt = 0;
     current = configured;
-    std::fprintf(stderr, "gpu: no VRAM failure for %" PRIu64 "s -- texture cap ", quietMs / 1000);
-    if (configured == kUnlimited) std::fputs("lifted (unlimited)\n", stderr);
-    else std::fprintf(stderr, "back to %" PRIu64 " MiB\n", configured / kMiB);
+    const std::string cap = configured == kUnlimited
+                                ? "lifted (unlimited)"
+                                : "back to " + std::to_string(configured / kMiB) + " MiB";
+    logLine("gpu: no VRAM failure for %" PRIu64 "s -- texture cap %s", quietMs / 1000, cap.c_str());
 }
 
 }  // namespace vh

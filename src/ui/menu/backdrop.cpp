@@ -1,12 +1,12 @@
 #include "ui/menu/backdrop.h"
 
+#include "base/report.h"
 #include "base/version.h"
 #include "data/archives/vfs.h"
 #include "data/art/palette.h"
 #include "ui/gfx/render_driver.h"
 #include "ui/text/text.h"
 
-#include <cstdio>
 #include <exception>
 #include <string>
 #include <utility>
@@ -20,7 +20,7 @@ Sprite loadPicture(const ScreenContext& context) {
     try {
         return Sprite(context.gpu, gaf::loadPcx(context.data.read(path), path));
     } catch (const std::exception& error) {
-        std::fprintf(stderr, "menu: %s\n", error.what());
+        logLine("menu: %s", error.what());
         return {};
     }
 }

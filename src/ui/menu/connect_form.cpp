@@ -77,10 +77,10 @@ void ConnectForm::showGames(std::span<const net::LanGame> games) {
             list.insert(place, {Kind::Lan, "tcp://" + game.address + ':' + std::to_string(game.port), game}) +
             1;
 
+    // A game that only claims to be the chosen one has another address, and must not get the password.
     const auto found = std::ranges::find_if(list, [&](const ServerRow& r) {
-        if (r.kind != previous.kind) return false;
-        return r.kind == Kind::Lan ? r.game.serverId == previous.game.serverId
-                                   : r.address == previous.address;
+        return r.kind == previous.kind && r.address == previous.address &&
+               r.game.serverId == previous.game.serverId;
     });
     selection = found == list.end() ? 0 : static_cast<int>(found - list.begin());
     arriveFrom(previous);

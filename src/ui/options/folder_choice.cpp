@@ -1,6 +1,7 @@
 #include "ui/options/folder_choice.h"
 
 #include "base/files.h"
+#include "base/report.h"
 #include "base/strings.h"
 #include "data/archives/installation.h"
 #include "data/archives/virtual_path.h"
@@ -9,8 +10,6 @@
 #include "ui/options/look.h"
 #include "ui/settings/settings_store.h"
 #include "ui/text/text.h"
-
-#include <cstdio>
 
 namespace vh::options {
 namespace {
@@ -72,8 +71,8 @@ bool FolderChoice::poll() {
         failure = "COULD NOT SAVE THE SETTING.";
         return false;
     }
-    std::fprintf(stderr, "options: data folder set to %s%s\n", answer->path.c_str(),
-                 awaitsRestart() ? " (restart required)" : "");
+    logLine("options: data folder set to %s%s", answer->path.c_str(),
+            awaitsRestart() ? " (restart required)" : "");
     return awaitsRestart();
 }
 

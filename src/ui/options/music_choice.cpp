@@ -1,14 +1,13 @@
 #include "ui/options/music_choice.h"
 
 #include "base/files.h"
+#include "base/report.h"
 #include "base/strings.h"
 #include "data/archives/virtual_path.h"
 #include "platform/desktop.h"
 #include "ui/options/background_task.h"
 #include "ui/options/look.h"
 #include "ui/text/text.h"
-
-#include <cstdio>
 
 namespace vh::options {
 namespace {
@@ -86,8 +85,8 @@ bool MusicChoice::poll() {
     const bool plays = answer->problem.empty();
     files[pickedTrack] = answer->path;
     unplayable[pickedTrack] = plays ? "" : answer->path;
-    std::fprintf(stderr, "options: custom music for track %d: %s%s%s\n", pickedTrack, answer->path.c_str(),
-                 plays ? "" : " -- will not play: ", answer->problem.c_str());
+    logLine("options: custom music for track %d: %s%s%s", pickedTrack, answer->path.c_str(),
+            plays ? "" : " -- will not play: ", answer->problem.c_str());
     return true;
 }
 

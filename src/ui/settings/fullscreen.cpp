@@ -1,9 +1,9 @@
 #include "ui/settings/fullscreen.h"
 
+#include "base/report.h"
 #include "ui/settings/hotkeys.h"
 
 #include <algorithm>
-#include <cstdio>
 
 namespace vh {
 
@@ -20,7 +20,7 @@ bool toggleFullscreenKey(const SDL_Event& event, const ChordOverrides& overrides
 
 void applyFullscreen(SDL_Window* window, bool on) {
     if (SDL_SetWindowFullscreen(window, on ? SDL_WINDOW_FULLSCREEN_DESKTOP : 0) != 0)
-        std::fprintf(stderr, "fullscreen: %s\n", SDL_GetError());
+        logLine("fullscreen: %s", SDL_GetError());
     if (on) return;
     SDL_RestoreWindow(window);
     SDL_Rect usable{};

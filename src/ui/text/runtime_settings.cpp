@@ -1,12 +1,12 @@
 #include "ui/text/runtime_settings.h"
 
+#include "base/report.h"
 #include "ui/gfx/gpu.h"
 #include "ui/settings/fullscreen.h"
 #include "ui/settings/settings.h"
 #include "ui/text/text.h"
 
 #include <algorithm>
-#include <cstdio>
 
 namespace vh {
 
@@ -19,10 +19,9 @@ void applyRuntimeSettings(Gpu& gpu, const Settings& settings) {
                .videoDeblock = settings.videoDeblock};
     const int limit = snapGpuMemoryLimit(settings.gpuMemoryLimit);
     if (limit == Settings::kUnlimitedGpuMemory) {
-        if (gpu.budget.configure(TextureBudget::kUnlimited))
-            std::fputs("gpu: texture memory limit unlimited\n", stderr);
+        if (gpu.budget.configure(TextureBudget::kUnlimited)) logLine("gpu: texture memory limit unlimited");
     } else if (gpu.budget.configure(limit * TextureBudget::kMiB)) {
-        std::fprintf(stderr, "gpu: texture memory limit %d MiB\n", limit);
+        logLine("gpu: texture memory limit %d MiB", limit);
     }
     setUiFontStyle(settings.uiFont == Settings::kClassicFont ? UiFontStyle::Blocks : UiFontStyle::TrueType);
 }

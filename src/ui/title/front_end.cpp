@@ -1,13 +1,12 @@
 #include "ui/title/front_end.h"
 
+#include "base/report.h"
 #include "data/archives/vfs.h"
 #include "platform/quit.h"
 #include "platform/wall_clock.h"
 #include "ui/screens/screen_loop.h"
 #include "ui/settings/settings_store.h"
 #include "ui/title/pages.h"
-
-#include <cstdio>
 
 namespace vh {
 namespace {
@@ -34,8 +33,8 @@ void VhFrontEnd::setFailure(FailureKind kind, std::string message) {
     constexpr const char* names[] = {"exit",          "notice",         "server select",
                                      "replay picker", "benchmark menu", "campaign picker"};
     const auto index = static_cast<std::size_t>(kind);
-    std::fprintf(stderr, "menu: launch failed -> %s: %s\n",
-                 index < std::size(names) ? names[index] : "notice", message.c_str());
+    logLine("menu: launch failed -> %s: %s", index < std::size(names) ? names[index] : "notice",
+            message.c_str());
     startPage = kind == FailureKind::ServerSelect     ? TitlePage::Connection
                 : kind == FailureKind::CampaignPicker ? TitlePage::NewCampaign
                                                       : TitlePage::MainMenu;
@@ -44,8 +43,7 @@ void VhFrontEnd::setFailure(FailureKind kind, std::string message) {
 
 TitleResult VhFrontEnd::run(SkirmishSetup& setup, VhCampaign& campaign) {
     ScreenLoop loop(context);
-    std::fprintf(stderr, "front end: VH cursors %s\n",
-                 loop.hasCursors() ? "loaded" : "unavailable (system pointer)");
+    logLine("front end: VH cursors %s", loop.hasCursors() ? "loaded" : "unavailable (system pointer)");
     const TextInput typing;
     title::Visit visit(context, setup, campaign, address);
     visit.missionWon = missionWon;
@@ -65,8 +63,8 @@ TitleResult VhFrontEnd::endMission(SkirmishSetup& setup, VhCampaign& campaign, i
     missionWon = result > 0;
     if (campaign.mission >= 0 && campaign.mission < std::ssize(campaign.outcomes))
         campaign.outcomes[campaign.mission] = missionWon ? VhCampaign::kWon : VhCampaign::kLost;
-    std::fprintf(stderr, "front end: ENDMSN -- %s mission %d %s\n", campaign.name.c_str(),
-                 campaign.mission + 1, missionWon ? "won" : "lost");
+    logLine("front end: ENDMSN -- %s mission %d %s", campaign.name.c_str(), campaign.mission + 1,
+            missionWon ? "won" : "lost");
     startPage = TitlePage::MissionEnd;
     return run(setup, campaign);
 }

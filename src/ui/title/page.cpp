@@ -1,11 +1,10 @@
 #include "ui/title/page.h"
 
+#include "base/report.h"
 #include "base/strings.h"
 #include "ui/gfx/shapes.h"
 #include "ui/settings/settings_store.h"
 #include "ui/text/text.h"
-
-#include <cstdio>
 
 namespace vh::title {
 
@@ -26,7 +25,7 @@ Visit::Visit(const ScreenContext& lent, SkirmishSetup& skirmish, VhCampaign& pla
 
 void Visit::reportScreen(std::string_view fault) {
     const std::string text = std::string("A screen of the game data cannot be shown: ").append(fault);
-    std::fprintf(stderr, "front end: %s\n", text.c_str());
+    logLine("front end: %s", text.c_str());
     if (!notice.empty()) notice += '\n';
     notice += text;
 }

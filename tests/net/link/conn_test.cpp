@@ -98,7 +98,7 @@ TEST(Listening, NamesPeersPlainlyAndKeepsItsPort) {
     platform::Socket listener = platform::listenOn(0, error, platform::Reach::Anywhere);
     const std::uint16_t port = listener.localPort();
     EXPECT_FALSE(platform::listenOn(port, error, platform::Reach::Anywhere));
-    EXPECT_EQ(error, "bind failed");
+    EXPECT_EQ(error, "bind failed: another program has the port");
 
     Conn client;
     ASSERT_TRUE(client.connect("127.0.0.1", port, 60000));
@@ -139,11 +139,24 @@ TEST(Lan, ListsEachServerOnceUntilItFallsSilent) {
         listener.poll(500);
     ASSERT_EQ(listener.games.size(), 1U);
 
+    listener.games.clear();
+    listener.heard(room, "127.0.0.1", 900);
     listener.heard(room, "10.0.0.5", 900);
     room.players = 2;
     listener.heard(room, "127.0.0.1", 1000);
     EXPECT_EQ(listener.games[0].address, "10.0.0.5");
     EXPECT_EQ(listener.games[0].players, 2);
+
+    // A neighbour repeats the number, to have our friends and their passwords come to him.
+    LanAnnounce copy = room;
+    copy.port = 666;
+    listener.heard(copy, "10.0.0.5", 900);
+    listener.heard(room, "10.0.0.66", 900);
+    EXPECT_EQ(listener.games.size(), 3U);
+    EXPECT_EQ(listener.games[0].address, "10.0.0.5");
+    EXPECT_EQ(listener.games[0].port, 7677);
+    listener.expire(4401);
+
     for (room.serverId = 2; room.serverId < 100; ++room.serverId) listener.heard(room, "10.0.0.6", 999);
     EXPECT_EQ(listener.games.size(), 64U);
     listener.expire(4500);

@@ -74,6 +74,36 @@ TEST_F(Session, EndsWhenTheServerBreaksTheProtocol) {
     EXPECT_EQ(session.error(), "protocol error: the server gave seat 12");
 }
 
+TEST_F(Session, EndsWhenTheServerFillsOurMemory) {
+    play();
+    session.game.mostBundleBytes = 1 << 20;
+    Writer full;
+    full.u32(1);
+    full.u32(10000);
+    for (int i = 0; i < 10000; ++i) full.cmd({});
+    full.u32(0);
+    Bundle played;
+    say(Msg::TickBundle, full.payload);
+    EXPECT_TRUE(session.game.takeBundle(0, played) && session.game.takeBundle(1, played));
+    for (std::uint32_t tick = 2; tick < 4; ++tick) {
+        EXPECT_EQ(session.state(), Playing);
+        setU32(full.payload, 0, tick);
+        say(Msg::TickBundle, full.payload);
+    }
+    EXPECT_EQ(session.error(), "protocol error: the server sent more ticks than we can hold");
+
+    // A start that waits for its map holds back the news of its game.
+    connect();
+    welcome();
+    session.lobby.spectate(roomId, "");
+    room.map = "never sent";
+    startGame(watcherSeat);
+    say(Msg::SeatEvent, payloadOf(U8{2}, U8{2}, 0U));
+    EXPECT_EQ(session.lobby.stashedStart.size(), 2U);
+    say(Msg::SeatEvent, Bytes(100000));
+    EXPECT_EQ(session.error(), "protocol error: the server sent oversized news");
+}
+
 TEST_F(Session, TellsWhyTheServerClosed) {
     connect();
     hangUp();

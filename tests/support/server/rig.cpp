@@ -137,8 +137,6 @@ const std::string& Rig::readLog() {
     return log;
 }
 
-bool Rig::logged(std::string_view text) { return readLog().find(text) != std::string::npos; }
-
 std::string Rig::dropReason(U32 id) {
     const std::string head = "client " + std::to_string(id) + " dropped (";
     const std::size_t found = readLog().find(head);

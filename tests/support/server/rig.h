@@ -48,14 +48,13 @@ class Rig {
     std::vector<Bot*> game(int humans, int ais = 0, const net::GameOptions& rules = {});
 
     srv::Room& roomOf(const Bot& member) { return house->rooms.all.at(member.room.gameId); }
-    bool logged(std::string_view text);
+    const std::string& readLog();
+    bool logged(std::string_view text) { return readLog().find(text) != std::string::npos; }
     // Why the server has dropped this connection; empty when it has not.
     std::string dropReason(U32 id);
 
   private:
     std::string log;
-
-    const std::string& readLog();
 };
 
 }  // namespace vh::test

@@ -24,7 +24,7 @@ class ServerProgram {
 
     platform::Process process;
 
-    // All that it has printed so far. A server whose log is never read stalls.
+    // All that it has printed so far. What is not read for long is left out.
     const std::string& log();
     bool logged(std::string_view text) { return log().find(text) != std::string::npos; }
 
