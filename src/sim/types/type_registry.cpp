@@ -9,6 +9,8 @@
 #include "sim/types/unit_reader.h"
 
 #include <optional>
+#include <string_view>
+#include <unordered_map>
 
 namespace vh::sim {
 namespace {
@@ -31,16 +33,34 @@ void readText(const hpi::Vfs& data, const std::string& file, std::string_view lo
     if (fault) faults.push_back(fault->append("; ").append(loss));
 }
 
-// What a weapon does to each type: by the type's name, else by the first of its categories that is listed.
-std::int32_t damageTo(const UnitType& type, const Weapon& weapon) {
-    const auto listed = [&](const std::string& word) {
-        return std::ranges::find(weapon.damages, word, &std::pair<std::string, std::int32_t>::first);
-    };
-    auto found = listed(type.name);
-    for (auto word = type.categories.begin(); found == weapon.damages.end() && word != type.categories.end();
-         ++word)
-        found = listed(*word);
-    return found == weapon.damages.end() ? weapon.defaultDamage : found->second;
+// Who bears a word, and the word's rank among his own: 0 for a type's name, then its categories in their
+// order.
+struct Bearer {
+    std::uint16_t type = 0;
+    std::uint32_t rank = 0;
+};
+using Bearers = std::unordered_map<std::string_view, std::vector<Bearer>>;
+
+Bearers bearersOf(const std::vector<UnitType*>& types) {
+    Bearers bearers;
+    for (const UnitType* type : types) {
+        std::uint32_t rank = 0;
+        bearers[type->name].push_back({type->index, rank});
+        for (const std::string& word : type->categories) bearers[word].push_back({type->index, ++rank});
+    }
+    return bearers;
+}
+
+// What a weapon does to each type: by the first of the type's words that the weapon lists.
+std::vector<std::int32_t> damageRowOf(const Weapon& weapon, const Bearers& bearers, std::size_t types) {
+    std::vector<std::int32_t> row(types, weapon.defaultDamage);
+    std::vector<std::uint32_t> ranks(types, UINT32_MAX);
+    for (const auto& [word, damage] : weapon.damages)
+        if (const auto found = bearers.find(word); found != bearers.end())
+            for (const Bearer bearer : found->second)
+                if (bearer.rank < ranks[bearer.type])
+                    ranks[bearer.type] = bearer.rank, row[bearer.type] = damage;
+    return row;
 }
 
 }  // namespace
@@ -119,12 +139,11 @@ void TypeRegistry::numberTypes() {
             type.index = static_cast<std::uint16_t>(all.size());
             all.push_back(&type);
         }
+    const Bearers bearers = bearersOf(all);
     for (auto& [key, weapon] : weaponTable.weapons) {
         if (weapon.damages.empty()) continue;
-        std::vector<std::int32_t> row;
-        row.reserve(all.size());
-        for (const UnitType* type : all) row.push_back(damageTo(*type, weapon));
-        weapon.damageRow = std::make_shared<const std::vector<std::int32_t>>(std::move(row));
+        weapon.damageRow =
+            std::make_shared<const std::vector<std::int32_t>>(damageRowOf(weapon, bearers, all.size()));
     }
     for (UnitType* type : all)
         for (Weapon& weapon : type->weapons) weapon.damageRow = weaponTable.weapons.at(weapon.key).damageRow;
