@@ -1,7 +1,7 @@
 #include "client/lobby/picker_screen.h"
 
-#include "client/lobby/scenario_choice.h"
 #include "client/lobby/generator_controls.h"
+#include "client/lobby/scenario_choice.h"
 #include "client/room/lobby_state.h"
 
 #include <utility>
@@ -172,8 +172,10 @@ bool PickerScreen::input(const SDL_Event& event, CanvasPoint at) {
                              event.button.clicks >= 2;
     const bool onRows = state.picker.tab() == MapPicker::Tab::Existing && rowsArea.touches(at) &&
                         at.x <= rowsArea.right() - barStrip;
+    // SDL's double click may begin on the row above, which is nearer than its radius.
+    const std::string before = state.picker.chosen().name;
     if (!doubleClick || !onRows || !pen.ui.hots.clickThrough(at.x, at.y)) return false;
-    state.picker.pick();
+    if (state.picker.chosen().name == before) state.picker.pick();
     return true;
 }
 
