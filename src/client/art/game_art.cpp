@@ -32,6 +32,7 @@ const Visual* GameArt::loadVisual(std::string_view name) {
         Mesh mesh = meshOf(model.root);
         const SDL_FRect hitBox = hitBoxOf(mesh);
         const SelectionRingBox ringBox = ringBoxOf(model.root);
+        atlas.want(mesh);
         return &visual.emplace(Visual{std::move(model), std::move(mesh), hitBox, ringBox});
     } catch (const std::exception& error) {
         reportOnce("model " + path + " is not drawn: " + error.what());
@@ -107,6 +108,7 @@ bool GameArt::updateWorldFilter(float zoom) {
 
 void GameArt::beginFrame(std::uint32_t tick) {
     spriteFiles.forget();
+    atlas.placeWanted();
     sheets.updatePaletteMode(unitScaleMode());
     if (textures.animate(tick)) atlas.repaintAnimations();
 }

@@ -60,9 +60,11 @@ class GameArt {
     }
     // Returns whether the world is filtered at this zoom, which the terrain has to follow.
     bool updateWorldFilter(float zoom);
-    // Before the bodies of a frame are built: chooses the palette mode and moves animated textures to this
-    // tick.
+    // Before the bodies of a frame are built: gives the textures of new models their places, chooses the
+    // palette mode and moves animated textures to this tick.
     void beginFrame(std::uint32_t tick);
+    // Grows whenever what was built from the art before is worthless.
+    std::uint64_t generation() const { return atlas.generation() + sheets.generation(); }
     void invalidateRenderTargets() { pictures.dropRenderTargets(); }
 
   private:

@@ -7,9 +7,6 @@
 namespace vh::client {
 namespace {
 
-// Between two textures and to the edges of the page. Each texture's gutter takes one pixel of it.
-constexpr int kGap = 2;
-
 SDL_Rect withGutter(SDL_Rect rect) { return {rect.x - 1, rect.y - 1, rect.w + 2, rect.h + 2}; }
 
 // Stretches a frame over a rectangle and repeats its edges in the gutter, which `corner` points at.
@@ -33,31 +30,70 @@ const ModelTextureFrame* shownFrame(const ModelTexture& texture, std::size_t col
 
 }  // namespace
 
-ModelAtlas::ModelAtlas(Gpu& target, ModelTextures& textures) : gpu(target) {
-    std::vector<ModelTexture*> fitting;
-    for (ModelTexture& texture : textures.all())
-        if (std::max(texture.frames[0].width, texture.frames[0].height) <= kLargestSide)
-            fitting.push_back(&texture);
-    std::ranges::stable_sort(fitting, std::greater(),
-                             [](const ModelTexture* t) { return t->frames[0].height; });
+ModelAtlas::ModelAtlas(Gpu& target, ModelTextures& modelTextures) : gpu(target), textures(modelTextures) {}
 
-    const int tallest = gpu.largestTexture().h > 0 ? gpu.largestTexture().h : INT_MAX;
-    SDL_Point next{kGap, kGap};
-    for (ModelTexture* texture : fitting) {
-        SDL_Rect rect{next.x, next.y, texture->frames[0].width, texture->frames[0].height};
-        if (rect.x + rect.w > kWidth - kGap) rect = {kGap, height, rect.w, rect.h};
-        if (rect.y + rect.h + kGap > tallest) continue;
-        next = {rect.x + rect.w + kGap, rect.y};
-        height = std::max(height, rect.y + rect.h + kGap);
-        texture->atlasRect = rect;
+void ModelAtlas::want(const Mesh& mesh) {
+    for (const MeshFace& face : mesh.faces)
+        for (const ModelTexture* named : {face.texture, face.texture ? face.texture->still : nullptr}) {
+            if (!named || named->atlasWanted) continue;
+            ModelTexture* const texture = textures.find(named->name);
+            texture->atlasWanted = true;
+            if (std::max(texture->frames[0].width, texture->frames[0].height) <= kLargestSide)
+                wanted.push_back(texture);
+        }
+}
+
+void ModelAtlas::placeWanted() {
+    if (wanted.empty()) return;
+    std::ranges::stable_sort(wanted, std::greater(),
+                             [](const ModelTexture* t) { return t->frames[0].height; });
+    const std::size_t before = placed.size();
+    for (ModelTexture* texture : wanted) {
+        texture->atlasRect = place(*texture);
+        if (!texture->atlasRect) continue;
         placed.push_back(texture);
         if (texture->animation) animated.push_back(texture);
     }
+    wanted.clear();
+    const bool grows = used > height;
+    if (grows) grow();
 
     const float across = kWidth, down = height;
-    for (ModelTexture* texture : fitting)
-        if (const auto rect = texture->atlasRect)
-            texture->atlasCoordinates = {rect->x / across, rect->y / down, rect->w / across, rect->h / down};
+    for (std::size_t i = grows ? 0 : before; i < placed.size(); ++i) {
+        const SDL_Rect& rect = *placed[i]->atlasRect;
+        placed[i]->atlasCoordinates = {rect.x / across, rect.y / down, rect.w / across, rect.h / down};
+    }
+    for (std::size_t colour = 0; colour < pages.size(); ++colour) {
+        Page& page = pages[colour];
+        if (!page.texture) continue;
+        for (std::size_t i = before; i < placed.size(); ++i) repaint(page, colour, *placed[i]);
+        for (std::size_t i = page.paintedFrames.size(); i < animated.size(); ++i)
+            page.paintedFrames.push_back(animated[i]->shownFrame);
+    }
+}
+
+std::optional<SDL_Rect> ModelAtlas::place(const ModelTexture& texture) {
+    const int wide = texture.frames[0].width, high = texture.frames[0].height;
+    auto shelf = std::ranges::find_if(shelves, [&](const Shelf& s) {
+        return high <= s.height && s.height <= 2 * high && s.next + wide <= kWidth - kGap;
+    });
+    if (shelf == shelves.end()) {
+        const int tallest = gpu.largestTexture().h > 0 ? gpu.largestTexture().h : INT_MAX;
+        if (used + high + kGap > tallest) return std::nullopt;
+        shelf = shelves.insert(shelf, {used, high, kGap});
+        used += high + kGap;
+    }
+    const SDL_Rect rect{shelf->next, shelf->top, wide, high};
+    shelf->next += wide + kGap;
+    return rect;
+}
+
+// By half at least, so that models which come one by one seldom cost new pages.
+void ModelAtlas::grow() {
+    const int tallest = gpu.largestTexture().h > 0 ? gpu.largestTexture().h : INT_MAX;
+    height = std::min(std::max(used, height + height / 2), tallest);
+    for (Page& page : pages) page = {};
+    ++growths;
 }
 
 SDL_Texture* ModelAtlas::atlasFor(std::size_t colour) {
@@ -86,17 +122,19 @@ void ModelAtlas::create(Page& page, std::size_t colour) {
     SDL_SetTextureScaleMode(page.texture.get(), scaleMode);
 }
 
+void ModelAtlas::repaint(const Page& page, std::size_t colour, const ModelTexture& texture) {
+    const SDL_Rect outer = withGutter(*texture.atlasRect);
+    block.assign(4 * static_cast<std::size_t>(outer.w) * outer.h, 0);
+    if (const ModelTextureFrame* frame = shownFrame(texture, colour))
+        paint(*frame, *texture.atlasRect, block.data(), 4 * outer.w);
+    SDL_UpdateTexture(page.texture.get(), &outer, block.data(), 4 * outer.w);
+}
+
 void ModelAtlas::repaintAnimations() {
     for (Page& page : pages)
-        for (std::size_t i = 0; i < page.paintedFrames.size(); ++i) {
-            const ModelTexture& texture = *animated[i];
-            if (std::exchange(page.paintedFrames[i], texture.shownFrame) == texture.shownFrame) continue;
-            const SDL_Rect outer = withGutter(*texture.atlasRect);
-            block.assign(4 * static_cast<std::size_t>(outer.w) * outer.h, 0);
-            if (const ModelTextureFrame* frame = shownFrame(texture, 0))
-                paint(*frame, *texture.atlasRect, block.data(), 4 * outer.w);
-            SDL_UpdateTexture(page.texture.get(), &outer, block.data(), 4 * outer.w);
-        }
+        for (std::size_t i = 0; i < page.paintedFrames.size(); ++i)
+            if (std::exchange(page.paintedFrames[i], animated[i]->shownFrame) != animated[i]->shownFrame)
+                repaint(page, 0, *animated[i]);
 }
 
 void ModelAtlas::setScaleMode(SDL_ScaleMode mode) {

@@ -46,7 +46,7 @@ struct ModelTexture {
     std::size_t shownFrame = 0;           // of the animation; past the last one when that is over
     const ModelTexture* still = nullptr;  // the first frame of an animation, as a texture of its own
     std::optional<std::uint8_t> flatColour;
-    bool sheetsTried = false;
+    bool sheetsTried = false, atlasWanted = false;
     bool masked = false;  // some frame has holes
     std::optional<SDL_Rect> atlasRect;
     SDL_FRect atlasCoordinates{};

@@ -48,7 +48,10 @@ void Bodies::build(const Moment& m, std::span<const PaintItem> items,
 // Workers may not touch the renderer, so every page and sheet that they will name is made first.
 void Bodies::prepareArt(const Moment& m) {
     art.beginFrame(m.frame.tick);
-    if (std::exchange(sheetsGeneration, art.sheets.generation()) != art.sheets.generation()) dropBuilt();
+    if (std::exchange(artGeneration, art.generation()) != art.generation()) {
+        atlasPages = {};
+        dropBuilt();
+    }
     shadows.tiles.setScaleMode(art.unitScaleMode());
     for (const auto& [unit, geom] : geometry.claims()) {
         const auto colour = static_cast<std::size_t>(m.viewer.seats.colorIndex(unit->owner));

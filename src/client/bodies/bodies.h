@@ -62,7 +62,7 @@ class Bodies {
     std::vector<GeometryBuilder> builders;  // one for each thread of the pool
     render::WorkPlan plan;
     std::array<SDL_Texture*, kColourCount> atlasPages{};
-    std::uint64_t sheetsGeneration = 0;
+    std::uint64_t artGeneration = 0;
     DistantModels impostors;
     ShadowAtlas shadows;
     ModelRuns runs;

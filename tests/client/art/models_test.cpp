@@ -159,6 +159,26 @@ TEST_F(Models, AShadowDarkensTheGroundButNotThroughHoles) {
     EXPECT_EQ(surface.pixel(44, 26).g, 0) << "an upright rectangle must not become a grey plate";
 }
 
+TEST_F(Models, ThePagesHoldWhatLoadedModelsName) {
+    const Mesh plain = art.meshOf(square("a", "plain")), logo = art.meshOf(square("a", "sidelogo"));
+    const auto runsOf = [&](const Mesh& mesh, std::size_t colour) {
+        return art.painter.build(mesh, {{}, {}, 0, colour, {{32, 32}, 2}}).runs.at(0).texture;
+    };
+    EXPECT_NE(runsOf(plain, 3), art.atlas.atlasFor(3)) << "nothing has asked for it yet";
+    art.atlas.want(plain);
+    art.beginFrame(0);
+    SDL_Texture* const page = art.atlas.atlasFor(3);
+    EXPECT_EQ(runsOf(plain, 3), page);
+    EXPECT_NE(runsOf(logo, 3), page);
+
+    art.atlas.want(logo);  // joins a page that is painted already
+    art.beginFrame(1);
+    EXPECT_EQ(art.atlas.atlasFor(3), page);
+    EXPECT_EQ(runsOf(logo, 3), page);
+    EXPECT_EQ(drawn(square("a", "sidelogo"), 3), colourOf(103));
+    EXPECT_EQ(drawn(square("a", "plain"), 3), colourOf(40));
+}
+
 TEST_F(Models, WhatIsMissingOrBrokenIsNull) {
     EXPECT_EQ(art.loadVisual("broken"), nullptr);
     EXPECT_EQ(art.modelIconTex("missing", 0, IconView::Tilted), nullptr);
