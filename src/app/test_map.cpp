@@ -34,7 +34,7 @@ Launch importMap(hpi::Vfs& data, const std::string& snapshot) {
     const net::maps::PackagePtr package = net::maps::importSnapshot(data, u8path(snapshot));
     const std::filesystem::path root = hpi::userMapRoot();
     if (root.empty()) throw std::runtime_error("Cannot locate the per-user map folder");
-    net::maps::saveCache(root, *package, 0);
+    net::maps::saveCache(root, *package);
     data.refreshMapCache(root);
 
     const std::string name =

@@ -126,7 +126,7 @@ std::string accountOf(int table, int child) {
 
 Table::Table(const fs::path& folder, int number, std::uint16_t serverPort, Fixture dealt, std::uint32_t seed)
     : fixture(std::move(dealt)) {
-    if (fixture.package) net::maps::saveCache(folder / accountOf(number, 0) / "cache", *fixture.package, 0);
+    if (fixture.package) net::maps::saveCache(folder / accountOf(number, 0) / "cache", *fixture.package);
     for (const char* const role : {"host", "guest", "guest", "watcher"}) {
         const auto index = static_cast<std::uint32_t>(children.size());
         const std::string account = accountOf(number, static_cast<int>(index));

@@ -47,16 +47,19 @@ hpi::FileMap recordedMods(const std::string& digest, const std::filesystem::path
     return *package->files;
 }
 
-PackagePtr recordedMap(const net::ReplayHeader& replay, const hpi::Vfs& vfs) {
+PackagePtr recordedMap(const net::ReplayHeader& replay, const std::filesystem::path& dataDir) {
     const std::filesystem::path root = hpi::userMapRoot();
     PackagePtr package = root.empty() ? nullptr : net::maps::loadCache(root, replay.mapKey);
-    if (!package) package = rebuilt(replay.mapKey, [&] { return net::maps::build(vfs, replay.map); });
-    if (!package) throw std::runtime_error("the verified map copy for this replay is missing");
-    try {
-        if (!root.empty()) net::maps::saveCache(root, *package, 0);
-    } catch (const std::exception& error) {
-        logLine("replay: verified map cache unavailable: %s", error.what());
-    }
+    // Built as its host did: with the game mods, and without what only this player sees.
+    const auto build = [&] {
+        hpi::Vfs data = hpi::mountRetailRoot(dataDir, {}, {});
+        data.modOverlay = std::make_shared<const hpi::FileMap>(recordedMods(replay.modKey, dataDir));
+        return net::maps::build(data, replay.map);
+    };
+    if (!package) package = rebuilt(replay.mapKey, build);
+    if (!package)
+        throw std::runtime_error("the map of this replay, " + replay.map +
+                                 ", is not installed as it was when the match was played");
     return package;
 }
 
@@ -106,7 +109,7 @@ MatchData mountForReplay(const net::ReplayHeader& replay, const std::filesystem:
         if (!match.vfs.has(match.mapPath))
             throw std::runtime_error("mission '" + replay.mission + "' is not in this game data");
     } else if (!replay.mapKey.empty()) {
-        playFrom(*recordedMap(replay, match.vfs), match);
+        playFrom(*recordedMap(replay, dataDir), match);
     } else {
         hideMapFolders(match);
         match.mapPath = hpi::findMap(match.vfs, replay.map);

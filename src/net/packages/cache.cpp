@@ -1,7 +1,9 @@
 #include "net/packages/cache.h"
 
 #include "base/files.h"
+#include "data/archives/archive.h"
 #include "data/archives/pack.h"
+#include "net/packages/eviction.h"
 #include "net/packages/map_package.h"
 #include "net/packages/mod_package.h"
 #include "net/packages/storage.h"
@@ -17,6 +19,11 @@ namespace {
 namespace fs = std::filesystem;
 
 constexpr std::string_view mapFolder = "MapCache", modFolder = "ModCache";
+constexpr const char* mapOverBudget = "cached map size/budget mismatch";
+
+struct OverBudget : std::runtime_error {
+    using std::runtime_error::runtime_error;
+};
 
 // 0 for a file that is not there.
 std::uint64_t sizeOf(const fs::path& file) {
@@ -43,29 +50,32 @@ std::optional<Bytes> loadEntry(const fs::path& file, std::uint64_t budget, std::
     const std::uint64_t size = sizeOf(file);
     if (size == 0 || size > maps::maxPackageBytes || (expectedSize != 0 && size != expectedSize))
         return std::nullopt;
-    if (size > budget) throw std::runtime_error(overBudget);
+    if (size > budget) throw OverBudget(overBudget);
     return readEntry(file, size);
 }
 
-// One file of the map cache, as it should be.
-struct MapFile {
-    fs::path path;
-    std::vector<ByteView> pieces;
-    std::uint64_t size = 0;
-};
-
-void storeMapFiles(const fs::path& root, std::vector<MapFile> files, std::uint64_t quota) {
-    std::erase_if(files, [](const MapFile& file) { return sizeOf(file.path) == file.size; });
-    if (quota != 0 && !files.empty()) {
-        std::uint64_t used = maps::cacheUsage(root);
-        std::uint64_t needed = 0;
-        for (const MapFile& file : files) {
-            used -= std::min(used, sizeOf(file.path));
-            needed += file.size;
-        }
-        storageRoom(used, needed, quota);
+// A bundle holds the files of a package, and the same files make the same bytes again.
+std::optional<Bytes> bytesFromBundle(const fs::path& file, std::uint64_t budget,
+                                     std::uint64_t expectedSize) try {
+    if (sizeOf(file) == 0) return std::nullopt;
+    const hpi::Archive bundle(file);
+    hpi::FileMap files;
+    std::string map;
+    std::uint64_t total = 0;
+    for (const hpi::Entry& entry : bundle.entries) {
+        if (entry.isDirectory) continue;
+        total += entry.size;
+        if (total > budget) throw OverBudget(mapOverBudget);
+        if (entry.name.ends_with(".tnt")) map = entry.name;
+        files.emplace(entry.name, bundle.read(entry));
     }
-    for (const MapFile& file : files) maps::publishMapFile(file.path, file.pieces, file.size);
+    Bytes bytes = maps::encode(map, files);
+    if (bytes.size() > budget) throw OverBudget(mapOverBudget);
+    return expectedSize == 0 || bytes.size() == expectedSize ? std::optional(std::move(bytes)) : std::nullopt;
+} catch (const OverBudget&) {
+    throw;
+} catch (const std::runtime_error&) {
+    throw maps::ChecksumMismatch();  // a bundle that cannot be read is not the one that was saved
 }
 
 hpi::BundleFrame frameFor(const hpi::FileMap& files) {
@@ -74,11 +84,15 @@ hpi::BundleFrame frameFor(const hpi::FileMap& files) {
     return hpi::bundleFrame(entries, 0);
 }
 
-}  // namespace
-
-std::uint64_t maps::cacheUsage(const fs::path& root) {
-    return storageUsage(root / mapFolder) + storageUsage(root / userMapFolder, generatedMark);
+// What is left of a damaged file only takes room from its successor.
+bool isThere(const fs::path& file, std::uint64_t size) {
+    const std::uint64_t present = sizeOf(file);
+    std::error_code ignored;
+    if (present != 0 && present != size) fs::remove(file, ignored);
+    return present == size;
 }
+
+}  // namespace
 
 void maps::publishMapFile(const fs::path& file, std::span<const ByteView> pieces, std::uint64_t size) {
     const Written outcome = writeAtomic(file, pieces);
@@ -88,36 +102,51 @@ void maps::publishMapFile(const fs::path& file, std::span<const ByteView> pieces
         throw std::runtime_error("could not publish map file: " + utf8(file));
 }
 
-void maps::saveCache(const fs::path& root, const Package& package, std::uint64_t quota) {
+void maps::saveCache(const fs::path& root, const Package& package, const StorageLimit& limit) {
     if (!validDigest(package.digest)) throw std::runtime_error("invalid map cache key");
-    const MapFile plain{
-        root / mapFolder / (package.digest + ".vhmap"), {package.bytes}, package.bytes.size()};
+    const fs::path plain = root / mapFolder / (package.digest + ".vhmap"),
+                   bundle = root / mapFolder / (package.digest + ".kmp");
+    const auto save = [&](const fs::path& file, std::span<const ByteView> pieces, std::uint64_t size) {
+        if (isThere(file, size)) return;
+        makeRoom(root / mapFolder, size, limit);
+        publishMapFile(file, pieces, size);
+    };
+    const auto savePlain = [&] { save(plain, std::array{ByteView(package.bytes)}, package.bytes.size()); };
+
     hpi::BundleFrame frame;
     try {
         frame = frameFor(*package.files);
     } catch (const std::runtime_error&) {
         // Not every package fits a bundle. Its replays still need it.
-        storeMapFiles(root, {plain}, quota);
+        savePlain();
         throw;
     }
-    MapFile bundle{root / mapFolder / (package.digest + ".kmp"), {frame.head}, frame.size};
-    for (const auto& [path, content] : *package.files) bundle.pieces.push_back(content);
-    bundle.pieces.push_back(frame.tail);
-    storeMapFiles(root, {plain, bundle}, quota);
+    // Other programs may put the files in another order, which a bundle does not keep.
+    if (encode(package.name, *package.files) != package.bytes) savePlain();
+    std::vector<ByteView> pieces = {frame.head};
+    for (const auto& [path, content] : *package.files) pieces.push_back(content);
+    pieces.push_back(frame.tail);
+    save(bundle, pieces, frame.size);
 }
 
 maps::PackagePtr maps::loadCache(const fs::path& root, const std::string& digest, std::uint64_t budget,
                                  std::uint64_t expectedSize, const StopToken& stop) {
     if (!validDigest(digest)) return nullptr;
-    const fs::path file = root / mapFolder / (digest + ".vhmap");
-    auto bytes = loadEntry(file, budget, expectedSize, "cached map size/budget mismatch");
-    try {
-        return bytes ? decode(std::move(*bytes), digest, stop) : nullptr;
-    } catch (const ChecksumMismatch&) {
-        std::error_code ignored;
-        fs::remove(file, ignored);
-    } catch (const std::runtime_error&) {
-        // The file is what its name says, so it stays.
+    const fs::path plain = root / mapFolder / (digest + ".vhmap"),
+                   bundle = root / mapFolder / (digest + ".kmp");
+    for (const fs::path& file : {plain, bundle}) {
+        try {
+            auto bytes = file == plain ? loadEntry(file, budget, expectedSize, mapOverBudget)
+                                       : bytesFromBundle(file, budget, expectedSize);
+            if (bytes) return decode(std::move(*bytes), digest, stop);
+        } catch (const OverBudget&) {
+            throw;
+        } catch (const ChecksumMismatch&) {
+            std::error_code ignored;
+            fs::remove(file, ignored);
+        } catch (const std::runtime_error&) {
+            // The file is what its name says, so it stays.
+        }
     }
     return nullptr;
 }
@@ -127,15 +156,12 @@ void maps::sweepCaches(const fs::path& root) {
         removeStaleTemporaries(root / folder);
 }
 
-void mods::saveCache(const fs::path& root, const maps::Package& package, std::uint64_t quota) {
+void mods::saveCache(const fs::path& root, const maps::Package& package, const StorageLimit& limit) {
     if (!maps::validDigest(package.digest)) throw std::runtime_error("invalid mod cache key");
-    const fs::path file = root / modFolder / (package.digest + ".vhmods");
-    const std::uint64_t present = sizeOf(file);
-    if (present == package.bytes.size() && readEntry(file, present) == package.bytes) return;
-    if (quota != 0) {
-        const std::uint64_t used = storageUsage(root / modFolder);
-        storageRoom(used - std::min(used, present), package.bytes.size(), quota);
-    }
+    const fs::path folder = root / modFolder, file = folder / (package.digest + ".vhmods");
+    const std::uint64_t size = package.bytes.size();
+    if (isThere(file, size) && readEntry(file, size) == package.bytes) return;
+    makeRoom(folder, size, limit);
     const ByteView whole = package.bytes;
     if (writeAtomic(file, {&whole, 1}) != Written::Done) throw std::runtime_error("cannot save mod cache");
 }

@@ -2,31 +2,30 @@
 
 #include "base/stop_token.h"
 #include "data/generator/map_id.h"
+#include "net/packages/eviction.h"
 #include "net/packages/package.h"
 
 #include <filesystem>
 
-// Verified packages on the disk, by digest, below a root that several programs may share. Nothing is ever
-// evicted, because replays need these files: a save that does not fit the quota (0 = none) throws, as does
-// one that fails.
+// Verified packages on the disk, by digest, below a root that several programs may share. They are kept for
+// replays, which name them: a save that would pass the limit first removes packages that no replay names, and
+// throws when that is not enough.
 //
 // A load answers nothing when it has no sound file of that digest and of `expectedSize` (0 = any), and throws
-// when the file is larger than `budget`.
+// when the package is larger than `budget`.
 namespace vh::net::maps {
 
-// For each of the two caches, unless the operator says otherwise.
+// For each of the two caches and for the generated maps, unless the operator says otherwise.
 constexpr std::uint64_t defaultQuota = 4096ull << 20;
 
 // Generated maps are kept among the player's own, under names that begin with this mark.
 constexpr std::string_view userMapFolder = "Maps", generatedMark = mapgen::savedMark;
 
-// Returns the bytes that count against the quota of the map cache: its packages and the generated maps.
-std::uint64_t cacheUsage(const std::filesystem::path& root);
 // Writes the pieces, which have `size` bytes together, as one file. Throws when that fails.
 void publishMapFile(const std::filesystem::path& file, std::span<const ByteView> pieces, std::uint64_t size);
 
-// Beside the package's bytes it writes a bundle, through which the map appears in the list of maps.
-void saveCache(const std::filesystem::path& root, const Package& package, std::uint64_t quota);
+// Writes a bundle, through which the map also appears in the list of maps.
+void saveCache(const std::filesystem::path& root, const Package& package, const StorageLimit& limit = {});
 PackagePtr loadCache(const std::filesystem::path& root, const std::string& digest,
                      std::uint64_t budget = maxPackageBytes, std::uint64_t expectedSize = 0,
                      const StopToken& stop = {});
@@ -38,7 +37,8 @@ void sweepCaches(const std::filesystem::path& root);
 
 namespace vh::net::mods {
 
-void saveCache(const std::filesystem::path& root, const maps::Package& package, std::uint64_t quota);
+void saveCache(const std::filesystem::path& root, const maps::Package& package,
+               const StorageLimit& limit = {});
 maps::PackagePtr loadCache(const std::filesystem::path& root, const std::string& digest,
                            std::uint64_t budget = maps::maxPackageBytes, std::uint64_t expectedSize = 0);
 

@@ -66,7 +66,7 @@ std::filesystem::path saveGenerated(const std::filesystem::path& root, const hpi
         u8path(mark + (recipe.name.empty() ? "" : recipe.name + "-") + digest + ".kmp");
     if (std::filesystem::exists(file)) return file;
 
-    const std::uint64_t used = quota == 0 ? 0 : cacheUsage(root);
+    const std::uint64_t used = quota == 0 ? 0 : storageUsage(file.parent_path(), mark);
     storageRoom(used, 1, quota);
     const std::string label = mapgen::savedMapName(recipe, digest);
     const Bytes snapshot = snapshotOf(data, mapId, label);

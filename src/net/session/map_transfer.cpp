@@ -39,7 +39,8 @@ const PackageExchange::Kind MapTransfer::mapKind = {Msg::MapRequest,
                                                     "MAP VERIFIED",
                                                     "UPLOADING MAP TO SERVER",
                                                     "invalid map upload request",
-                                                    maps::saveCache};
+                                                    maps::saveCache,
+                                                    true};
 
 MapTransfer::MapTransfer(ServerLine& serverLine, SessionRoom& sessionRoom,
                          const SessionFolders& sessionFolders, const ModTransfer& modTransfer)
@@ -87,7 +88,7 @@ bool MapTransfer::prepare(const NewRoom& wanted) {
     status = "CHECKING MAP";
     if (!needsMapPackage(wanted.map, wanted.mission)) return true;
     try {
-        package = maps::build(gameMods.hostDataVfs(wanted.options), wanted.map);
+        package = maps::build(gameMods.hostData(wanted.options)(), wanted.map);
         packageMap = wanted.map;
         return true;
     } catch (const std::exception& fault) {
@@ -114,22 +115,41 @@ bool MapTransfer::setRoomMap(const std::string& map, std::uint8_t seats, bool sc
         line.error.clear();
         return true;
     }
-    maps::PackagePtr built;
-    try {
-        if (map != room.map && needsMapPackage(map, {})) built = maps::build(gameMods.roomDataVfs(), map);
-    } catch (const std::exception& fault) {
-        return refuse(fault.what());
-    }
     lastChange = std::max(lastChange, room.mapRequest) + 1;
-    change = {lastChange, line.now, map, std::move(built)};
     Writer request;
-    request.u32(change.number);
+    request.u32(lastChange);
     request.str(map);
     request.u8(seats);
     request.u8(scenario);
     request.u8(starts);
-    line.send(Msg::SetRoomMap, request.payload);
+    change = {lastChange, {}, map, nullptr, std::move(request.payload)};
+    if (map == room.map || !needsMapPackage(map, {})) {
+        sendChange();
+    } else {
+        // A large map takes half a second, in which the room must not stand still.
+        packing = std::async(std::launch::async, [map, mount = gameMods.hostData(room.options)] {
+            return maps::build(mount(), map);
+        });
+        packingFor = change.number;
+    }
     return true;
+}
+
+void MapTransfer::sendChange() {
+    line.send(Msg::SetRoomMap, change.request);
+    change.sentMs = line.now;
+}
+
+void MapTransfer::takePacked() {
+    if (!packing.valid() || packing.wait_for(std::chrono::seconds(0)) != std::future_status::ready) return;
+    try {
+        maps::PackagePtr packed = packing.get();
+        if (change.number != packingFor) return;
+        change.package = std::move(packed);
+        sendChange();
+    } catch (const std::exception& fault) {
+        if (change.number == packingFor) endChange(MapChangeResult::Refused, fault.what());
+    }
 }
 
 void MapTransfer::endChange(MapChangeResult::Status outcome, std::string reason) {
@@ -159,7 +179,8 @@ void MapTransfer::onRoomState(const RoomState& state) {
 }
 
 void MapTransfer::step() {
-    if (change.number != 0 && line.now - change.sentMs >= changeLimitMs) endChange(MapChangeResult::TimedOut);
+    takePacked();
+    if (change.sentMs && line.now - *change.sentMs >= changeLimitMs) endChange(MapChangeResult::TimedOut);
     if (retryAtMs && line.now >= *retryAtMs) {
         retryAtMs.reset();
         isOffered = false;
@@ -243,6 +264,7 @@ void MapTransfer::onChunk(Reader& reader) {
         status = "DOWNLOADING MAP " + std::to_string(receiver.data.size() * 100 / receiver.size) + "%";
     if (progress != maps::Receiver::Complete) return;
     didHeavyWork = true;
+    downloaded = receiver.digest;
     take(maps::decode(std::move(receiver.data), receiver.digest), receiver.id);
 }
 

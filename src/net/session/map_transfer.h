@@ -2,6 +2,8 @@
 
 #include "net/session/mod_transfer.h"
 
+#include <future>
+
 namespace vh::net {
 
 // How the host's last request for another map ended.
@@ -23,11 +25,14 @@ class MapTransfer : public PackageExchange {
     MapTransfer(ServerLine& serverLine, SessionRoom& sessionRoom, const SessionFolders& sessionFolders,
                 const ModTransfer& modTransfer);
 
-    // False, with the reason in the room's `refusalText`, when the change was not asked for. Asking for what
-    // the room has already only makes the host offer a map again that has failed.
+    // False, with the reason in the room's `refusalText`, when the change cannot be asked for. A map that
+    // cannot be played becomes known later, as a refusal. Asking for what the room has already only makes the
+    // host offer a map again that has failed.
     bool setRoomMap(const std::string& map, std::uint8_t seats, bool scenario, std::uint8_t starts);
     // The number of the change that the server has not answered yet, or 0.
     std::uint32_t mapChangePending() const { return change.number; }
+    // True while its package is made, which takes real time.
+    bool isPacking() const { return packing.valid(); }
 
     // The rest is for MpClient.
     bool isReadyFor(const RoomState& state) const;
@@ -50,9 +55,10 @@ class MapTransfer : public PackageExchange {
   private:
     struct Change {
         std::uint32_t number = 0;
-        std::uint64_t sentMs = 0;
+        std::optional<std::uint64_t> sentMs;  // none while the package is being made
         std::string map;
         maps::PackagePtr package;  // none when the map needs no new one
+        Bytes request;
     };
 
     static const Kind mapKind;
@@ -65,7 +71,12 @@ class MapTransfer : public PackageExchange {
     unsigned retries = 0;
     Change change;
     std::uint32_t lastChange = 0;
+    // Left to end by itself when its change is dropped.
+    std::future<maps::PackagePtr> packing;
+    std::uint32_t packingFor = 0;  // the number of that change
 
+    void sendChange();
+    void takePacked();
     void offer();
     bool concernsUs(const maps::Offer& offered) const;
     maps::PackagePtr findLocally(const maps::Offer& offered) const;

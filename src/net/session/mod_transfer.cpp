@@ -44,7 +44,8 @@ const PackageExchange::Kind ModTransfer::modKind = {Msg::ModRequest,
                                                     "GAME MODS VERIFIED",
                                                     "UPLOADING GAME MODS",
                                                     "invalid game mod upload request",
-                                                    mods::saveCache};
+                                                    mods::saveCache,
+                                                    false};
 
 ModTransfer::ModTransfer(ServerLine& serverLine, SessionRoom& sessionRoom,
                          const SessionFolders& sessionFolders)
@@ -86,12 +87,14 @@ void ModTransfer::setGameModPacks(Names packs) {
     status = "APPLYING PACK SELECTION";
 }
 
-hpi::Vfs ModTransfer::hostDataVfs(const GameOptions& options) const {
-    return hpi::mountRetailRoot(folders.dataFolder, options.gameMods ? hostGameModPacks() : Names(), {});
+std::function<hpi::Vfs()> ModTransfer::hostData(const GameOptions& options) const {
+    return [folder = folders.dataFolder, packs = options.gameMods ? hostGameModPacks() : Names()] {
+        return hpi::mountRetailRoot(folder, packs, {});
+    };
 }
 
 hpi::Vfs ModTransfer::roomDataVfs() const {
-    if (lobby.isHost()) return hostDataVfs(lobby.room.options);
+    if (lobby.isHost()) return hostData(lobby.room.options)();
     hpi::Vfs data = hpi::mountRetailRoot(folders.dataFolder, {}, {});
     if (lobby.room.options.gameMods && package) data.modOverlay = package->files;
     return data;

@@ -24,8 +24,9 @@ class ModTransfer : public PackageExchange {
     // A host's room gets the new choice after half a second. It is not taken while a package is on its way.
     void setGameModPacks(std::vector<std::string> packs);
 
-    // The data from which the host of a room with these rules builds its map package.
-    hpi::Vfs hostDataVfs(const GameOptions& options) const;
+    // Mounts the data from which the host of a room with these rules builds its map package. It owns what it
+    // needs, so it may run on any thread.
+    std::function<hpi::Vfs()> hostData(const GameOptions& options) const;
     // The data from which the host of our room builds its map package, whoever that is.
     hpi::Vfs roomDataVfs() const;
     // The data that the room's game is played on. Throws "game mods not verified".

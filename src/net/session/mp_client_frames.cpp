@@ -241,6 +241,8 @@ void MpClient::onGameStarting(const Frame& frame) {
     lobby.forgetStart();
     map.dropChange();
     map.saveGeneratedMap();
+    map.keepForReplay();
+    mods.keepForReplay();
     game.begin(seed, ticksPlayed);
     line.state = State::Starting;
 }

@@ -1,7 +1,6 @@
 #include "net/session/package_exchange.h"
 
 #include "data/archives/installation.h"
-#include "net/packages/cache.h"
 
 namespace vh::net {
 
@@ -34,17 +33,29 @@ void PackageExchange::accept(maps::PackagePtr verified, std::uint32_t roomId) {
     receiver = {};
     status = kind.verified;
     didHeavyWork = true;
-    try {
-        const std::filesystem::path root = folders.cacheRoot();
-        if (!root.empty()) kind.saveCache(root, *package, maps::defaultQuota);
-    } catch (const std::exception& fault) {
-        status.append("; SAVE FAILED: ").append(fault.what());
-        lobby.warn(status);
-    }
     Writer confirmation;
     confirmation.u32(roomId);
     confirmation.str(package->digest);
     line.send(kind.accepted, confirmation.payload);
+}
+
+StorageLimit PackageExchange::storageLimit() {
+    // The player's replays lie beside the caches.
+    return {maps::defaultQuota, folders.cacheRoot(), [this](std::uint64_t bytes) {
+                constexpr std::uint64_t mib = 1 << 20;
+                lobby.warn("REMOVED " + std::to_string(std::max<std::uint64_t>(bytes / mib, 1)) +
+                           " MB OF OLD MAPS AND MODS THAT NO REPLAY NEEDS");
+            }};
+}
+
+void PackageExchange::keepForReplay() try {
+    const std::filesystem::path root = folders.cacheRoot();
+    if (!package || root.empty()) return;
+    if (kind.comesFromInstallation && downloaded != package->digest) return;
+    kind.saveCache(root, *package, storageLimit());
+} catch (const std::exception& fault) {
+    status = std::string(kind.verified) + "; SAVE FAILED: " + fault.what();
+    lobby.warn(status);
 }
 
 void PackageExchange::reportFailure(std::uint32_t roomId) {

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "net/packages/cache.h"
 #include "net/packages/transfer.h"
 #include "net/session/session_room.h"
 
@@ -23,6 +24,10 @@ class PackageExchange {
     std::uint32_t verifiedFor = 0;  // the room for which the server has been told that we hold it
     std::string status;             // one line for the room screen
 
+    // Keeps the package for the replay of the match that begins, unless the installation can give it again. A
+    // failure only shows in the chat.
+    void keepForReplay();
+
     bool isUploading() const { return sender.package != nullptr; }
     bool isDownloading() const { return receiver.isActive(); }
 
@@ -34,7 +39,9 @@ class PackageExchange {
     struct Kind {
         Msg request, chunk, accepted, refused;
         const char *verified, *uploading, *invalidRequest;
-        void (*saveCache)(const std::filesystem::path&, const maps::Package&, std::uint64_t);
+        void (*saveCache)(const std::filesystem::path&, const maps::Package&, const StorageLimit&);
+        // A replay names no mod packs, so that nobody could tell of which ones to build its package.
+        bool comesFromInstallation;
     };
 
     const Kind& kind;
@@ -43,6 +50,7 @@ class PackageExchange {
     const SessionFolders& folders;
     maps::Receiver receiver;
     maps::Sender sender;
+    std::string downloaded;  // the digest of the last package that the server sent
     bool didHeavyWork = false;
 
     PackageExchange(const Kind& packageKind, ServerLine& serverLine, SessionRoom& sessionRoom,
@@ -53,11 +61,12 @@ class PackageExchange {
     void expect(const maps::Offer& offer);
     void requestDownload();
     void onUploadRequest(ByteView payload);
-    // Makes the package the room's, keeps it in the cache and tells the server.
+    // Makes the package the room's and tells the server.
     void accept(maps::PackagePtr verified, std::uint32_t roomId);
     // Tells the server `status` as the reason.
     void reportFailure(std::uint32_t roomId);
     void stopTransfers();
+    StorageLimit storageLimit();
 
   private:
     std::uint32_t lastSerial = 0;

@@ -26,7 +26,7 @@ constexpr std::size_t mostAtOnce = 3, mostOfOneParty = 2;
 struct Check {
     Upload upload;
     std::filesystem::path cache;
-    std::uint64_t quota;
+    std::optional<net::StorageLimit> storage;  // none where packages are not kept
     StopToken stop;
 
     bool isMap() const { return upload.kind == PackageKind::Map; }
@@ -47,8 +47,9 @@ struct Check {
     }
 
     std::string store(const net::maps::Package& package) const try {
-        if (isMap()) net::maps::saveCache(cache, package, quota);
-        else net::mods::saveCache(cache, package, quota);
+        if (!storage) return {};
+        if (isMap()) net::maps::saveCache(cache, package, *storage);
+        else net::mods::saveCache(cache, package, *storage);
         return {};
     } catch (const std::exception& fault) {
         return fault.what();
@@ -61,6 +62,15 @@ struct Check {
         return {package, upload.bytes ? store(*package) : ""};
     }
 };
+
+// A player's own server shares the player's cache, and the client beside it keeps what is worth keeping.
+std::optional<net::StorageLimit> storageOf(const Options& options) {
+    if (options.local || options.lan) return std::nullopt;
+    return net::StorageLimit{options.limits.mapStorage, u8path(options.replayDir), [](std::uint64_t bytes) {
+                                 logLine("packages: removed %llu bytes that no replay needs",
+                                         static_cast<unsigned long long>(bytes));
+                             }};
+}
 
 }  // namespace
 
@@ -100,7 +110,7 @@ Validation Uploads::validate(const Peers& peers, const Peer& uploader, Upload up
     const Upload summary{upload.kind, upload.digest, upload.size, {}};
     const auto cancelled = std::make_shared<std::atomic<bool>>(false);
     const Task<Checked> task(
-        *worker, Check{std::move(upload), u8path(options.mapCacheDir), options.limits.mapStorage, cancelled});
+        *worker, Check{std::move(upload), u8path(options.mapCacheDir), storageOf(options), cancelled});
     running.push_back(
         std::make_shared<Validation::State>(Validation::State{uploader.id, summary, cancelled, task}));
     return Validation(running.back());

@@ -13,6 +13,7 @@
 #include "ui/settings/settings_store.h"
 
 #include <gtest/gtest.h>
+#include <thread>
 
 namespace vh::test {
 
@@ -95,6 +96,8 @@ class Club : public testing::Test {
             for (Visitor& visitor : visitors) {
                 visitor.step();
                 const net::MapTransfer& map = visitor.session.map;
+                for (; map.isPacking(); visitor.step())
+                    std::this_thread::sleep_for(std::chrono::milliseconds(1));
                 const bool sends = map.isUploading() || visitor.session.line.conn.unsent() > 0;
                 if (sends || map.isDownloading() || map.status == "UPLOADING MAP TO SERVER")
                     lastTransfer = round;

@@ -158,6 +158,22 @@ TEST_F(Room, AGuestIsToldWhatTheHostChangesAndMayChangeNothing) {
     EXPECT_FALSE(guest.state.picker.isOpen());
 }
 
+TEST_F(Room, OnlyADoubleClickOnOneRowPicksItsMap) {
+    Visitor& me = host();
+    client::MapPicker& picker = me.state.picker;
+    picker.open();
+    settle();
+    me.draw();
+    constexpr float x = 300, thirdRow = 174, rowHeight = 24;
+    click(me, x, thirdRow);
+    const std::string first = picker.chosen().name;
+    me.press(x, thirdRow + rowHeight, SDL_BUTTON_LEFT, 2);
+    EXPECT_TRUE(picker.isOpen() && picker.chosen().name != first);
+    EXPECT_EQ(me.session.map.mapChangePending(), 0U) << "two quick clicks on neighbours only choose";
+    me.press(x, thirdRow + rowHeight, SDL_BUTTON_LEFT, 2);
+    EXPECT_NE(me.session.map.mapChangePending(), 0U);
+}
+
 TEST_F(Room, ThePickerSaysWhatTheServerThenDoes) {
     Visitor &owner = host(), &guest = join(owner, "Guest");
     owner.state.rules.commit(RoomField::StartLocations, 2);

@@ -12,6 +12,7 @@
 #include "net/packages/mod_package.h"
 #include "net/packages/storage.h"
 #include "net/packages/transfer.h"
+#include "net/wire/replay_header.h"
 #include "sim/setup/schemas.h"
 #include "tests/net/packages/small_map.h"
 #include "tests/support/data_set.h"
@@ -80,7 +81,7 @@ TEST(MapPackage, EveryDemoMapComesBackFromTheCacheWithItsDigest) {
         const test::TempFolder cache;
         const auto package = maps::build(data, name);
         EXPECT_TRUE(package->files->at(package->name) == data.read(path));
-        maps::saveCache(cache.path, *package, 0);
+        maps::saveCache(cache.path, *package);
         hpi::Vfs elsewhere;
         elsewhere.refreshMapCache(cache.path);
         const std::string shown = vpath::stem(package->name) + " [" + package->digest.substr(0, 16) + "]";
@@ -165,34 +166,62 @@ TEST(ModPackage, ThickerHullsChangesTheUnits) {
     const test::TempFolder cache;
     cache.write("ModCache/" + package->digest + ".vhmods", Bytes(package->bytes.size()));
     EXPECT_FALSE(mods::loadCache(cache.path, package->digest));
-    mods::saveCache(cache.path, *package, package->bytes.size());
+    mods::saveCache(cache.path, *package, {package->bytes.size()});
     EXPECT_EQ(mods::loadCache(cache.path, package->digest)->name, "Thicker Hulls");
 }
 
 TEST(MapCache, KeepsToItsQuotaAndMendsItself) {
     const test::TempFolder measured, cache;
     const auto package = test::smallMapPackage();
-    maps::saveCache(measured.path, *package, 0);
-    const std::uint64_t quota = storageUsage(measured.path / "MapCache") + 3;
-    cache.write("Maps/Generated-1.kmp", "abc");
-    cache.write("Maps/mine.kmp", "does not count");
-    EXPECT_EQ(faultOf([&] { maps::saveCache(cache.path, *package, quota - 1); }), "storage quota reached");
+    maps::saveCache(measured.path, *package);
+    const std::uint64_t size = storageUsage(measured.path / "MapCache");
+    EXPECT_LT(size, package->bytes.size() * 3 / 2) << "one copy is enough";
+    EXPECT_EQ(faultOf([&] { maps::saveCache(cache.path, *package, {size - 1}); }), "storage quota reached");
     EXPECT_EQ(storageUsage(cache.path / "MapCache"), 0U);
-    maps::saveCache(cache.path, *package, quota);
-    maps::saveCache(cache.path, *package, 1);
-
-    const fs::path file = cache.path / "MapCache" / (package->digest + ".vhmap");
-    fs::resize_file(file, package->bytes.size() / 2);
-    EXPECT_FALSE(maps::loadCache(cache.path, package->digest, maps::maxPackageBytes, package->bytes.size()));
-    maps::saveCache(cache.path, *package, quota);
+    maps::saveCache(cache.path, *package, {size});
+    maps::saveCache(cache.path, *package, {1});
+    EXPECT_EQ(faultOf([&] { maps::loadCache(cache.path, package->digest, 10); }),
+              "cached map size/budget mismatch");
     EXPECT_FALSE(maps::loadCache(cache.path, package->digest, maps::maxPackageBytes, 0,
                                  std::make_shared<std::atomic<bool>>(true)));
     EXPECT_TRUE(maps::loadCache(cache.path, package->digest));
-    EXPECT_EQ(faultOf([&] { maps::loadCache(cache.path, package->digest, 10); }),
-              "cached map size/budget mismatch");
 
-    cache.write("MapCache/" + package->digest + ".vhmap", Bytes(package->bytes.size()));
-    EXPECT_FALSE(maps::loadCache(cache.path, package->digest) || fs::exists(file));
+    const fs::path file = cache.path / "MapCache" / (package->digest + ".kmp");
+    for (const std::uint64_t damaged : {size / 2, size}) {
+        cache.write("MapCache/" + package->digest + ".kmp", Bytes(damaged));
+        EXPECT_FALSE(maps::loadCache(cache.path, package->digest) || fs::exists(file)) << damaged;
+    }
+    cache.write("MapCache/" + package->digest + ".vhmap", package->bytes);  // as older versions kept them
+    EXPECT_TRUE(maps::loadCache(cache.path, package->digest));
+}
+
+TEST(MapCache, MakesRoomOnlyWithWhatNoReplayNeeds) {
+    const test::TempFolder user;
+    std::vector<std::string> digests;
+    const auto save = [&](int tiles, std::uint64_t quota, std::uint64_t& removed) {
+        const auto package = test::smallMapPackage(tiles);
+        digests.push_back(package->digest);
+        maps::saveCache(user.path, *package,
+                        {quota, user.path, [&](std::uint64_t bytes) { removed += bytes; }});
+    };
+    const auto fileOf = [&](std::size_t i) { return user.path / "MapCache" / (digests[i] + ".kmp"); };
+    std::uint64_t removed = 0;
+    for (int i = 0; i < 3; ++i) {
+        save(10 + i, 0, removed);
+        fs::last_write_time(fileOf(i), fs::file_time_type::clock::now() - std::chrono::hours(9 - i));
+    }
+    Writer replay;
+    ReplayHeader header;
+    header.mapKey = digests[0];
+    writeReplayHeader(replay, header);
+    user.write("game-1.vhrep.part", replay.payload);
+
+    const std::uint64_t used = storageUsage(user.path / "MapCache"), oldest = fs::file_size(fileOf(1));
+    EXPECT_EQ(faultOf([&] { save(40, used, removed); }), "storage quota reached");
+    EXPECT_EQ(storageUsage(user.path / "MapCache"), used);
+    save(9, used, removed);
+    EXPECT_TRUE(fs::exists(fileOf(0)) && !fs::exists(fileOf(1)) && fs::exists(fileOf(2)));
+    EXPECT_EQ(removed, oldest);
 }
 
 TEST(MapCache, SweepsOnlyItsOwnOldTemporaries) {

@@ -33,7 +33,7 @@ struct Transfers : ScriptedServer {
     }
 };
 
-TEST_F(Transfers, AMemberDownloadsOnceAndThenHasItCached) {
+TEST_F(Transfers, AMemberKeepsADownloadedMapOnceItIsPlayed) {
     enterRoom();
     say(Msg::MapOffer, maps::offer(roomId, "another map", *dune));
     EXPECT_FALSE(take(Msg::MapRequest));
@@ -41,10 +41,22 @@ TEST_F(Transfers, AMemberDownloadsOnceAndThenHasItCached) {
     answerDownload(Msg::MapRequest, Msg::MapChunk, dune);
     EXPECT_EQ(take(Msg::MapAccepted), payloadOf(roomId, dune->digest));
     EXPECT_EQ(session.map.status, "MAP VERIFIED");
+    EXPECT_TRUE(std::filesystem::is_empty(cache.path)) << "a map that is only looked at takes no room";
 
+    startGame();
     enterRoom();
     say(Msg::MapOffer, maps::offer(roomId, room.map, *dune));
     EXPECT_TRUE(take(Msg::MapAccepted) && !take(Msg::MapRequest));
+}
+
+TEST_F(Transfers, AHostKeepsNoCopyOfItsOwnMaps) {
+    host();
+    ASSERT_TRUE(take(Msg::MapOffer));
+    const maps::PackagePtr own = session.map.package;
+    say(Msg::MapOffer, maps::offer(roomId, room.map, *own));
+    startGame(0);
+    EXPECT_EQ(session.state(), SessionState::Starting);
+    EXPECT_TRUE(std::filesystem::is_empty(cache.path));
 }
 
 TEST_F(Transfers, AWatchersStartAndItsNewsWaitForBothPackages) {
@@ -162,17 +174,19 @@ TEST_F(Transfers, AHostTriesABusyServerThreeMoreTimes) {
 TEST_F(Transfers, AMapChangeIsAnsweredOrTimesOut) {
     room.mapRequest = 7;
     host();
-    EXPECT_FALSE(session.map.setRoomMap("Nowhere", 2, false, 0));
-    EXPECT_EQ(session.lobby.refusalText, "map not installed: Nowhere");
+    EXPECT_TRUE(session.map.setRoomMap("Nowhere", 2, false, 0));
+    while (session.map.mapChangePending()) session.poll(now);
+    EXPECT_EQ(session.map.mapChangeResult.text, "map not installed: Nowhere");
+    EXPECT_FALSE(take(Msg::SetRoomMap));
     EXPECT_TRUE(session.map.setRoomMap(room.map, 2, false, 0) && session.map.mapChangePending() == 0);
     EXPECT_TRUE(session.map.setRoomMap("~gen1~a", 2, true, 1) &&
                 !session.map.setRoomMap("~gen1~b", 2, false, 0));
     wait(5000);
-    EXPECT_EQ(take(Msg::SetRoomMap), payloadOf(8U, "~gen1~a", U8{2}, U8{1}, U8{1}));
+    EXPECT_EQ(take(Msg::SetRoomMap), payloadOf(9U, "~gen1~a", U8{2}, U8{1}, U8{1}));
     EXPECT_EQ(session.map.mapChangeResult.status, MapChangeResult::TimedOut);
 
     EXPECT_TRUE(session.map.setRoomMap(room.map = "~gen1~b", 2, false, 0));
-    room.mapRequest = 9;
+    room.mapRequest = 10;
     publishRoom();
     EXPECT_EQ(session.map.mapChangeResult.status, MapChangeResult::Accepted);
     EXPECT_TRUE(session.map.status == "MAP READY" && !session.map.package);
