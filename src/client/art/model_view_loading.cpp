@@ -3,7 +3,7 @@
 #include "base/ascii.h"
 #include "base/files.h"
 #include "client/art/model_view.h"
-#include "data/archives/vfs.h"
+#include "data/archives/optional_file.h"
 #include "data/archives/virtual_path.h"
 #include "data/models/auxiliary_piece.h"
 
@@ -57,7 +57,10 @@ ModelView::Asset ModelView::loadAsset(const hpi::Vfs& vfs, std::string_view name
         checkpoint();
         if (wanted.empty()) break;
         if (vpath::extension(path) != ".gaf") continue;
-        for (gaf::Sequence& sequence : gaf::load(vfs.read(path), asset.palette, kClearIndex, path))
+        auto textures = hpi::readOptional(
+            vfs, path, [&](const Bytes& file) { return gaf::load(file, asset.palette, kClearIndex, path); });
+        if (!textures) continue;
+        for (gaf::Sequence& sequence : *textures)
             if (!sequence.frames.empty() && wanted.erase(lowered(sequence.name)) != 0)
                 asset.textures[lowered(sequence.name)] = std::move(sequence.frames[0]);
     }

@@ -2,6 +2,7 @@
 
 #include "base/ascii.h"
 #include "base/numbers.h"
+#include "base/report.h"
 #include "client/hud/paint.h"
 #include "client/orders/order_issuer.h"
 #include "client/sound/game_sound.h"
@@ -27,8 +28,8 @@ std::string_view findStockButton(const hpi::Vfs& vfs, const UnitType& type) {
             for (const vhgui::Gadget& gadget : vhgui::load(vfs, type.name + "1").gadgets)
                 for (const std::string_view word : {makeMissile, makeInterceptor})
                     if (lowered(gadget.name).ends_with(lowered(word))) return word;
-    } catch (const std::exception&) {
-        // The weapon tells as much as a page that cannot be read.
+    } catch (const std::exception& fault) {
+        reportOnce(std::string("hud: build page left out -- ") + fault.what());  // the weapon tells as much
     }
     if (!hasStockpile(type)) return {};
     return type.weapons.front().has(sim::WeaponFlag::Interceptor) ? makeInterceptor : makeMissile;

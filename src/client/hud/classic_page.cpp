@@ -1,6 +1,7 @@
 #include "client/hud/classic_page.h"
 
 #include "base/ascii.h"
+#include "base/report.h"
 #include "client/art/game_art.h"
 #include "client/hud/order_buttons.h"
 #include "client/hud/paint.h"
@@ -48,8 +49,8 @@ std::unique_ptr<ClassicPage> ClassicPage::find(Gpu& gpu, const hpi::Vfs& vfs, co
             for (const std::string& file : {move + "_gadget", stem, std::string("commongui")})
                 if (page->view.sequenceSize(file, move, 0).w > 0 && !page->bounds.empty()) return page;
             return nullptr;
-        } catch (const std::exception&) {
-            // A page that cannot be read is as good as none.
+        } catch (const std::exception& fault) {
+            reportOnce(std::string("hud: order page left out -- ") + fault.what());
         }
     }
     return nullptr;

@@ -20,10 +20,11 @@ void BigMap::open(Markers look) {
     players = preview.players();
     markers = look;
     try {
-        auto data = std::make_unique<hpi::Vfs>(preview.mapData());
+        MapPreview::WholeMap map = preview.wholeMap();
+        auto data = std::make_unique<hpi::Vfs>(std::move(map.data));
         if (const tnt::Map* const generated = preview.generatedMap())
             view = std::make_unique<BigMapView>(pen.gpu, clock, std::move(data), *generated);
-        else view = std::make_unique<BigMapView>(pen.gpu, clock, std::move(data), preview.mapPath(), players);
+        else view = std::make_unique<BigMapView>(pen.gpu, clock, std::move(data), map.path, players);
     } catch (const std::exception& fault) {
         logRoomLine("room: cannot show '" + preview.mapName() + "': " + fault.what());
     }

@@ -8,8 +8,8 @@
 #include "data/archives/virtual_path.h"
 #include "data/art/palette.h"
 #include "data/generator/map_id.h"
+#include "data/maps/map_picture.h"
 #include "data/maps/minimap.h"
-#include "data/maps/tnt.h"
 #include "sim/setup/schemas.h"
 
 #include <algorithm>
@@ -133,7 +133,15 @@ void MapPreview::showPick(const std::string& mapName, const std::string& mapPath
     findStarts();
 }
 
-hpi::Vfs MapPreview::mapData() const {
+MapPreview::WholeMap MapPreview::wholeMap() const {
+    WholeMap map{pictureData(), path};
+    if (auto cached = packageFiles ? std::nullopt : links.data.vfs.cachedMap(path))
+        std::tie(map.path, map.data.packageOverlay) = std::move(*cached);
+    return map;
+}
+
+// Enough for the small picture, the size and the start positions. A large map has 70 MB.
+hpi::Vfs MapPreview::pictureData() const {
     hpi::Vfs data;
     data.base = &links.data.vfs;
     data.packageOverlay = packageFiles;
@@ -142,17 +150,12 @@ hpi::Vfs MapPreview::mapData() const {
 
 void MapPreview::readMap() {
     if (path.empty() || pending) return;
-    try {
-        if (auto cached = packageFiles ? std::nullopt : links.data.vfs.cachedMap(path))
-            std::tie(path, packageFiles) = std::move(*cached);
-        const hpi::Vfs data = mapData();
-        const tnt::Map map = tnt::Map::loadWithoutGraphics(data.read(path), path);
-        world = {float(map.width) * cellSide, float(map.height) * cellSide};
-        picture = radarPicture(pen.gpu, map, terrain::loadGamePalette(links.data.vfs));
-        sizeAndPlayers = captionOf(data, path, map);
-    } catch (const std::exception& fault) {
-        logRoomLine("room: no preview of '" + name + "': " + fault.what());
-    }
+    const hpi::Vfs data = pictureData();
+    const std::optional<tnt::Map> map = tnt::loadPicture(data, path);
+    if (!map) return logRoomLine("room: no preview of '" + name + "'");
+    world = {float(map->width) * cellSide, float(map->height) * cellSide};
+    picture = radarPicture(pen.gpu, *map, terrain::loadGamePalette(links.data.vfs));
+    sizeAndPlayers = captionOf(data, path, *map);
 }
 
 void MapPreview::awaitGenerated() {
@@ -174,7 +177,7 @@ void MapPreview::findStarts() {
     const int wanted = schemaPlayers(links.room());
     if (starts && wanted == playerCount) return;
     playerCount = wanted;
-    starts = sim::parseStartPositions(mapData(), path, playerCount, -1);
+    starts = sim::parseStartPositions(pictureData(), path, playerCount, -1);
 }
 
 StartColours MapPreview::seatColours() const {

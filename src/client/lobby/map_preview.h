@@ -3,6 +3,7 @@
 #include "client/lobby/pen.h"
 #include "client/room/lobby_links.h"
 #include "client/room/map_roller.h"
+#include "data/archives/vfs.h"
 #include "ui/gfx/gpu.h"
 
 namespace vh::client {
@@ -23,13 +24,16 @@ class MapPreview {
     void showPick(const std::string& name, const std::string& path);
 
     const std::string& mapName() const { return name; }
-    const std::string& mapPath() const { return path; }
     // Null unless a generated map is shown and has been made.
     const tnt::Map* generatedMap() const { return pending ? nullptr : generated.get(); }
     // Differs whenever the terrain does.
     const std::string& key() const { return shownKey; }
-    // Returns the data set in which `mapPath` is found together with all that the map needs.
-    hpi::Vfs mapData() const;
+    // The map with all that it needs, and its path in there.
+    struct WholeMap {
+        hpi::Vfs data;
+        std::string path;
+    };
+    WholeMap wholeMap() const;
     int players() const { return playerCount; }
     SDL_FPoint worldSize() const { return world; }
     // Empty when the map has no picture.
@@ -47,6 +51,7 @@ class MapPreview {
 
   private:
     bool turnTo(const std::string& newKey, const std::string& newName);
+    hpi::Vfs pictureData() const;
     void readMap();
     void awaitGenerated();
     void findStarts();

@@ -3,12 +3,12 @@
 #include "base/ascii.h"
 #include "base/strings.h"
 #include "client/room/map_seats.h"
+#include "data/archives/optional_file.h"
 #include "data/archives/play_data.h"
-#include "data/archives/vfs.h"
 #include "data/archives/virtual_path.h"
 #include "data/generator/map_id.h"
+#include "data/maps/map_picture.h"
 #include "data/maps/start_count.h"
-#include "data/maps/tnt.h"
 #include "data/text/tdf.h"
 
 #include <algorithm>
@@ -43,14 +43,6 @@ auto mapsWithoutCopies(const hpi::Vfs& data) {
     return maps;
 }
 
-// A file that is missing or damaged says nothing.
-tdf::Node readText(const hpi::Vfs& data, const std::string& path) {
-    try {
-        if (const auto text = data.tryRead(path)) return tdf::parseText(*text, path);
-    } catch (const std::exception&) {}
-    return {};
-}
-
 std::optional<int> leadingNumber(std::string_view text) {
     text = withoutBlanks(text);
     int value = 0;
@@ -66,13 +58,10 @@ void readSize(std::string_view text, MapInfo& map) {
 }
 
 void measureTerrain(const hpi::Vfs& data, MapInfo& map) {
-    try {
-        const tnt::Map terrain = tnt::Map::loadWithoutGraphics(data.read(map.path), map.path);
-        map.sizeW = terrain.width / cellsPerSizeUnit;
-        map.sizeH = terrain.height / cellsPerSizeUnit;
-    } catch (const std::exception&) {
-        // It is listed without a size.
-    }
+    const auto terrain = tnt::loadPicture(data, map.path);
+    if (!terrain) return;  // it is listed without a size
+    map.sizeW = terrain->width / cellsPerSizeUnit;
+    map.sizeH = terrain->height / cellsPerSizeUnit;
 }
 
 bool spellsTheSame(std::string a, std::string b) {
@@ -109,7 +98,7 @@ MapList::MapList(const hpi::Vfs& dataSet, const sim::TypeRegistry* unitTypes)
 void MapList::loadTitles() {
     titles.clear();
     for (const char* file : {"translate/maps.tdf", "translate/ipmaps.tdf"})
-        for (const auto& [name, section] : readText(data, file).children)
+        for (const auto& [name, section] : hpi::readOptionalText(data, file).children)
             if (std::string title = section.valueOr("english", ""); !title.empty())
                 titles.emplace(name, std::move(title));
 }
@@ -128,7 +117,7 @@ void MapList::build(const Progress& progress) {
 
 MapInfo MapList::describe(std::string name, std::string path) const {
     MapInfo map{std::move(name), std::move(path)};
-    const tdf::Node ota = readText(data, vpath::replaceExtension(map.path, ".ota"));
+    const tdf::Node ota = hpi::readOptionalText(data, vpath::replaceExtension(map.path, ".ota"));
     const tdf::Node* const header = ota.child("globalheader");
     if (header) {
         map.players = tnt::largestNumber(header->valueOr("numplayers", ""));

@@ -30,7 +30,7 @@ int startCountOf(const hpi::Vfs& data, const std::string& mapPath) {
 
 sim::ScenarioInfo mapScenarioInfo(const hpi::Vfs& data, const std::string& mapPath,
                                   const sim::TypeRegistry* registry) try {
-    const auto cached = data.cachedMap(mapPath);
+    const auto cached = data.cachedMap(mapPath, hpi::Vfs::Terrain::LeftOut);
     if (!cached) return sim::inspectScenario(data, mapPath, registry);
     hpi::Vfs withPackage;
     withPackage.base = &data;

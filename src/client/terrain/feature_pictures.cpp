@@ -2,7 +2,7 @@
 
 #include "base/ascii.h"
 #include "client/terrain/model_picture.h"
-#include "data/archives/vfs.h"
+#include "data/archives/optional_file.h"
 #include "data/archives/virtual_path.h"
 #include "data/art/gaf.h"
 #include "data/maps/feature_files.h"
@@ -41,14 +41,12 @@ TextureColours loadTextureColours(const hpi::Vfs& data, const gaf::Palette& pale
     TextureColours colours;
     for (const std::string& path : data.list("textures")) {
         if (vpath::extension(path) != ".gaf") continue;
-        try {
-            for (const gaf::Sequence& texture : gaf::load(data.read(path), palette, kTextureHoleIndex, path))
-                if (const auto mean =
-                        texture.frames.empty() ? std::nullopt : meanColour(texture.frames.front()))
-                    colours.emplace(lowered(texture.name), *mean);
-        } catch (const std::exception&) {
-            // A broken file costs only its own textures.
-        }
+        const auto textures = hpi::readOptional(
+            data, path, [&](const Bytes& file) { return gaf::load(file, palette, kTextureHoleIndex, path); });
+        if (!textures) continue;
+        for (const gaf::Sequence& texture : *textures)
+            if (const auto mean = texture.frames.empty() ? std::nullopt : meanColour(texture.frames.front()))
+                colours.emplace(lowered(texture.name), *mean);
     }
     return colours;
 }
@@ -87,29 +85,33 @@ Picture Painter::image(const Def& def) {
 }
 
 bool Painter::loadPalette() {
-    if (std::exchange(paletteTried, true)) return palette.has_value();
-    try {
-        palette = gaf::Palette::fromBytes(vfs.read("palettes/palette.pal"), "palette.pal");
-    } catch (const std::exception&) {}
+    constexpr std::string_view path = "palettes/palette.pal";
+    if (!std::exchange(paletteTried, true))
+        palette = hpi::readOptional(
+            vfs, path, [&](const Bytes& file) { return gaf::Palette::fromBytes(file, path); },
+            hpi::IfMissing::Reported);
     return palette.has_value();
 }
 
 Picture Painter::sprite(const Def& def) const {
     const std::string path = "anims/" + def.filename + ".gaf";
-    try {
-        for (gaf::Sequence& sequence : gaf::load(vfs.read(path), *palette, gaf::noKey, path)) {
-            if (!sameName(sequence.name, def.seqname) || sequence.frames.empty()) continue;
-            if (gaf::Frame& first = sequence.frames.front(); first.width > 0)
-                return {Picture::Kind::Sprite, first.width,   first.height,
-                        first.xOffset,         first.yOffset, std::move(first.pixels)};
-        }
-    } catch (const std::exception&) {}
+    auto art = hpi::readOptional(
+        vfs, path, [&](const Bytes& file) { return gaf::load(file, *palette, gaf::noKey, path); },
+        hpi::IfMissing::Reported);
+    if (!art) return {};
+    for (gaf::Sequence& sequence : *art) {
+        if (!sameName(sequence.name, def.seqname) || sequence.frames.empty()) continue;
+        if (gaf::Frame& first = sequence.frames.front(); first.width > 0)
+            return {Picture::Kind::Sprite, first.width,   first.height,
+                    first.xOffset,         first.yOffset, std::move(first.pixels)};
+    }
     return {};
 }
 
 Picture Painter::model(const Def& def) {
-    try {
-        const tdo::Model model = tdo::load(vfs.read("objects3d/" + def.object + ".3do"));
+    const std::string path = "objects3d/" + def.object + ".3do";
+    const auto paint = [&](const Bytes& file) {
+        const tdo::Model model = tdo::load(file);
         if (!textureColours) textureColours = loadTextureColours(vfs, *palette);
         Picture picture = paintModel(model, *palette, *textureColours);
         // The model stands in the middle of its footprint.
@@ -117,9 +119,8 @@ Picture Painter::model(const Def& def) {
         picture.originX -= std::min(def.footprintX, largestFootprint) * kCellSide / 2;
         picture.originY -= std::min(def.footprintZ, largestFootprint) * kCellSide / 2;
         return picture;
-    } catch (const std::exception&) {
-        return {};
-    }
+    };
+    return hpi::readOptional(vfs, path, paint, hpi::IfMissing::Reported).value_or(Picture());
 }
 
 }  // namespace vh::featureart

@@ -29,6 +29,11 @@ void unscramble(std::span<std::uint8_t> bytes, std::uint64_t offset, std::uint8_
     for (std::uint8_t& byte : bytes) byte = static_cast<std::uint8_t>(~(byte ^ key ^ offset++));
 }
 
+// The contents of retail archives are packed in slices of this size, each a chunk.
+constexpr std::uint64_t slice = 65536;
+
+constexpr const char* incomplete = "the file is incomplete, copy it again";
+
 // Counts what a directory lists, and stops it at the limits.
 class Listing {
   public:
@@ -163,7 +168,7 @@ class BundleDirectory {
 // Bundles keep each block of their directory either as it is or as one chunk, whose own header then gives the
 // sizes.
 Bytes readBlock(const platform::OpenFile& file, std::uint64_t offset, std::uint64_t size) {
-    if (offset > file.size()) throw std::runtime_error("block starts past the archive");
+    if (offset > file.size()) throw std::runtime_error(incomplete);
     const std::uint64_t room = file.size() - offset;
     std::array<std::uint8_t, ChunkHeader::length> head{};
     if (room >= 4 && !file.read(offset, std::span(head).first(4)))
@@ -239,8 +244,8 @@ Archive::Archive(const std::filesystem::path& archive) : path(archive), file(arc
 void Archive::listRetail() {
     const std::uint32_t size = header.words[0], start = header.words[2];
     const std::uint8_t low = static_cast<std::uint8_t>(header.words[1]);
-    if (size < start || size > header.fileSize || size > limits::directory)
-        throw std::runtime_error("bad v1 directory bounds");
+    if (size < start || size > limits::directory) throw std::runtime_error("bad v1 directory bounds");
+    if (size > header.fileSize) throw std::runtime_error(incomplete);
     Bytes region(size);
     if (!file.read(0, region)) throw std::runtime_error("short v1 directory");
     if (low != 0) {
@@ -262,17 +267,88 @@ const Entry* Archive::find(std::string_view key) const {
     return nullptr;
 }
 
+bool Archive::holds(const Entry& entry) const {
+    if (entry.isDirectory || entry.size == 0) return true;
+    const auto inside = [&](std::uint64_t length) {
+        return entry.offset <= file.size() && length <= file.size() - entry.offset;
+    };
+    if (storedAsIs(entry)) return inside(entry.size);
+    // The chunks of a bundle tell their lengths only one after the other.
+    if (header.version != retailVersion) return inside(ChunkHeader::length);
+    // Packing seldom makes anything longer, so that only the last entries are worth a look at their table.
+    const std::uint64_t table = (entry.size + slice - 1) / slice * 4;
+    if (inside(table + 2 * std::uint64_t{entry.size} + slice)) return true;
+    if (!inside(table)) return false;
+    Bytes lengths;
+    load(entry.offset, table, lengths);
+    std::uint64_t end = table;
+    for (std::uint64_t at = 0; at < table; at += 4) end += u32At(lengths, at);
+    return inside(end);
+}
+
 Bytes Archive::read(const Entry& entry) const {
     if (entry.isDirectory) throw std::runtime_error(entry.name + " is a directory");
-    const bool asIs = header.version == retailVersion ? entry.v1Compression == 0 : entry.packedSize == 0;
     try {
         Bytes contents;
-        if (asIs) load(entry.offset, entry.size, contents);
+        if (storedAsIs(entry)) load(entry.offset, entry.size, contents);
         else unpack(entry, contents);
         return contents;
     } catch (const std::runtime_error& fault) {
         throw std::runtime_error(entry.name + ": " + fault.what());
     }
+}
+
+Bytes Archive::readPart(const Entry& entry, std::uint64_t offset, std::uint64_t length) const try {
+    if (offset > entry.size || length > entry.size - offset) throw std::runtime_error("part out of range");
+    Bytes part;
+    if (storedAsIs(entry)) {
+        load(entry.offset + offset, length, part);
+    } else if (header.version == retailVersion) {
+        part = unpackPart(entry, offset, length);
+    } else {
+        Bytes contents;
+        unpack(entry, contents);
+        const auto first = contents.begin() + static_cast<std::ptrdiff_t>(offset);
+        part.assign(first, first + static_cast<std::ptrdiff_t>(length));
+    }
+    return part;
+} catch (const std::runtime_error& fault) {
+    throw std::runtime_error(entry.name + ": " + fault.what());
+}
+
+// Chunks may hold less than a slice, so their places follow only from the sizes of those on one side. What is
+// asked for mostly lies near one end.
+Bytes Archive::unpackPart(const Entry& entry, std::uint64_t offset, std::uint64_t length) const {
+    const std::uint64_t count = (entry.size + slice - 1) / slice;
+    Bytes bytes;
+    load(entry.offset, 4 * count, bytes);
+    std::vector<std::uint64_t> starts = {entry.offset + 4 * count};
+    for (std::uint64_t i = 0; i < count; ++i) starts.push_back(starts.back() + u32At(bytes, 4 * i));
+    const auto headerOf = [&](std::uint64_t chunk) {
+        const std::uint64_t room = starts.at(chunk + 1) - starts[chunk];
+        if (room < ChunkHeader::length) throw std::runtime_error("data overruns archive");
+        load(starts[chunk], ChunkHeader::length, bytes);
+        return readChunkHeader(std::span(bytes).first<ChunkHeader::length>(), starts[chunk],
+                               room - ChunkHeader::length, slice);
+    };
+
+    std::uint64_t chunk = 0, at = 0;  // `at` is where the chunk's contents begin
+    if (offset < entry.size / 2) {
+        for (std::uint64_t size; (size = headerOf(chunk).unpackedSize) <= offset - at; at += size) ++chunk;
+    } else {
+        for (chunk = count, at = entry.size; at > offset;)
+            at -= std::min<std::uint64_t>(at, headerOf(--chunk).unpackedSize);
+    }
+    Bytes part;
+    const std::uint64_t skipped = offset - at;
+    while (part.size() < skipped + length) {
+        const ChunkHeader head = headerOf(chunk);
+        load(starts[chunk++] + ChunkHeader::length, head.packedSize, bytes);
+        unpackChunk(head, bytes, part);
+    }
+    part.resize(skipped + length);
+    part.erase(part.begin(), part.begin() + static_cast<std::ptrdiff_t>(skipped));
+    return part;
 }
 
 void Archive::load(std::uint64_t offset, std::uint64_t length, Bytes& bytes) const {
@@ -288,7 +364,6 @@ void Archive::load(std::uint64_t offset, std::uint64_t length, Bytes& bytes) con
 }
 
 void Archive::unpack(const Entry& entry, Bytes& contents) const {
-    constexpr std::uint64_t slice = 65536;
     constexpr const char* sizeMismatch = "decompressed size mismatch";
     const bool retail = header.version == retailVersion;
     Bytes lengths, bytes;

@@ -53,7 +53,11 @@ class Archive {
     explicit Archive(const std::filesystem::path& file);
 
     const Entry* find(std::string_view key) const;  // first file with that name key, or null
+    // False for contents that lie beyond the end of the file, as in a copy that was broken off.
+    bool holds(const Entry& entry) const;
     Bytes read(const Entry& entry) const;
+    // Reads and unpacks little more than what is asked for: the picture of a map takes a thousandth of it.
+    Bytes readPart(const Entry& entry, std::uint64_t offset, std::uint64_t length) const;
 
     std::filesystem::path path;
     HeaderInfo header;
@@ -64,6 +68,10 @@ class Archive {
     void listBundle();
     void load(std::uint64_t offset, std::uint64_t length, Bytes& bytes) const;  // as stored, unscrambled
     void unpack(const Entry& entry, Bytes& contents) const;
+    Bytes unpackPart(const Entry& entry, std::uint64_t offset, std::uint64_t length) const;
+    bool storedAsIs(const Entry& entry) const {
+        return header.version == retailVersion ? entry.v1Compression == 0 : entry.packedSize == 0;
+    }
 
     platform::OpenFile file;
     std::optional<std::uint8_t> scrambleKey;  // retail archives; none = stored plain

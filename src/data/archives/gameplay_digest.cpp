@@ -38,12 +38,8 @@ void addContents(Fnv& digest, const Vfs& view, const std::map<std::string, std::
     const auto readBatch = [&view](auto file, auto end) {
         Batch read;
         for (; file != end && read.size() < batch; ++file) {
-            auto& [key, bytes] = read.emplace_back(&file->first, std::nullopt);
-            try {
-                bytes = view.tryRead(file->second);
-            } catch (const std::exception&) {
-                // Unreadable here and readable elsewhere gives two digests, as it should.
-            }
+            // Unreadable here and readable elsewhere gives two digests, as it should.
+            read.emplace_back(&file->first, view.tryRead(file->second));
         }
         return read;
     };

@@ -83,12 +83,22 @@ MountSet::MountSet(fs::path folder, MountConfig choice) : root(std::move(folder)
 }
 
 void MountSet::indexArchive(int number) {
-    for (const Entry& entry : archives[static_cast<std::size_t>(number)].entries) {
+    const Archive& archive = archives[static_cast<std::size_t>(number)];
+    std::size_t lost = 0;
+    for (const Entry& entry : archive.entries) {
         if (entry.isDirectory || (config.keep && !config.keep(entry.name))) continue;
+        // Another archive may hold a good copy, which a name without contents would hide.
+        if (!archive.holds(entry)) {
+            ++lost;
+            continue;
+        }
         const File file{.archive = number, .entry = &entry};
         const auto [place, isNew] = index.try_emplace(key(entry.name), file);
         if (!isNew && !config.firstArchiveWins && entry.tag > place->second.entry->tag) place->second = file;
     }
+    if (lost > 0)
+        reportOnce("data: " + utf8(archive.path) + " is incomplete, copy it again -- " +
+                   std::to_string(lost) + (lost == 1 ? " file is" : " files are") + " missing from it");
 }
 
 void MountSet::indexLooseFiles() {
@@ -127,12 +137,20 @@ std::optional<std::uint64_t> MountSet::sizeOf(const File& file) const {
 
 Bytes MountSet::read(const File& file) const {
     if (file.entry) return archives[static_cast<std::size_t>(file.archive)].read(*file.entry);
+    return readPart(file, 0, platform::OpenFile(root / *file.loose).size());
+}
+
+Bytes MountSet::readPart(const File& file, std::uint64_t offset, std::uint64_t length) const {
+    if (file.entry)
+        return archives[static_cast<std::size_t>(file.archive)].readPart(*file.entry, offset, length);
     const platform::OpenFile opened(root / *file.loose);
     Bytes bytes;
-    platform::reserveLarge(bytes, opened.size());
-    bytes.resize(opened.size());
-    if (!opened.read(0, bytes)) throw std::runtime_error("short read on " + utf8(root / *file.loose));
-    return bytes;
+    if (offset <= opened.size() && length <= opened.size() - offset) {
+        platform::reserveLarge(bytes, length);
+        bytes.resize(length);
+        if (opened.read(offset, bytes)) return bytes;
+    }
+    throw std::runtime_error("short read on " + utf8(root / *file.loose));
 }
 
 bool MountSet::has(std::string_view name) const { return find(key(std::string(name))).has_value(); }
@@ -179,11 +197,14 @@ std::vector<std::string> MountSet::paths() const {
     return result;
 }
 
+std::string MountSet::sourceOf(const File& file) const {
+    if (!file.entry) return utf8(root / *file.loose) + " (loose)";
+    return utf8(archives[static_cast<std::size_t>(file.archive)].path.filename()) + "!" + file.entry->name;
+}
+
 std::string MountSet::sourceOf(std::string_view name) const {
     const auto file = find(key(std::string(name)));
-    if (!file) return "<absent>";
-    if (!file->entry) return utf8(root / *file->loose) + " (loose)";
-    return utf8(archives[static_cast<std::size_t>(file->archive)].path.filename()) + "!" + file->entry->name;
+    return file ? sourceOf(*file) : "<absent>";
 }
 
 int MountSet::archiveOf(std::string_view name) const {

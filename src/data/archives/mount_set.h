@@ -65,6 +65,8 @@ class MountSet {
     std::optional<File> find(std::string_view key) const;
     std::optional<std::uint64_t> sizeOf(const File& file) const;
     Bytes read(const File& file) const;
+    Bytes readPart(const File& file, std::uint64_t offset, std::uint64_t length) const;
+    std::string sourceOf(const File& file) const;  // for the player: the archive or the file on the disk
     // Adds every name whose key begins with `start`, spelled as stored behind `prefix`.
     void collect(std::string_view start, const std::string& prefix, KeyMap<std::string>& names) const;
 

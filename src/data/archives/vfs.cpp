@@ -2,6 +2,7 @@
 
 #include "base/ascii.h"
 #include "base/files.h"
+#include "base/report.h"
 #include "platform/large_results.h"
 
 #include <algorithm>
@@ -50,25 +51,60 @@ bool Vfs::has(std::string_view path, bool skipMaps) const {
     return find(MountSet::key(std::string(path)), skipMaps, false).has_value();
 }
 
-std::optional<Bytes> Vfs::tryRead(std::string_view path, bool skipMaps, bool skipOverlays) const {
-    const auto source = find(MountSet::key(std::string(path)), skipMaps, skipOverlays);
-    if (!source) return std::nullopt;
-    if (source->held) {
+std::optional<Bytes> Vfs::readFrom(const Source& source, std::optional<Part> part) {
+    if (source.held) {
+        ByteView wanted = *source.held;
+        if (part) need(wanted, part->offset, part->length, "part");
+        if (part) wanted = wanted.subspan(part->offset, part->length);
         Bytes copy;
-        platform::reserveLarge(copy, source->held->size());  // the map of a package
-        copy = *source->held;
+        platform::reserveLarge(copy, wanted.size());  // the map of a package
+        copy.assign(wanted.begin(), wanted.end());
         return copy;
     }
-    if (source->set) return source->set->read(source->file);
-    const Archive bundle(source->cached->bundle);
+    if (source.set)
+        return part ? source.set->readPart(source.file, part->offset, part->length)
+                    : source.set->read(source.file);
+    const Archive bundle(source.cached->bundle);
     const Entry* const entry =
-        bundle.find(vpath::replaceExtension(source->cached->name, source->isScenario ? ".ota" : ".tnt"));
-    return entry ? std::optional(bundle.read(*entry)) : std::nullopt;
+        bundle.find(vpath::replaceExtension(source.cached->name, source.isScenario ? ".ota" : ".tnt"));
+    if (!entry) return std::nullopt;
+    return part ? bundle.readPart(*entry, part->offset, part->length) : bundle.read(*entry);
+}
+
+std::optional<Bytes> Vfs::tryRead(std::string_view path, bool skipMaps, bool skipOverlays) const {
+    const auto source = find(MountSet::key(std::string(path)), skipMaps, skipOverlays);
+    try {
+        return source ? readFrom(*source) : std::nullopt;
+    } catch (const std::runtime_error& fault) {
+        reportDamaged(path, fault.what());
+        return std::nullopt;
+    }
 }
 
 Bytes Vfs::read(std::string_view path, bool skipMaps) const {
-    if (auto bytes = tryRead(path, skipMaps)) return std::move(*bytes);
+    if (const auto source = find(MountSet::key(std::string(path)), skipMaps, false))
+        if (auto bytes = readFrom(*source)) return std::move(*bytes);
     throw std::runtime_error("not in data set: " + std::string(path));
+}
+
+Bytes Vfs::readPart(std::string_view path, std::uint64_t offset, std::uint64_t length) const {
+    if (const auto source = find(MountSet::key(std::string(path)), false, false))
+        if (auto bytes = readFrom(*source, Part{offset, length})) return std::move(*bytes);
+    throw std::runtime_error("not in data set: " + std::string(path));
+}
+
+void Vfs::reportDamaged(std::string_view path, std::string_view fault) const {
+    std::string place(path);
+    if (const auto source = find(MountSet::key(place), false, false); source && source->set)
+        place = source->set->sourceOf(source->file);
+    // Most faults begin with the name of their file.
+    if (sameName(fault.substr(0, path.size()), path) && fault.substr(path.size()).starts_with(": "))
+        fault.remove_prefix(path.size() + 2);
+    reportOnce("data: " + place + " is damaged and left out -- " + std::string(fault));
+}
+
+void Vfs::reportMissing(std::string_view path) const {
+    reportOnce("data: there is no " + std::string(path) + "; the game does without it");
 }
 
 std::optional<std::uint64_t> Vfs::sizeOf(std::string_view path, bool skipMaps, bool skipOverlays) const {
@@ -122,10 +158,10 @@ std::vector<std::string> Vfs::list(std::string_view folder, bool skipMaps, bool 
     return sortedNames(std::move(names));
 }
 
-std::optional<std::pair<std::string, std::shared_ptr<const FileMap>>> Vfs::cachedMap(
-    std::string_view map) const {
+std::optional<std::pair<std::string, std::shared_ptr<const FileMap>>> Vfs::cachedMap(std::string_view map,
+                                                                                     Terrain terrain) const {
     const auto cached = mapCache.find(MountSet::key(std::string(map)));
-    if (cached == mapCache.end()) return base ? base->cachedMap(map) : std::nullopt;
+    if (cached == mapCache.end()) return base ? base->cachedMap(map, terrain) : std::nullopt;
 
     const Archive package(cached->second.bundle);
     std::uint64_t total = 0;
@@ -136,8 +172,9 @@ std::optional<std::pair<std::string, std::shared_ptr<const FileMap>>> Vfs::cache
     // Of two entries of one name the first counts, as everywhere.
     auto files = std::make_shared<FileMap>();
     for (const Entry& entry : package.entries) {
-        if (entry.isDirectory) continue;
-        const auto [file, isNew] = files->try_emplace(MountSet::key(entry.name));
+        const std::string key = MountSet::key(entry.name);
+        if (entry.isDirectory || (terrain == Terrain::LeftOut && key == cached->second.name)) continue;
+        const auto [file, isNew] = files->try_emplace(key);
         if (isNew) file->second = package.read(entry);
     }
     return std::pair(cached->second.name, std::move(files));
@@ -178,7 +215,12 @@ std::optional<Bytes> Vfs::readFromMapArchive(std::string_view map, std::string_v
         return file == source.package->end() ? std::nullopt : std::optional(file->second);
     }
     if (!source.layer || !key.starts_with(source.layer->prefix)) return std::nullopt;
-    return source.layer->set.readFromArchive(source.archive, key.substr(source.layer->prefix.size()));
+    try {
+        return source.layer->set.readFromArchive(source.archive, key.substr(source.layer->prefix.size()));
+    } catch (const std::runtime_error& fault) {
+        reportDamaged(path, fault.what());
+        return std::nullopt;
+    }
 }
 
 namespace {
@@ -218,8 +260,9 @@ void Vfs::refreshMapCache(const fs::path& userMapRoot) {
                 mapCache.try_emplace("kmap/" + shown + ".tnt", std::move(map));
                 break;
             }
-        } catch (const std::exception&) {
-            // A damaged package is fetched again when a room needs it.
+        } catch (const std::exception& error) {
+            // It is fetched again when a room needs it.
+            reportOnce(std::string("data: downloaded map left out -- ") + error.what());
         }
     }
 }

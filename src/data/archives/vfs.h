@@ -47,9 +47,12 @@ class Vfs {
 
     // `skipMaps` leaves out package overlay, map folders and map cache; `skipOverlays` both overlays.
     bool has(std::string_view path, bool skipMaps = false) const;
+    // For a file that may be missing. One that cannot be read is reported and counts as missing.
     std::optional<Bytes> tryRead(std::string_view path, bool skipMaps = false,
                                  bool skipOverlays = false) const;
+    // For a file without which there is no way on: throws when it is missing or cannot be read.
     Bytes read(std::string_view path, bool skipMaps = false) const;
+    Bytes readPart(std::string_view path, std::uint64_t offset, std::uint64_t length) const;
     std::optional<std::uint64_t> sizeOf(std::string_view path, bool skipMaps = false,
                                         bool skipOverlays = false) const;
     std::vector<std::string> list(std::string_view folder, bool skipMaps = false,
@@ -57,9 +60,14 @@ class Vfs {
     // Lower case; empty for what comes from memory, a loose file or a package.
     std::string archiveNameOf(std::string_view path, bool skipMaps = false, bool skipOverlays = false) const;
 
+    // One line for the player about a file that the game now does without. See optional_file.h.
+    void reportDamaged(std::string_view path, std::string_view fault) const;
+    void reportMissing(std::string_view path) const;
+
     // A map and its companions, taken from the very archive or package that the map comes from.
+    enum class Terrain : std::uint8_t { Included, LeftOut };  // nearly all of a package
     std::optional<std::pair<std::string, std::shared_ptr<const FileMap>>> cachedMap(
-        std::string_view map) const;
+        std::string_view map, Terrain terrain = Terrain::Included) const;
     std::vector<std::string> mapArchivePaths(std::string_view map) const;
     std::optional<Bytes> readFromMapArchive(std::string_view map, std::string_view path) const;
 
@@ -76,6 +84,10 @@ class Vfs {
         bool isScenario = false;  // of the cached map; else its terrain
     };
     std::optional<Source> find(const std::string& key, bool skipMaps, bool skipOverlays) const;
+    struct Part {
+        std::uint64_t offset = 0, length = 0;
+    };
+    static std::optional<Bytes> readFrom(const Source& source, std::optional<Part> part = {});
     void collect(const std::string& folder, bool skipMaps, bool skipOverlays,
                  KeyMap<std::string>& names) const;
 

@@ -1,10 +1,12 @@
 #include "data/art/gaf.h"
 
 #include "base/files.h"
+#include "base/report.h"
 #include "platform/large_results.h"
 
 #include <algorithm>
 #include <cstring>
+#include <optional>
 
 namespace vh::gaf {
 namespace {
@@ -14,6 +16,11 @@ struct Header {
     std::int16_t xOffset, yOffset;
     std::uint8_t transparent, encoding, parts, auxByte;
     std::uint32_t data;  // of a composed frame: the offsets of its parts
+};
+
+// The one fault that costs the whole file. After any other the rest of it is still good.
+struct TooLarge : std::runtime_error {
+    TooLarge() : std::runtime_error("GAF decodes too large") {}
 };
 
 // Writes the runs of one row. What lies beyond its end is dropped, so a row of width 0 checks the codes and
@@ -53,21 +60,43 @@ void drawRuns(ByteView codes, Pen pen) {
     }
 }
 
+void keyOut(Bytes& pixels, Color key) {
+    for (std::size_t i = 0; i < pixels.size(); i += 4)
+        if (pixels[i] == key.red && pixels[i + 1] == key.green && pixels[i + 2] == key.blue)
+            pixels[i + 3] = 0;
+}
+
 class Decoder {
   public:
     // Without a palette every check is made and no pixel.
-    Decoder(ByteView file, const Palette* palette) : bytes(file), draws(palette != nullptr) {
+    Decoder(ByteView file, const Palette* palette, int keyIndex) : bytes(file), draws(palette != nullptr) {
         if (!draws) return;
         inks = palette->colors;
+        if (keyIndex >= 0) key = inks[static_cast<std::size_t>(keyIndex)];
         for (Color& ink : inks) ink.alpha = 255;
     }
 
+    Sequence sequence(std::uint64_t entry) {
+        need(bytes, entry, 40, "entry header");
+        const std::uint64_t frames = u16At(bytes, entry);
+        need(bytes, entry + 40, 8 * frames, "frame pointers");
+        Sequence sequence{.name = textAt(bytes, entry + 8, 32), .frames = {}, .entryFlag = bytes[entry + 2]};
+        for (std::uint64_t at = entry + 40; at < entry + 40 + 8 * frames; at += 8) {
+            Frame& decoded = sequence.frames.emplace_back(frame(u32At(bytes, at)));
+            const std::uint32_t duration = u32At(bytes, at + 4);
+            decoded.duration = static_cast<std::int32_t>(std::clamp(duration, 1u, 300u));
+            decoded.rawDuration = static_cast<std::uint16_t>(duration);
+            if (key) keyOut(decoded.pixels, *key);
+        }
+        return sequence;
+    }
+
+  private:
     Frame frame(std::uint64_t at) {
         const Header header = headerAt(at);
         return header.parts == 0 ? plain(header) : composed(header);
     }
 
-  private:
     Header headerAt(std::uint64_t at) const {
         need(bytes, at, 24, "frame header");
         return {u16At(bytes, at),     u16At(bytes, at + 2), i16At(bytes, at + 4),
@@ -80,7 +109,7 @@ class Decoder {
     void charge(std::uint64_t cost) {
         constexpr std::uint64_t most = std::uint64_t{1} << 30;
         spent += cost;
-        if (spent > most || images > 65536) throw std::runtime_error("GAF decodes too large");
+        if (spent > most || images > 65536) throw TooLarge();
     }
 
     Frame blank(const Header& header) {
@@ -156,42 +185,37 @@ class Decoder {
     ByteView bytes;
     bool draws;
     std::array<Color, 256> inks{};
+    std::optional<Color> key;
     std::uint64_t spent = 0;
     std::uint32_t images = 0;
 };
 
-void keyOut(Bytes& pixels, Color key) {
-    for (std::size_t i = 0; i < pixels.size(); i += 4)
-        if (pixels[i] == key.red && pixels[i + 1] == key.green && pixels[i + 2] == key.blue)
-            pixels[i + 3] = 0;
-}
-
-std::vector<Sequence> decode(ByteView bytes, const Palette* palette, int keyIndex, std::string_view name) {
+std::vector<Sequence> decode(ByteView bytes, const Palette* palette, int keyIndex,
+                             std::string_view name) try {
     need(bytes, 0, 12, "GAF header");
     const std::uint32_t count = u32At(bytes, 4);
-    if (count > 65536) throw std::runtime_error(std::string(name) + ": not a GAF (bad entry count)");
+    if (count > 65536) throw std::runtime_error("not a GAF (bad entry count)");
     need(bytes, 12, std::uint64_t{4} * count, "entry pointers");
 
-    Decoder decoder(bytes, palette);
-    std::vector<Sequence> sequences(count);
+    Decoder decoder(bytes, palette, keyIndex);
+    std::vector<Sequence> sequences;
+    std::string firstFault;
     for (std::uint64_t i = 0; i < count; ++i) {
-        const std::uint64_t entry = u32At(bytes, 12 + 4 * i);
-        need(bytes, entry, 40, "entry header");
-        const std::uint64_t frames = u16At(bytes, entry);
-        need(bytes, entry + 40, 8 * frames, "frame pointers");
-        Sequence& sequence = sequences[i];
-        sequence.entryFlag = bytes[entry + 2];
-        sequence.name = textAt(bytes, entry + 8, 32);
-        for (std::uint64_t at = entry + 40; at < entry + 40 + 8 * frames; at += 8) {
-            Frame frame = decoder.frame(u32At(bytes, at));
-            const std::uint32_t duration = u32At(bytes, at + 4);
-            frame.duration = static_cast<std::int32_t>(std::clamp(duration, 1u, 300u));
-            frame.rawDuration = static_cast<std::uint16_t>(duration);
-            if (keyIndex >= 0) keyOut(frame.pixels, palette->colors[static_cast<std::size_t>(keyIndex)]);
-            sequence.frames.push_back(std::move(frame));
+        try {
+            sequences.push_back(decoder.sequence(u32At(bytes, 12 + 4 * i)));
+        } catch (const TooLarge&) {
+            throw;
+        } catch (const std::runtime_error& fault) {
+            if (firstFault.empty()) firstFault = fault.what();
         }
     }
+    if (firstFault.empty()) return sequences;
+    if (sequences.empty()) throw std::runtime_error(firstFault);
+    reportOnce("data: " + std::string(name) + ": " + std::to_string(count - sequences.size()) + " of " +
+               std::to_string(count) + " sequences are damaged and left out -- " + firstFault);
     return sequences;
+} catch (const std::runtime_error& fault) {
+    throw std::runtime_error(std::string(name) + ": " + fault.what());
 }
 
 }  // namespace

@@ -38,7 +38,8 @@ struct Sequence {
 
 constexpr int noKey = -1;
 
-// Pixels of the colour of `keyIndex` become transparent, whatever their own index.
+// Pixels of the colour of `keyIndex` become transparent, whatever their own index. A damaged frame costs its
+// sequence: a line names the file, and the other sequences are returned. Throws when there is none.
 std::vector<Sequence> load(ByteView bytes, const Palette& palette, int keyIndex, std::string_view name);
 std::vector<Sequence> load(const std::filesystem::path& file, const Palette& palette, int keyIndex);
 

@@ -1,4 +1,4 @@
-#include "data/archives/vfs.h"
+#include "data/archives/optional_file.h"
 #include "data/art/gaf.h"
 #include "data/text/tdf.h"
 
@@ -11,7 +11,12 @@ std::string keyed(const tdf::Node& feature, std::string_view key) {
     return hpi::MountSet::key(feature.valueOr(key, ""));
 }
 
-std::string artPath(const std::string& name) { return "anims/" + name + ".gaf"; }
+// Art that cannot be read is not drawn and lasts no time, the same on every machine.
+std::vector<Sequence> outlineOf(const hpi::Vfs& data, const std::string& name) {
+    const std::string path = "anims/" + name + ".gaf";
+    return hpi::readOptional(data, path, [&](const Bytes& file) { return outline(file, path); })
+        .value_or(std::vector<Sequence>());
+}
 
 // A frame without a duration is shown for one tick.
 std::uint32_t ticks(std::uint16_t rawDuration) { return std::max<std::uint32_t>(rawDuration, 1); }
@@ -20,17 +25,11 @@ std::uint32_t ticks(std::uint16_t rawDuration) { return std::max<std::uint32_t>(
 
 std::vector<std::uint16_t> animationTiming(const hpi::Vfs& data, const std::string& name) {
     if (name.empty()) return {};
-    try {
-        const std::optional<Bytes> file = data.tryRead(artPath(name));
-        if (!file) return {};
-        for (const Sequence& sequence : outline(*file, name)) {
-            if (sequence.frames.empty() || hpi::MountSet::key(sequence.name) != name) continue;
-            std::vector<std::uint16_t> durations;
-            for (const Frame& frame : sequence.frames) durations.push_back(frame.rawDuration);
-            return durations;
-        }
-    } catch (const std::exception&) {
-        // Art that cannot be read is not drawn and lasts no time, the same on every machine.
+    for (const Sequence& sequence : outlineOf(data, name)) {
+        if (sequence.frames.empty() || hpi::MountSet::key(sequence.name) != name) continue;
+        std::vector<std::uint16_t> durations;
+        for (const Frame& frame : sequence.frames) durations.push_back(frame.rawDuration);
+        return durations;
     }
     return {};
 }
@@ -41,14 +40,10 @@ std::uint32_t FeatureBurnTiming::body(const tdf::Node& feature, std::string_view
     const auto [known, isNew] = sequenceTiming.try_emplace(file);
     auto& timing = known->second;
     if (isNew) {
-        try {
-            for (const Sequence& sequence : outline(vfs->read(artPath(file)), file)) {
-                std::uint32_t total = 0;
-                for (const Frame& frame : sequence.frames) total += ticks(frame.rawDuration);
-                timing[hpi::MountSet::key(sequence.name)] = total;
-            }
-        } catch (const std::exception&) {
-            // The empty entry stays, so a missing file is looked for once.
+        for (const Sequence& sequence : outlineOf(*vfs, file)) {
+            std::uint32_t total = 0;
+            for (const Frame& frame : sequence.frames) total += ticks(frame.rawDuration);
+            timing[hpi::MountSet::key(sequence.name)] = total;
         }
     }
     const auto found = timing.find(name);

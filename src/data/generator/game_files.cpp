@@ -46,12 +46,7 @@ tdf::Node GameFiles::readText(std::string_view path) const try {
 
 Colours::Colours(const GameFiles& files) {
     constexpr std::size_t entrySize = 4;
-    Bytes file;
-    try {
-        file = files.tryRead(palettePath).value_or(Bytes{});
-    } catch (const std::runtime_error&) {
-        // A damaged palette is as good as none.
-    }
+    const Bytes file = files.tryRead(palettePath).value_or(Bytes{});
     present = file.size() >= table.size() * entrySize;
     for (std::size_t index = 0; index < table.size(); ++index)
         for (std::size_t channel = 0; channel < 3; ++channel)

@@ -1,10 +1,8 @@
 #include "data/maps/feature_files.h"
 
-#include "data/archives/vfs.h"
+#include "data/archives/optional_file.h"
 #include "data/archives/virtual_path.h"
-#include "data/text/tdf.h"
 
-#include <exception>
 #include <set>
 #include <string>
 
@@ -15,15 +13,8 @@ void forEachFeatureFile(const hpi::Vfs& data, const std::function<void(const tdf
     for (const std::string& path : data.list("features"))
         if (vpath::extension(path) == ".tdf") keys.insert(vpath::key(path));
 
-    for (const std::string& key : keys) {
-        tdf::Node file;
-        try {
-            file = tdf::parseText(data.read(key), key);
-        } catch (const std::exception&) {
-            continue;
-        }
-        use(file);
-    }
+    for (const std::string& key : keys)
+        if (const tdf::Node file = hpi::readOptionalText(data, key); !file.childNames.empty()) use(file);
 }
 
 }  // namespace vh::tnt

@@ -7,6 +7,7 @@
 #include <algorithm>
 #include <array>
 #include <cstdio>
+#include <optional>
 #include <stdexcept>
 
 namespace vh::tnt {
@@ -100,21 +101,29 @@ constexpr std::array<Planet, 17> planets = {{
     {"urban", "urban", "urban"},
 }};
 
-// All but the graphics, which it only finds.
-Map readMap(ByteView bytes, std::string_view name, ByteView& graphics) {
-    need(bytes, 0, headerSize, "TNT header");
-    if (const std::uint32_t found = u32At(bytes, 0); found != version) {
+// The place of the small picture, or nothing for a map without one.
+std::optional<std::uint32_t> readHeader(Map& map, ByteView header) {
+    if (const std::uint32_t found = u32At(header, 0); found != version) {
         char reason[48];
         std::snprintf(reason, sizeof reason, "unsupported TNT version 0x%08x", found);
-        fail(name, reason);
+        throw std::runtime_error(reason);
     }
-    Map map;
-    map.width = i32At(bytes, 4);
-    map.height = i32At(bytes, 8);
-    if (!within(map.width, maxSide) || !within(map.height, maxSide)) fail(name, "bad TNT dimensions");
+    map.width = i32At(header, 4);
+    map.height = i32At(header, 8);
+    if (!within(map.width, maxSide) || !within(map.height, maxSide))
+        throw std::runtime_error("bad TNT dimensions");
     map.tilesWide = map.width / 2;
     map.tilesHigh = map.height / 2;
-    map.seaLevel = i32At(bytes, 36);
+    map.seaLevel = i32At(header, 36);
+    const std::uint32_t minimap = u32At(header, 40);
+    return minimap != 0 && (u32At(header, 44) & 1) != 0 ? std::optional(minimap) : std::nullopt;
+}
+
+// All but the graphics, which it only finds.
+Map readMap(ByteView bytes, std::string_view name, ByteView& graphics) try {
+    need(bytes, 0, headerSize, "TNT header");
+    Map map;
+    const std::optional<std::uint32_t> minimap = readHeader(map, bytes);
 
     const auto tiles = static_cast<std::size_t>(map.tilesWide) * static_cast<std::size_t>(map.tilesHigh);
     const auto cells = static_cast<std::size_t>(map.width) * static_cast<std::size_t>(map.height);
@@ -124,7 +133,7 @@ Map readMap(ByteView bytes, std::string_view name, ByteView& graphics) {
     const std::uint32_t tileCount = u32At(bytes, 24);
     need(bytes, tileMapOffset, tiles * 2, "tile map");
     need(bytes, cellsOffset, cells * cellSize, "cell attributes");
-    if (tileCount > maxTiles) fail(name, "bad tile count");
+    if (tileCount > maxTiles) throw std::runtime_error("bad tile count");
     need(bytes, graphicsOffset, std::uint64_t{tileCount} * tilePixels, "tile graphics");
     map.tileCount = static_cast<std::int32_t>(tileCount);
     map.tileMap = readTileMap(bytes, tileMapOffset, tiles, map.tileCount);
@@ -133,17 +142,17 @@ Map readMap(ByteView bytes, std::string_view name, ByteView& graphics) {
 
     const std::uint32_t featureCount = u32At(bytes, 28);
     const std::uint32_t featuresOffset = u32At(bytes, 32);
-    if (featureCount > maxFeatures) fail(name, "bad feature count");
+    if (featureCount > maxFeatures) throw std::runtime_error("bad feature count");
     need(bytes, featuresOffset, std::uint64_t{featureCount} * featureRecordSize, "feature names");
     map.featureNames.reserve(featureCount);
     for (std::size_t i = 0; i < featureCount; ++i)
         map.featureNames.push_back(
             textAt(bytes, featuresOffset + i * featureRecordSize + 4, featureNameSize));
 
-    const std::uint32_t minimapOffset = u32At(bytes, 40);
-    const bool hasMinimap = minimapOffset != 0 && (u32At(bytes, 44) & 1) != 0;
-    if (hasMinimap && fits(bytes, minimapOffset, 8)) readMinimap(map, bytes, minimapOffset);
+    if (minimap && fits(bytes, *minimap, 8)) readMinimap(map, bytes, *minimap);
     return map;
+} catch (const std::runtime_error& fault) {
+    fail(name, fault.what());  // most faults mean a file that was cut, and the player must know which
 }
 
 }  // namespace
@@ -158,6 +167,19 @@ Map Map::load(ByteView bytes, std::string_view name) {
 Map Map::loadWithoutGraphics(ByteView bytes, std::string_view name) {
     ByteView graphics;
     return readMap(bytes, name, graphics);
+}
+
+Map Map::loadPicture(const ReadPart& read, std::string_view name) try {
+    constexpr std::uint64_t sizes = 8;  // in front of the pixels
+    Map map;
+    const std::optional<std::uint32_t> minimap = readHeader(map, read(0, headerSize));
+    if (!minimap) return map;
+    const Bytes head = read(*minimap, sizes);
+    const std::uint64_t pixels = std::uint64_t{u32At(head, 0)} * u32At(head, 4);
+    if (pixels > 0) readMinimap(map, read(*minimap, sizes + pixels), 0);
+    return map;
+} catch (const std::runtime_error& fault) {
+    fail(name, fault.what());
 }
 
 Map Map::load(Bytes&& bytes, std::string_view name) {

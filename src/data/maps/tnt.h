@@ -4,6 +4,7 @@
 
 #include <cstdint>
 #include <filesystem>
+#include <functional>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -37,6 +38,9 @@ struct Map {
     static Map load(const std::filesystem::path& file);
     // Checks the whole file as `load` does, but leaves `tileGfx` empty.
     static Map loadWithoutGraphics(ByteView bytes, std::string_view name);
+    // Size and small picture alone, from the few kilobytes of the file that hold them.
+    using ReadPart = std::function<Bytes(std::uint64_t offset, std::uint64_t length)>;
+    static Map loadPicture(const ReadPart& read, std::string_view name);
     static Map loadSct(ByteView bytes, std::string_view name);  // a terrain section of the map generator
     Bytes save() const;
 };

@@ -2,7 +2,7 @@
 
 #include "base/ascii.h"
 #include "base/report.h"
-#include "data/archives/vfs.h"
+#include "data/archives/optional_file.h"
 #include "data/text/tdf.h"
 
 #include <cstdlib>
@@ -20,14 +20,14 @@ void Table::parse(std::string_view tdfText) {
 }
 
 const std::string& Table::fileFor(const hpi::Vfs& data, std::string_view key) {
-    if (!std::exchange(loaded, true)) {
-        try {
-            const Bytes text = data.read("gamedata/allsound.tdf");
-            parse({reinterpret_cast<const char*>(text.data()), text.size()});
-        } catch (const std::exception&) {
-            // The interface works as well in silence.
-        }
-    }
+    if (!std::exchange(loaded, true))  // the interface works as well in silence
+        hpi::readOptional(
+            data, "gamedata/allsound.tdf",
+            [this](const Bytes& text) {
+                parse({reinterpret_cast<const char*>(text.data()), text.size()});
+                return true;
+            },
+            hpi::IfMissing::Reported);
     static const std::string none;
     const auto found = entries.find(lowered(key));
     return found == entries.end() ? none : found->second;

@@ -51,19 +51,37 @@ std::optional<Pcm> converted(ByteView bytes, Format from, int rate, int channels
     return pcm;
 }
 
-// SDL makes room for the length that a chunk claims, and gives nothing for data that is cut short. So it gets
-// a copy in which a chunk that passes the end of the file ends with it.
-Bytes withHonestLengths(ByteView file) {
+// A chunk of odd length is followed by a byte that counts for nothing. Some programs leave it out, and what
+// they write next is then one of these.
+bool chunkBegins(ByteView file, std::uint64_t at) {
+    constexpr std::string_view kNames[] = {"fmt ", "data", "fact", "LIST", "smpl", "cue ", "inst", "bext"};
+    return fits(file, at, 4) && std::ranges::any_of(kNames, [&](std::string_view name) {
+               return std::ranges::equal(file.subspan(at, name.size()), name);
+           });
+}
+
+// SDL makes room for the length that a chunk claims, gives nothing for data that is cut short, and loses its
+// way where a chunk of odd length lacks its last byte. So it gets a copy in which a chunk that passes the end
+// of the file ends with it, and every chunk has an even length.
+Bytes asSdlExpects(ByteView file) {
     constexpr std::size_t kRiffHeader = 12, kChunkHeader = 8, kLengthField = 4;
     // SDL also takes a file without the RIFF chunk around it, whose chunks follow this word at once.
     constexpr std::string_view kForm = "WAVE";
     const bool isBare = fits(file, 0, kForm.size()) && std::ranges::equal(file.first(kForm.size()), kForm);
-    Bytes copy(file.begin(), file.end());
-    for (std::uint64_t chunk = isBare ? kForm.size() : kRiffHeader; fits(file, chunk, kChunkHeader);) {
-        const std::uint64_t length = u32At(file, chunk + kLengthField);
+    std::uint64_t chunk = isBare ? kForm.size() : kRiffHeader;
+    const ByteView start = file.first(std::min<std::uint64_t>(chunk, file.size()));
+    Bytes copy(start.begin(), start.end());
+    while (fits(file, chunk, kChunkHeader)) {
         const std::uint64_t left = file.size() - chunk - kChunkHeader;
-        if (length > left) setU32(copy, chunk + kLengthField, static_cast<std::uint32_t>(left));
-        chunk += kChunkHeader + length + length % 2;
+        const std::uint64_t length = std::min<std::uint64_t>(u32At(file, chunk + kLengthField), left);
+        const ByteView whole = file.subspan(chunk, kChunkHeader + length);
+        const std::size_t header = copy.size();
+        copy.insert(copy.end(), whole.begin(), whole.end());
+        setU32(copy, header + kLengthField, static_cast<std::uint32_t>(length));
+        chunk += whole.size();
+        if (length % 2 == 0) continue;
+        copy.push_back(0);
+        if (!chunkBegins(file, chunk)) ++chunk;
     }
     return copy;
 }
@@ -98,7 +116,7 @@ std::optional<Pcm> readWav(ByteView file, std::string* error, std::uint64_t maxB
     if (file.empty()) return fail("empty file");
     if (file.size() > maxBytes) return fail("track too long");
 
-    const Bytes honest = withHonestLengths(file);
+    const Bytes honest = asSdlExpects(file);
     SDL_AudioSpec spec{};
     Uint8* data = nullptr;
     Uint32 length = 0;

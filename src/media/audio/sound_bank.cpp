@@ -2,7 +2,7 @@
 
 #include "base/ascii.h"
 #include "base/report.h"
-#include "data/archives/vfs.h"
+#include "data/archives/optional_file.h"
 #include "data/archives/virtual_path.h"
 
 #include <SDL.h>
@@ -27,13 +27,19 @@ Pan Listener::panOf(float x, float z) const {
             nearness * nearness};
 }
 
-std::optional<Pcm> loadSound(const hpi::Vfs& data, const std::string& path) try {
-    if (data.sizeOf(path).value_or(0) > kMaxSoundBytes) return std::nullopt;
-    std::optional<Pcm> pcm = readWav(data.read(path));
-    if (!pcm || !convert(*pcm, std::min(pcm->rate, kOutputRate), pcm->channels)) return std::nullopt;
-    return pcm;
-} catch (const std::exception&) {
-    return std::nullopt;
+std::optional<Pcm> loadSound(const hpi::Vfs& data, const std::string& path) {
+    if (data.sizeOf(path).value_or(0) > kMaxSoundBytes) {
+        data.reportDamaged(path, "the sound is too long");
+        return std::nullopt;
+    }
+    return hpi::readOptional(data, path, [](const Bytes& file) {
+        std::string fault;
+        std::optional<Pcm> pcm = readWav(file, &fault);
+        if (!pcm) throw std::runtime_error(fault);
+        if (!convert(*pcm, std::min(pcm->rate, kOutputRate), pcm->channels))
+            throw std::runtime_error(SDL_GetError());
+        return std::move(*pcm);
+    });
 }
 
 std::string soundNameOf(std::string_view written) {

@@ -1,15 +1,15 @@
 #include "media/audio/sound_classes.h"
 
-#include "data/archives/vfs.h"
-#include "data/text/tdf.h"
+#include "data/archives/optional_file.h"
 #include "media/audio/sound_bank.h"
 
 namespace vh::audio {
 
-void SoundClasses::load(const hpi::Vfs& data) try {
+void SoundClasses::load(const hpi::Vfs& data) {
     constexpr std::string_view kPath = "gamedata/sound.tdf";
     classes.clear();
-    const tdf::Node root = tdf::parseText(data.read(kPath), kPath);
+    // Without the file units answer with the click tone.
+    const tdf::Node root = hpi::readOptionalText(data, kPath, hpi::IfMissing::Reported);
     for (const auto& [name, section] : root.orderedChildren()) {
         Events& events = classes[std::string(name)];
         for (const auto& [key, value] : section->values) {
@@ -20,8 +20,6 @@ void SoundClasses::load(const hpi::Vfs& data) try {
             if (event == "ok") events["move"].push_back(soundNameOf(value));
         }
     }
-} catch (const std::exception&) {
-    // Units then answer with the click tone.
 }
 
 const std::string* SoundClasses::pick(std::string_view soundClass, std::string_view event,

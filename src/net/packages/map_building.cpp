@@ -23,7 +23,8 @@ hpi::FileMap gather(const hpi::Vfs& data, const std::string& mapPath) {
     for (const std::string& path : companionPaths(mapPath))
         if (auto content = data.tryRead(path)) files[path] = std::move(*content);
     for (const std::string& path : featureResources(map.featureNames, mapPath, data, {}))
-        files[path] = data.read(path);
+        if (auto content = data.tryRead(path); content && !content->empty())
+            files[path] = std::move(*content);
     // The installation's own profiles stay at home: everybody has them.
     for (const std::string& path : aiProfilePaths(files, mapPath))
         if (auto content = data.readFromMapArchive(mapPath, path); content && !content->empty())

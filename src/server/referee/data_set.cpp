@@ -2,7 +2,7 @@
 
 #include "data/archives/gameplay_digest.h"
 #include "data/archives/installation.h"
-#include "data/text/tdf.h"
+#include "data/archives/optional_file.h"
 #include "sim/setup/registry_setup.h"
 
 namespace vh::srv {
@@ -46,15 +46,13 @@ hpi::Vfs withMap(const DataSet& data, std::shared_ptr<const hpi::FileMap> map) {
     return files;
 }
 
-std::vector<std::string> readAiNames(const DataSet& data) try {
-    const tdf::Node file = tdf::parseText(data.files.read("gamedata/ainames.tdf"), "ainames.tdf");
+std::vector<std::string> readAiNames(const DataSet& data) {
+    const tdf::Node file = hpi::readOptionalText(data.files, "gamedata/ainames.tdf");
     std::vector<std::string> names;
     if (const tdf::Node* const section = file.child("AI_NAMES"))
         for (const auto& [key, name] : section->values)
             if (!name.empty()) names.push_back(name);
     return names;
-} catch (const std::exception&) {
-    return {};
 }
 
 }  // namespace vh::srv

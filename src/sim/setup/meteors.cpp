@@ -1,7 +1,6 @@
 #include "sim/setup/meteors.h"
 
-#include "data/archives/vfs.h"
-#include "data/text/tdf.h"
+#include "data/archives/optional_file.h"
 #include "sim/types/type_registry.h"
 
 #include <cmath>
@@ -32,10 +31,8 @@ MeteorConfig meteorStormOf(const TypeRegistry& registry, const hpi::Vfs& data, c
     if (!complete) {  // a storm comes whole from one place
         storm = {};
         weapon.clear();
-        if (const std::optional<Bytes> text = data.tryRead(defaults)) {
-            const tdf::Node root = tdf::parseText(*text, defaults);
-            if (const tdf::Node* section = root.child("default")) weapon = readStorm(*section, storm);
-        }
+        const tdf::Node root = hpi::readOptionalText(data, defaults);
+        if (const tdf::Node* section = root.child("default")) weapon = readStorm(*section, storm);
     }
     storm.enabled = enabled;
     // Without a sound number of meteors a second none ever falls, not even by a power code.

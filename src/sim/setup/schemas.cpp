@@ -1,7 +1,7 @@
 #include "sim/setup/schemas.h"
 
 #include "base/ascii.h"
-#include "data/archives/vfs.h"
+#include "data/archives/optional_file.h"
 #include "data/archives/virtual_path.h"
 #include "data/generator/generate.h"
 #include "data/generator/map_id.h"
@@ -35,9 +35,7 @@ std::optional<int> startNumber(const tdf::Node& special) {
 
 std::optional<tdf::Node> readScenario(const hpi::Vfs& data, const std::string& mapPath) {
     const std::string path = vpath::replaceExtension(mapPath, ".ota");
-    const std::optional<Bytes> text = data.tryRead(path);
-    if (!text) return std::nullopt;
-    return tdf::parseText(*text, path);
+    return hpi::readOptional(data, path, [&](const Bytes& text) { return tdf::parseText(text, path); });
 }
 
 std::vector<MapPoint> generatedStarts(const std::string& mapId) {

@@ -2,7 +2,7 @@
 
 #include "base/ascii.h"
 #include "base/report.h"
-#include "data/archives/vfs.h"
+#include "data/archives/optional_file.h"
 #include "data/art/gaf.h"
 #include "data/text/tdf.h"
 #include "sim/world/sight_tables.h"
@@ -20,15 +20,16 @@ constexpr const char* masksPath = "anims/vismasks.gaf";
 constexpr int longestRange = 17;  // sight cells
 
 void loadMasks(const hpi::Vfs& data, RetailSightTables& tables) {
-    const std::optional<Bytes> art = data.tryRead(masksPath);
-    if (!art) return;
     gaf::Palette grey;
     for (std::size_t i = 0; i < 256; ++i) {
         const auto shade = static_cast<std::uint8_t>(i);
         grey.colors[i] = {shade, shade, shade, 255};
     }
     constexpr int background = 9;
-    for (const gaf::Sequence& sequence : gaf::load(*art, grey, background, masksPath)) {
+    const auto art = hpi::readOptional(
+        data, masksPath, [&](const Bytes& file) { return gaf::load(file, grey, background, masksPath); });
+    if (!art) return;
+    for (const gaf::Sequence& sequence : *art) {
         if (!sameName(sequence.name, "vismask")) continue;
         for (std::size_t i = 0; i < std::min(sequence.frames.size(), tables.masks.size()); ++i) {
             const gaf::Frame& frame = sequence.frames[i];
@@ -64,13 +65,15 @@ std::vector<std::int32_t> numbersOf(const std::string& list) {
 // last.
 class RayFile {
   public:
-    void read(const tdf::Node& root, std::vector<RaySet>& tables) {
+    std::vector<RaySet> read(const tdf::Node& root) {
+        std::vector<RaySet> tables;
         const tdf::Node* const info = root.child("tableinfo");
         const std::int32_t count = info ? info->intOr("numtables", 0) : 0;
         for (std::int32_t i = 1; i <= count; ++i) {
             take(1);
             readTable(root.child("table" + std::to_string(i)), tables.emplace_back());
         }
+        return tables;
     }
 
   private:
@@ -114,8 +117,9 @@ class RayFile {
 std::shared_ptr<const RetailSightTables> loadSightTables(const hpi::Vfs& data) {
     auto tables = std::make_shared<RetailSightTables>(*retailDefaultSightTables());
     loadMasks(data, *tables);
-    if (const std::optional<Bytes> text = data.tryRead(raysPath))
-        RayFile().read(tdf::parseText(*text, raysPath), tables->rayTables);
+    if (auto rays = hpi::readOptional(
+            data, raysPath, [](const Bytes& text) { return RayFile().read(tdf::parseText(text, raysPath)); }))
+        tables->rayTables = std::move(*rays);
     if (tables->rayTables.empty()) {
         logLine("setup: no rays in %s; units see along those of the engine", raysPath);
         for (int range = 1; range <= longestRange + 1; ++range)

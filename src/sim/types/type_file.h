@@ -15,8 +15,8 @@ template <class Use>
 std::optional<std::string> readTypeFile(const hpi::Vfs& data, const std::string& file, Use use) {
     std::string fault = "missing";
     try {
-        if (const std::optional<Bytes> bytes = data.tryRead(file)) {
-            use(*bytes);
+        if (data.has(file)) {
+            use(data.read(file));
             return std::nullopt;
         }
     } catch (const std::bad_alloc&) {

@@ -1,7 +1,10 @@
 #include "ui/classic/bitmap_font.h"
 
+#include "data/archives/optional_file.h"
 #include "ui/classic/gui_art.h"
+#include "ui/text/text.h"
 
+#include <cmath>
 #include <cstring>
 
 namespace vh {
@@ -10,6 +13,9 @@ namespace {
 constexpr std::size_t kFntGlyphs = 255, kFntTableStart = 4;
 // A file of a few hundred bytes could otherwise ask for gigabytes of glyphs.
 constexpr int kTallestFnt = 255;
+// The interface font in place of a missing one, with capitals of 8 pixels.
+constexpr float kStandInSize = 8 / kCapitalHeight;
+constexpr int kStandInTop = 2;
 
 // The bits run on from row to row. Those beyond the end of the file are no ink.
 gaf::Image fntGlyph(ByteView record, int height, SDL_Color colour) {
@@ -33,6 +39,14 @@ bool VhFont::loadFnt(Gpu& gpu, ByteView bytes, SDL_Color colour) {
     return true;
 }
 
+bool VhFont::loadFnt(Gpu& gpu, const hpi::Vfs& vfs, const std::string& path) {
+    const auto read = [&](const Bytes& bytes) {
+        if (!loadFnt(gpu, bytes)) throw std::runtime_error("not a font");
+        return true;
+    };
+    return hpi::readOptional(vfs, path, read).has_value();
+}
+
 bool VhFont::loadGaf(Gpu& gpu, const hpi::Vfs& vfs, std::string_view name, const gaf::Palette& palette) {
     const std::vector<gaf::Sequence> art = loadAnimations(vfs, name, palette);
     if (art.empty()) return false;
@@ -47,12 +61,14 @@ bool VhFont::loadGaf(Gpu& gpu, const hpi::Vfs& vfs, std::string_view name, const
 }
 
 int VhFont::width(std::string_view text) const {
+    if (!isLoaded()) return static_cast<int>(std::ceil(uiTextWidth(text, kStandInSize)));
     int sum = 0;
     for (const char c : text) sum += advanceOf(c);
     return sum;
 }
 
 VhFont::Span VhFont::inkSpan(std::string_view text) const {
+    if (!isLoaded()) return {kStandInTop, kStandInTop + static_cast<int>(kStandInSize * kCapitalHeight)};
     Span span{lineHeight, 0};
     for (const char c : text)
         if (hasInk(c))
@@ -71,6 +87,10 @@ void VhFont::draw(Gpu& gpu, const GuiLayout& layout, float x, float y, std::stri
 
 void VhFont::drawTinted(Gpu& gpu, const GuiLayout& layout, float x, float y, std::string_view text,
                         SDL_Color tint) const {
+    if (!isLoaded()) {
+        const Rect place = layout.toWindow({x, y + kStandInTop, 0, 0});
+        return uiText(gpu, text, place.x, place.y, kStandInSize * layout.scale, tint);
+    }
     for (const char c : text) {
         if (hasInk(c)) glyph(c).draw(gpu, layout, x - glyph(c).xOffset, y + topOf(c), tint);
         x += advanceOf(c);

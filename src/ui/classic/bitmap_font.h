@@ -8,6 +8,8 @@
 namespace vh {
 
 // A font of the game data, one picture for each byte. An FNT font takes any colour; a GAF font keeps its own.
+// Until one is loaded, texts are drawn in the interface font: no damaged file may leave the player without a
+// word.
 class VhFont {
   public:
     // Rows from the top of the line; `bottom` is the first one below the ink.
@@ -16,12 +18,13 @@ class VhFont {
     };
     enum class Pass { Ink, Shadow };
 
-    // Both leave the font as it was when they return false.
+    // All leave the font as it was when they return false.
     bool loadFnt(Gpu& gpu, ByteView bytes, SDL_Color colour = kWhite);
+    bool loadFnt(Gpu& gpu, const hpi::Vfs& vfs, const std::string& path);
     bool loadGaf(Gpu& gpu, const hpi::Vfs& vfs, std::string_view name, const gaf::Palette& palette);
 
-    // The height of a line, which is 0 until the font is loaded.
-    int height() const { return lineHeight; }
+    bool isLoaded() const { return lineHeight != 0; }
+    int height() const { return isLoaded() ? lineHeight : kStandInHeight; }  // of a line
     const Sprite& glyph(char c) const { return glyphs[static_cast<unsigned char>(c)]; }
     int width(std::string_view text) const;
     // Returns the rows that the text's ink covers, or the whole line for a text without ink.
@@ -36,6 +39,8 @@ class VhFont {
                     SDL_Color tint) const;
 
   private:
+    static constexpr int kStandInHeight = 12;
+
     int advanceOf(char c) const { return glyph(c).width + (fromGaf ? 0 : 1); }
     int topOf(char c) const { return fromGaf ? lineHeight - glyph(c).yOffset - 1 : 0; }
     bool hasInk(char c) const { return c != ' ' && glyph(c); }

@@ -1,8 +1,8 @@
 #include "ui/classic/gui_art.h"
 
 #include "base/ascii.h"
+#include "data/archives/optional_file.h"
 #include "data/archives/sides.h"
-#include "data/archives/vfs.h"
 
 namespace vh {
 
@@ -31,20 +31,14 @@ const gaf::Sequence* GuiArt::rawSequence(std::string_view file, std::string_view
 std::vector<gaf::Sequence> loadAnimations(const hpi::Vfs& vfs, std::string_view file,
                                           const gaf::Palette& palette) {
     const std::string path = "anims/" + lowered(file) + ".gaf";
-    try {
-        return vfs.has(path) ? gaf::load(vfs.read(path), palette, gaf::noKey, path)
-                             : std::vector<gaf::Sequence>{};
-    } catch (const std::exception&) {
-        return {};
-    }
+    return hpi::readOptional(vfs, path,
+                             [&](const Bytes& bytes) { return gaf::load(bytes, palette, gaf::noKey, path); })
+        .value_or(std::vector<gaf::Sequence>());
 }
 
 std::optional<gaf::Palette> loadPalette(const hpi::Vfs& vfs, const std::string& path) {
-    try {
-        return gaf::Palette::fromBytes(vfs.read(path), path);
-    } catch (const std::exception&) {
-        return std::nullopt;
-    }
+    return hpi::readOptional(vfs, path,
+                             [&](const Bytes& file) { return gaf::Palette::fromBytes(file, path); });
 }
 
 }  // namespace vh

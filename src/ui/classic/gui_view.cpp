@@ -2,7 +2,7 @@
 
 #include "base/ascii.h"
 #include "base/strings.h"
-#include "data/archives/vfs.h"
+#include "data/archives/optional_file.h"
 
 namespace vh {
 namespace {
@@ -49,8 +49,7 @@ bool VhGuiView::loadScreenFont() {
         if (gadget.id == Kind::Font && !gadget.filename.empty()) name = lowered(gadget.filename);
     if (name.empty()) return false;
     for (const char* folder : {"fonts/", "guis/"})
-        if (const auto bytes = vfs.tryRead(folder + name + ".fnt"); bytes && primaryFont.loadFnt(gpu, *bytes))
-            return true;
+        if (primaryFont.loadFnt(gpu, vfs, folder + name + ".fnt")) return true;
     return false;
 }
 
@@ -66,14 +65,12 @@ void VhGuiView::place(int width, int height) {
 }
 
 void VhGuiView::setBackdrop(const std::string& path) {
-    backdrop = {};
-    try {
-        const Bytes bytes = vfs.read(path);
-        backdrop = Sprite(gpu, gaf::loadPcx(bytes, path));
-        art.setPalette(gaf::Palette::fromBytes(bytes, path));
-    } catch (const std::exception&) {
-        return;  // the screen works without its picture
-    }
+    const auto picture =
+        hpi::readOptional(vfs, path, [&](const Bytes& file) { return gaf::loadPcx(file, path); });
+    backdrop = picture ? Sprite(gpu, *picture) : Sprite();
+    const auto colours = loadPalette(vfs, path);
+    if (!picture || !colours) return;  // the screen works without its picture
+    art.setPalette(*colours);
     primaryFont.loadGaf(gpu, vfs, "hattfont12", art.palette());
     secondaryFont.loadGaf(gpu, vfs, "hattfont11", art.palette());
 }
@@ -146,7 +143,7 @@ const Gadget* VhGuiView::at(float windowX, float windowY, const GuiLayout& layou
 }
 
 const VhFont& VhGuiView::fontOf(int fontNumber) const {
-    return fontNumber == 1 && secondaryFont.height() != 0 ? secondaryFont : primaryFont;
+    return fontNumber == 1 && secondaryFont.isLoaded() ? secondaryFont : primaryFont;
 }
 
 int VhGuiView::rowStep(const Gadget& list) const {

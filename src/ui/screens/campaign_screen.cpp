@@ -57,8 +57,8 @@ CampaignScreen::CampaignScreen(Gpu& device, const hpi::Vfs& data, const Settings
     view.setBackdrop("bitmaps/playanygame4.pcx");
     for (const char* replaced : {"Campaign", "Missions", "MissionsKnob", "CampaignKnob"})
         view.setVisible(replaced, false);
-    font.loadFnt(gpu, data.tryRead("fonts/hatt12.fnt").value_or(Bytes()));
-    if (font.height() == 0) font.loadGaf(gpu, data, "hattfont12", view.art.palette());
+    if (!font.loadFnt(gpu, data, "fonts/hatt12.fnt"))
+        font.loadGaf(gpu, data, "hattfont12", view.art.palette());
     campaignRows.rowHeight = missionRows.rowHeight = std::max(10, font.height() + 1);
     setDifficulty(difficulty);
     selectSide(std::clamp(startSide, 0, sides::count() - 1));

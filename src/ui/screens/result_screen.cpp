@@ -1,7 +1,8 @@
 #include "ui/screens/result_screen.h"
 
 #include "base/ascii.h"
-#include "data/archives/vfs.h"
+#include "base/report.h"
+#include "data/archives/optional_file.h"
 #include "data/maps/minimap.h"
 #include "platform/quit.h"
 #include "platform/wall_clock.h"
@@ -115,14 +116,15 @@ ResultScreen::ResultScreen(const ScreenContext& lent, Content shown)
       sounds(lent.data, lent.settings.value) {
     try {
         loadClassicLook();
-    } catch (const std::exception&) {
+    } catch (const std::exception& fault) {
+        reportOnce(std::string("menu: ") + fault.what());
         view.reset();
     }
-    try {
-        if (!view) backdrop = Sprite(context.gpu, gaf::loadPcx(context.data.read(kBackdrop), kBackdrop));
-    } catch (const std::exception&) {
-        backdrop = {};
-    }
+    if (const auto picture =
+            view ? std::nullopt : hpi::readOptional(context.data, kBackdrop, [](const Bytes& file) {
+                return gaf::loadPcx(file, kBackdrop);
+            }))
+        backdrop = Sprite(context.gpu, *picture);
     if (content.stats) loadLogos();
     startMs = context.clock.ms();
 }
@@ -140,14 +142,13 @@ void ResultScreen::loadClassicLook() {
 
 void ResultScreen::loadLogos() {
     const std::string path = "textures/logos.gaf";
-    try {
-        for (const gaf::Sequence& sequence :
-             gaf::load(context.data.read(path), terrain::loadGamePalette(context.data), gaf::noKey, path))
-            if (logos.empty() && sameName(sequence.name, "32xlogos"))
-                for (const gaf::Frame& frame : sequence.frames) logos.emplace_back(context.gpu, frame);
-    } catch (const std::exception&) {
-        logos.clear();  // the plates get plain colours
-    }
+    const auto art = hpi::readOptional(context.data, path, [&](const Bytes& file) {
+        return gaf::load(file, terrain::loadGamePalette(context.data), gaf::noKey, path);
+    });
+    if (!art) return;  // the plates get plain colours
+    for (const gaf::Sequence& sequence : *art)
+        if (logos.empty() && sameName(sequence.name, "32xlogos"))
+            for (const gaf::Frame& frame : sequence.frames) logos.emplace_back(context.gpu, frame);
 }
 
 ResultChoice ResultScreen::back() {

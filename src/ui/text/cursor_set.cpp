@@ -2,12 +2,12 @@
 
 #include "base/ascii.h"
 #include "base/report.h"
-#include "data/archives/vfs.h"
+#include "data/archives/optional_file.h"
+#include "data/maps/minimap.h"
 #include "ui/gfx/art.h"
 #include "ui/gfx/shapes.h"
 
 #include <SDL_events.h>
-
 #include <algorithm>
 
 namespace vh {
@@ -34,12 +34,10 @@ const gaf::Sequence* sequenceOf(const std::vector<gaf::Sequence>& art, std::stri
 }
 
 std::vector<gaf::Sequence> tryLoad(const hpi::Vfs& vfs, const std::string& path) {
-    try {
-        const gaf::Palette palette = gaf::Palette::fromBytes(vfs.read("palettes/palette.pal"), "palette.pal");
-        return gaf::load(vfs.read(path), palette, gaf::noKey, path);
-    } catch (const std::exception&) {
-        return {};
-    }
+    const gaf::Palette palette = terrain::loadGamePalette(vfs);
+    return hpi::readOptional(vfs, path,
+                             [&](const Bytes& file) { return gaf::load(file, palette, gaf::noKey, path); })
+        .value_or(std::vector<gaf::Sequence>());
 }
 
 std::vector<gaf::Sequence> findCursorArt(const hpi::Vfs& vfs) {

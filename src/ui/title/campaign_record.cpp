@@ -1,8 +1,8 @@
 #include "ui/title/campaign_record.h"
 
 #include "base/ascii.h"
-#include "data/archives/vfs.h"
-#include "data/text/tdf.h"
+#include "base/report.h"
+#include "data/archives/optional_file.h"
 
 #include <algorithm>
 
@@ -38,7 +38,8 @@ bool loadVhCampaign(const hpi::Vfs& data, const std::string& name, VhCampaign& r
     Campaign campaign;
     try {
         if (!loadCampaign(data, "camps/" + name + ".tdf", campaign)) return false;
-    } catch (const std::runtime_error&) {
+    } catch (const std::runtime_error& fault) {
+        reportOnce(std::string("campaign left out: ") + fault.what());
         return false;
     }
     record.name = name;
@@ -47,13 +48,9 @@ bool loadVhCampaign(const hpi::Vfs& data, const std::string& name, VhCampaign& r
 }
 
 std::string scenarioValue(const hpi::Vfs& data, const std::string& path, std::string_view key) {
-    try {
-        const tdf::Node file = tdf::parseText(data.read(path), path);
-        const tdf::Node* const header = file.child("globalheader");
-        return header ? header->valueOr(key, "") : "";
-    } catch (const std::runtime_error&) {
-        return {};
-    }
+    const tdf::Node file = hpi::readOptionalText(data, path);
+    const tdf::Node* const header = file.child("globalheader");
+    return header ? header->valueOr(key, "") : "";
 }
 
 }  // namespace vh

@@ -1,7 +1,7 @@
 #include "ui/title/front_end.h"
 
 #include "base/report.h"
-#include "data/archives/vfs.h"
+#include "data/archives/optional_file.h"
 #include "platform/quit.h"
 #include "platform/wall_clock.h"
 #include "ui/screens/screen_loop.h"
@@ -20,11 +20,9 @@ struct TextInput {
 };
 
 Sprite pictureOrNone(const ScreenContext& context, const std::string& path) {
-    try {
-        return {context.gpu, gaf::loadPcx(context.data.read(path), path)};
-    } catch (const std::exception&) {
-        return {};
-    }
+    const auto picture =
+        hpi::readOptional(context.data, path, [&](const Bytes& file) { return gaf::loadPcx(file, path); });
+    return picture ? Sprite(context.gpu, *picture) : Sprite();
 }
 
 }  // namespace

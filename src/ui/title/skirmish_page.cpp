@@ -1,9 +1,9 @@
 #include "base/ascii.h"
-#include "data/archives/vfs.h"
+#include "data/archives/optional_file.h"
 #include "data/generator/map_id.h"
+#include "data/maps/map_picture.h"
 #include "data/maps/minimap.h"
 #include "data/maps/start_count.h"
-#include "data/maps/tnt.h"
 #include "data/text/tdf.h"
 #include "net/wire/seat_plan.h"
 #include "ui/title/page.h"
@@ -26,19 +26,16 @@ struct MapPicture {
 };
 
 MapPicture minimapPicture(Gpu& gpu, const hpi::Vfs& data, const std::string& path) {
-    try {
-        const tnt::Map map = tnt::Map::load(data.read(path), path);
-        const gaf::Palette palette = terrain::loadGamePalette(data);
-        gaf::Image image{map.minimapWidth, map.minimapHeight, {}};
-        for (const std::uint8_t index : map.minimap) {
-            const gaf::Color colour = palette.colors[index];
-            image.pixels.insert(image.pixels.end(), {colour.red, colour.green, colour.blue, 255});
-        }
-        const auto [width, height] = terrain::minimapContent(map);
-        return {Sprite(gpu, image), {0, 0, width, height}};
-    } catch (const std::exception&) {
-        return {};
+    const auto map = tnt::loadPicture(data, path);
+    if (!map) return {};
+    const gaf::Palette palette = terrain::loadGamePalette(data);
+    gaf::Image image{map->minimapWidth, map->minimapHeight, {}};
+    for (const std::uint8_t index : map->minimap) {
+        const gaf::Color colour = palette.colors[index];
+        image.pixels.insert(image.pixels.end(), {colour.red, colour.green, colour.blue, 255});
     }
+    const auto [width, height] = terrain::minimapContent(*map);
+    return {Sprite(gpu, image), {0, 0, width, height}};
 }
 
 std::string scenarioPathOf(const std::string& mapPath) {
@@ -49,14 +46,10 @@ std::string scenarioPathOf(const std::string& mapPath) {
 // nobody here.
 int seatsOn(const hpi::Vfs& data, const std::string& mapPath) {
     int seats = 0;
-    try {
-        const tdf::Node file = tdf::parseText(data.read(scenarioPathOf(mapPath)), mapPath);
-        if (const tdf::Node* header = file.child("globalheader"))
-            for (const auto& schema : header->orderedChildren())
-                seats = std::max(seats, tnt::startCount(*schema.second));
-    } catch (const std::runtime_error&) {
-        seats = 0;
-    }
+    const tdf::Node file = hpi::readOptionalText(data, scenarioPathOf(mapPath));
+    if (const tdf::Node* header = file.child("globalheader"))
+        for (const auto& schema : header->orderedChildren())
+            seats = std::max(seats, tnt::startCount(*schema.second));
     return seats == 0 ? SkirmishSetup::kSlots : std::max(2, seats);
 }
 

@@ -35,6 +35,20 @@ std::string errorOf(const auto& action) {
     return "no error";
 }
 
+// Around the borders of slices, at both ends and across.
+void expectEveryPart(const Archive& archive, const Entry& entry, ByteView bytes) {
+    const std::size_t size = bytes.size();
+    for (const std::size_t start : {std::size_t{0}, size / 3, size / 2 + 1, size - size / 9, size}) {
+        for (const std::size_t length : {std::size_t{0}, std::size_t{1}, size / 9, size / 2}) {
+            if (start > size || length > size - start) continue;
+            const Bytes part = archive.readPart(entry, start, length);
+            EXPECT_TRUE(std::ranges::equal(part, bytes.subspan(start, length)))
+                << entry.name << " from " << start << ", " << length;
+        }
+    }
+    EXPECT_EQ(errorOf([&] { archive.readPart(entry, size, 1); }), entry.name + ": part out of range");
+}
+
 TEST(Archive, ReadsEveryKindOfContents) {
     const test::TempFolder folder;
     const std::vector<Bytes> sizes = {contents(0), contents(1), contents(65536), contents(65537),
@@ -59,6 +73,8 @@ TEST(Archive, ReadsEveryKindOfContents) {
             ASSERT_TRUE(entry) << file.path;
             EXPECT_EQ(entry->name, file.path);
             EXPECT_TRUE(std::ranges::equal(archive.read(*entry), file.bytes)) << file.path;
+            EXPECT_TRUE(archive.holds(*entry)) << file.path;
+            expectEveryPart(archive, *entry, file.bytes);
         }
         EXPECT_EQ(archive.entries.size(), files.size() + 4);
     }
@@ -96,7 +112,7 @@ TEST(Archive, NamesWhatIsWrongWithADamagedDirectory) {
              {{good.begin(), good.begin() + 31}, "too short for an HPI header"},
              {stranger, "not an HPI archive"},
              {savegame, "unsupported HPI version"},
-             {Retail{.directoryEnd = 85}.pack(), "bad v1 directory bounds"},
+             {Retail{.directoryEnd = 85}.pack(), "the file is incomplete, copy it again"},
              {Retail{.entries = 100}.pack(), "v1 directory offset out of range"},
              {Retail{.nameOffset = 80}.pack(), "v1 directory offset out of range"},
              {Retail{.info = 10}.pack(), "v1 directory offset out of range"},
@@ -128,7 +144,7 @@ TEST(Archive, NamesWhatIsWrongWithADamagedBundle) {
     const test::TempFolder folder;
     ASSERT_EQ(Archive(folder.write("good.kmp", Bundle().pack())).entries.at(0).name, "x");
     for (const auto& [bundle, text] : std::vector<std::pair<Bundle, std::string>>{
-             {{.recordStart = 80}, "block starts past the archive"},
+             {{.recordStart = 80}, "the file is incomplete, copy it again"},
              {{.nameSize = 4}, "block overruns archive"},
              {{.names = "SQSH"}, "SQSH block overruns archive"},
              {{.names = "SQSH" + std::string(15, '\1')}, "SQSH block overruns archive"},
@@ -153,6 +169,7 @@ TEST(Archive, ReadsChunksOfAnySize) {
     const Archive archive(
         folder.write("a.hpi", Retail{.compression = 1, .size = 100'000, .data = out.bytes}.pack()));
     EXPECT_EQ(archive.read(archive.entries.at(0)), bytes);
+    expectEveryPart(archive, archive.entries.at(0), bytes);
 }
 
 TEST(Archive, NamesWhatIsWrongWithDamagedContents) {

@@ -1,5 +1,4 @@
-#include "data/archives/vfs.h"
-
+#include "data/archives/optional_file.h"
 #include "demo/writers/archives.h"
 #include "tests/support/temp_folder.h"
 
@@ -67,6 +66,52 @@ TEST(MountSet, ServesLooseFilesInAnyLetterCaseBeforeArchives) {
     EXPECT_THROW(set.read("anims/a.gaf"), std::runtime_error);
     set.indexLooseFiles();
     EXPECT_EQ(textOf(set.read("anims/a.gaf")), "stored");
+}
+
+TEST(MountSet, ACutArchiveHidesNoGoodCopy) {
+    const test::TempFolder folder;
+    const Bytes first(100'000, 'a'), last(100'000, 'b');
+    for (const bool chunked : {false, true}) {
+        const Bytes whole =
+            demo::packArchive(std::array{demo::ArchiveFile{"first.wav", first, {.chunked = chunked}},
+                                         demo::ArchiveFile{"last.wav", last, {.chunked = chunked}}},
+                              0x55);
+        folder.write("copy.hpi", whole);
+        const std::string cut = folder.write("a cut.hpi", ByteView(whole).first(whole.size() - 20)).string();
+        testing::internal::CaptureStderr();
+        const MountSet set(folder.path, {.extensions = {".hpi"}, .firstArchiveWins = true});
+        EXPECT_EQ(
+            testing::internal::GetCapturedStderr(),
+            chunked ? "" : "data: " + cut + " is incomplete, copy it again -- 1 file is missing from it\n");
+        EXPECT_EQ(set.sourceOf("first.wav"), "a cut.hpi!first.wav");
+        EXPECT_EQ(set.sourceOf("last.wav"), "copy.hpi!last.wav");
+        EXPECT_TRUE(set.read("first.wav") == first && set.read("last.wav") == last);
+    }
+}
+
+TEST(OptionalFiles, ADamagedOneIsNamedAndCountsAsMissing) {
+    const test::TempFolder folder;
+    const Bytes font(1000, 'f');
+    Bytes archive = demo::packArchive(std::array{demo::ArchiveFile{"fonts/small.fnt", font, {}}}, 0);
+    archive.back() ^= 0xFF;  // the check sum of its only chunk
+    folder.write("game.hpi", archive);
+    folder.write("broken.tdf", "no section");
+    Vfs data;
+    data.addLayer(MountSet(folder.path, {.includeLoose = true, .extensions = {".hpi"}}), "", false);
+
+    testing::internal::CaptureStderr();
+    EXPECT_EQ(data.tryRead("fonts/small.fnt"), std::nullopt);
+    const auto refuse = [](const Bytes&) -> int { throw std::runtime_error("broken.tdf: no sections"); };
+    EXPECT_EQ(readOptional(data, "broken.tdf", refuse), std::nullopt);
+    EXPECT_EQ(readOptional(data, "absent", refuse), std::nullopt);
+    EXPECT_EQ(readOptional(data, "wanted", refuse, IfMissing::Reported), std::nullopt);
+    EXPECT_EQ(testing::internal::GetCapturedStderr(),
+              "data: game.hpi!fonts/small.fnt is damaged and left out -- zlib uncompress failed (rc=-3)\n"
+              "data: " +
+                  (folder.path / "broken.tdf").string() +
+                  " (loose) is damaged and left out -- no sections\n"
+                  "data: there is no wanted; the game does without it\n");
+    EXPECT_THROW(data.read("fonts/small.fnt"), std::runtime_error);
 }
 
 // Names come from downloaded maps, and packs that are sent to other players may hold links.

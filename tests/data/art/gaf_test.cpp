@@ -106,27 +106,43 @@ TEST(Gaf, NamesTheFaultOfADamagedFile) {
         std::string fault;
     } cases[] = {
         {2, 2, 0, 0, {1, 2, 3, 4}, "none"},
-        {2, 2, 0, 0, {1, 2, 3}, "raw pixel data out of range"},
-        {2, 2, 2, 0, {1, 2, 3, 4}, "unknown GAF encoding 2"},
-        {2, 1, 1, 0, {4, 0, 0xff, 0, 1, 2}, "RLE run past its scanline"},  // copies 1, then wants a byte more
-        {2, 1, 1, 0, {3, 0, 0xff, 0, 1}, "none"},                          // beyond the row: dropped
-        {2, 1, 1, 0, {1, 0, 2}, "RLE run past its scanline"},
-        {2, 1, 1, 0, {2, 0, 4, 1, 1}, "RLE run past its scanline"},
-        {0, 2, 1, 0, {0, 0}, "RLE line header out of range"},
-        {0, 1, 1, 0, {1, 0}, "RLE line data out of range"},
-        {2, 2, 0, 1, {0, 0}, "subframe pointers out of range"},
-        {2, 2, 0, 1, {0, 9, 0, 0}, "frame header out of range"},
-        {2, 2, 0, 1, {frameAt, 0, 0, 0}, "GAF subframe with subframes of its own"},
+        {2, 2, 0, 0, {1, 2, 3}, "f: raw pixel data out of range"},
+        {2, 2, 2, 0, {1, 2, 3, 4}, "f: unknown GAF encoding 2"},
+        {2, 1, 1, 0, {4, 0, 0xff, 0, 1, 2}, "f: RLE run past its scanline"},  // copies 1, then wants a byte
+                                                                              // more
+        {2, 1, 1, 0, {3, 0, 0xff, 0, 1}, "none"},                             // beyond the row: dropped
+        {2, 1, 1, 0, {1, 0, 2}, "f: RLE run past its scanline"},
+        {2, 1, 1, 0, {2, 0, 4, 1, 1}, "f: RLE run past its scanline"},
+        {0, 2, 1, 0, {0, 0}, "f: RLE line header out of range"},
+        {0, 1, 1, 0, {1, 0}, "f: RLE line data out of range"},
+        {2, 2, 0, 1, {0, 0}, "f: subframe pointers out of range"},
+        {2, 2, 0, 1, {0, 9, 0, 0}, "f: frame header out of range"},
+        {2, 2, 0, 1, {frameAt, 0, 0, 0}, "f: GAF subframe with subframes of its own"},
     };
     for (const auto& c : cases)
         EXPECT_EQ(faultOf(oneFrame(c.width, c.height, c.encoding, c.parts, c.data)), c.fault);
 
     Bytes file = oneFrame(0, 0, 0, 0, {});
     file[4] = 99;
-    EXPECT_EQ(faultOf(file), "entry pointers out of range");
+    EXPECT_EQ(faultOf(file), "f: entry pointers out of range");
     file[6] = 1;
     EXPECT_EQ(faultOf(file), "f: not a GAF (bad entry count)");
-    EXPECT_EQ(faultOf(Bytes(11)), "GAF header out of range");
+    EXPECT_EQ(faultOf(Bytes(11)), "f: GAF header out of range");
+}
+
+TEST(Gaf, ADamagedFrameCostsOnlyItsSequence) {
+    const GafFrame good{canvas(1, 1, {4}), 0, 0, 7, GafCoding::Raw, 3, {}};
+    Bytes file = demo::writeGaf({{"first", {good}}, {"second", {good, good}}, {"third", {good}}});
+    const std::uint32_t second = u32At(file, 16);
+    setU32(file, second + 48, 0xFFFFFF);  // where its second frame lies
+    testing::internal::CaptureStderr();
+    for (const auto& sequences :
+         {gaf::load(file, reds(), gaf::noKey, "arm.gaf"), gaf::outline(file, "arm.gaf")}) {
+        ASSERT_EQ(sequences.size(), 2u);
+        EXPECT_TRUE(sequences[0].name == "first" && sequences[1].name == "third");
+    }
+    EXPECT_EQ(testing::internal::GetCapturedStderr(),
+              "data: arm.gaf: 1 of 3 sequences are damaged and left out -- frame header out of range\n");
 }
 
 // A few kilobytes whose frames share what they point to: gigabytes of pixels, or hours of codes.
@@ -142,8 +158,8 @@ TEST(Gaf, RefusesToDecodeWithoutEnd) {
         return test::faultOf([&] { gaf::outline(file.bytes, "f"); });
     };
     EXPECT_EQ(rowShared(4095, 0), "none");
-    EXPECT_EQ(rowShared(4097, 0), "GAF decodes too large");
-    EXPECT_EQ(rowShared(4095, 100), "GAF decodes too large");
+    EXPECT_EQ(rowShared(4097, 0), "f: GAF decodes too large");
+    EXPECT_EQ(rowShared(4095, 100), "f: GAF decodes too large");
 }
 
 }  // namespace

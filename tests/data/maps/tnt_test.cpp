@@ -57,6 +57,23 @@ TEST(Tnt, AMapComesBackAsItWasSaved) {
     expectSame(Map::load(map.save(), "m"), map);
 }
 
+TEST(Tnt, ThePictureNeedsOnlyItsOwnBytes) {
+    const Map map = smallMap();
+    const Bytes file = map.save();
+    std::uint64_t taken = 0;
+    const Map picture = Map::loadPicture(
+        [&](std::uint64_t offset, std::uint64_t length) {
+            need(file, offset, length, "part");
+            taken += length;
+            return Bytes(file.begin() + std::ptrdiff_t(offset),
+                         file.begin() + std::ptrdiff_t(offset + length));
+        },
+        "m");
+    EXPECT_EQ(std::tie(picture.width, picture.height, picture.minimapWidth, picture.minimap),
+              std::tie(map.width, map.height, map.minimapWidth, map.minimap));
+    EXPECT_LT(taken, 100U);
+}
+
 TEST(Tnt, MissingPlanesAreSavedBlank) {
     Map map;
     map.width = map.height = 4;
@@ -81,16 +98,16 @@ TEST(Tnt, DamagedFilesAreRefused) {
         {0, 0x1000, "m: unsupported TNT version 0x00001000"},
         {4, 0, "m: bad TNT dimensions"},
         {8, 8193, "m: bad TNT dimensions"},
-        {4, 8192, "tile map out of range"},
-        {12, 0xFFFFFFFF, "tile map out of range"},
-        {16, 0xFFFFFFF0, "cell attributes out of range"},
+        {4, 8192, "m: tile map out of range"},
+        {12, 0xFFFFFFFF, "m: tile map out of range"},
+        {16, 0xFFFFFFF0, "m: cell attributes out of range"},
         {24, 65537, "m: bad tile count"},
-        {24, 65536, "tile graphics out of range"},
+        {24, 65536, "m: tile graphics out of range"},
         {28, 65536, "m: bad feature count"},
-        {28, 65535, "feature names out of range"},
-        {minimap, 0xFFFFFFFF, "minimap out of range"},
-        {minimap, 0, "minimap out of range"},
-        {minimap, 4, "minimap out of range"},
+        {28, 65535, "m: feature names out of range"},
+        {minimap, 0xFFFFFFFF, "m: minimap out of range"},
+        {minimap, 0, "m: minimap out of range"},
+        {minimap, 4, "m: minimap out of range"},
         {44, 0, "no error"},  // the flag for "has a minimap"
     };
     for (const Case& c : cases) {
@@ -103,9 +120,9 @@ TEST(Tnt, DamagedFilesAreRefused) {
         Bytes file = good;
         setU32(file, minimap, side);
         setU32(file, minimap + 4, side);
-        EXPECT_EQ(errorOf([&] { Map::load(file, "m"); }), "minimap out of range");
+        EXPECT_EQ(errorOf([&] { Map::load(file, "m"); }), "m: minimap out of range");
     }
-    EXPECT_EQ(errorOf([&] { Map::load(ByteView(good).first(63), "m"); }), "TNT header out of range");
+    EXPECT_EQ(errorOf([&] { Map::load(ByteView(good).first(63), "m"); }), "m: TNT header out of range");
 }
 
 TEST(Tnt, TilesThatDoNotExistShowTheFirst) {

@@ -88,6 +88,15 @@ TEST(WavReader, TakesWhatIsThereAndNoMoreRoomThanAllowed) {
         EXPECT_NEAR(lying->samples[99], 16384, 256);
     }
 
+    // Some programs write no byte behind a chunk of odd length.
+    Bytes noted = wav(100, {11025, 1, 8});
+    const std::string_view note("LIST\x5\0\0\0hello", 13);
+    noted.insert(noted.begin() + 36, note.begin(), note.end());
+    for (const bool padded : {false, true}) {
+        if (padded) noted.insert(noted.begin() + 36 + std::ssize(note), 0);
+        EXPECT_EQ(readWav(noted).value_or(Pcm{}).frames(), 100U) << padded;
+    }
+
     EXPECT_FALSE(readWav(wav(1000, {11025, 1, 8}), nullptr, 1500)) << "as samples it is twice its file";
     Pcm slow = *readWav(wav(1000, {1000, 1, 16}));
     EXPECT_FALSE(convert(slow, 44100, 1, 80000));

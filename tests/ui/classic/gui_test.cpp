@@ -82,6 +82,15 @@ TEST(GuiView, LabelsAreComposedFromTheLettersOfTheMoveOrders) {
     EXPECT_EQ(page.countOther(kBlack, {40, 0, 60, 20}), 0);
 }
 
+TEST(VhFont, AMissingFontStillWrites) {
+    Surface surface(100, 20);
+    const VhFont font;
+    font.draw(surface.gpu, {}, 4, 0, "SKIRMISH", {200, 100, 0, 255});
+    const auto end = static_cast<float>(4 + font.width("SKIRMISH"));
+    EXPECT_GT(surface.countOther(kBlack, {4, 0, end - 4, 20}), 60);
+    EXPECT_EQ(surface.countOther(kBlack, {end, 0, 100 - end, 20}), 0);
+}
+
 TEST(VhFont, RowsOfBitsAreNotPaddedAndAHugeHeightIsRefused) {
     Surface surface(8, 4);
     Bytes file(514);
