@@ -15,7 +15,6 @@ constexpr std::size_t kFntGlyphs = 255, kFntTableStart = 4;
 constexpr int kTallestFnt = 255;
 // The interface font in place of a missing one, with capitals of 8 pixels.
 constexpr float kStandInSize = 8 / kCapitalHeight;
-constexpr int kStandInTop = 2;
 
 // The bits run on from row to row. Those beyond the end of the file are no ink.
 gaf::Image fntGlyph(ByteView record, int height, SDL_Color colour) {
@@ -68,7 +67,7 @@ int VhFont::width(std::string_view text) const {
 }
 
 VhFont::Span VhFont::inkSpan(std::string_view text) const {
-    if (!isLoaded()) return {kStandInTop, kStandInTop + static_cast<int>(kStandInSize * kCapitalHeight)};
+    if (!isLoaded()) return {0, static_cast<int>(std::lround(kStandInSize * kCapitalHeight))};
     Span span{lineHeight, 0};
     for (const char c : text)
         if (hasInk(c))
@@ -88,7 +87,7 @@ void VhFont::draw(Gpu& gpu, const GuiLayout& layout, float x, float y, std::stri
 void VhFont::drawTinted(Gpu& gpu, const GuiLayout& layout, float x, float y, std::string_view text,
                         SDL_Color tint) const {
     if (!isLoaded()) {
-        const Rect place = layout.toWindow({x, y + kStandInTop, 0, 0});
+        const Rect place = layout.toWindow({x, y, 0, 0});
         return uiText(gpu, text, place.x, place.y, kStandInSize * layout.scale, tint);
     }
     for (const char c : text) {

@@ -39,7 +39,7 @@ class VhFont {
                     SDL_Color tint) const;
 
   private:
-    static constexpr int kStandInHeight = 12;
+    static constexpr int kStandInHeight = 9;
 
     int advanceOf(char c) const { return glyph(c).width + (fromGaf ? 0 : 1); }
     int topOf(char c) const { return fromGaf ? lineHeight - glyph(c).yOffset - 1 : 0; }
