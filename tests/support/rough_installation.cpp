@@ -2,9 +2,11 @@
 
 #include "base/ascii.h"
 #include "data/archives/installation.h"
+#include "demo/writers/archives.h"
 #include "tests/support/data_set.h"
 
 #include <algorithm>
+#include <array>
 #include <fstream>
 #include <stdexcept>
 
@@ -58,6 +60,17 @@ void endAsInDos(File& file) { append(file, "\x1A"); }
 
 void leaveOut(File& file) { file.name.clear(); }
 
+void endEarly(File& file) { file.bytes.resize(file.bytes.size() * 2 / 3); }
+
+// The first frame of an animation file lies nowhere.
+void loseFrame(File& file) { setU32(file.bytes, u32At(file.bytes, 12) + 40, 0xFFFFFF); }
+
+// A note in front of the samples, of odd length and without the byte that should follow it.
+void addNote(File& file) {
+    constexpr std::string_view note("LIST\x5\0\0\0hello", 13);
+    file.bytes.insert(file.bytes.begin() + 36, note.begin(), note.end());
+}
+
 constexpr Edit edits[] = {
     // What nobody noticed in a text.
     {"gamedata/sidedata.tdf", "ends with the end mark of DOS", endAsInDos},
@@ -106,7 +119,31 @@ constexpr Edit edits[] = {
 
     // What a game can do without.
     {"gamedata/ainames.tdf", "is missing", leaveOut},
+    {"fonts/*.fnt", "ends in the middle", endEarly},
+    {"anims/hattfont12.gaf", "ends in the middle", endEarly},
+    {"anims/fog.gaf", "ends in the middle", endEarly},
+    {"bitmaps/loadgame2bg.pcx", "ends in the middle", endEarly},
+    {"palettes/palette.lht", "ends in the middle", endEarly},
+    {"unitpics/*.pcx", "ends in the middle", endEarly},
+    {"anims/corpses.gaf", "has a bad frame", loseFrame},
+    {"sounds/*.wav", "has a note of odd length", addNote},
 };
+
+// An add-on whose download broke off. It comes before the game's own archive, so that a name without contents
+// would hide the good file.
+Bytes brokenOffAddOn(const hpi::Vfs& demo) {
+    const Bytes sides = demo.read("gamedata/sidedata.tdf"), classes = demo.read("gamedata/moveinfo.tdf");
+    Bytes archive = demo::packArchive(std::array{demo::ArchiveFile{"gamedata/sidedata.tdf", sides, {}},
+                                                 demo::ArchiveFile{"gamedata/moveinfo.tdf", classes, {}}},
+                                      0);
+    archive.resize(archive.size() - 10);
+    return archive;
+}
+
+void write(const std::filesystem::path& file, const Bytes& bytes) {
+    std::ofstream(file, std::ios::binary)
+        .write(reinterpret_cast<const char*>(bytes.data()), static_cast<std::streamsize>(bytes.size()));
+}
 
 bool matches(std::string_view path, std::string_view pattern) {
     const std::size_t star = pattern.find('*');
@@ -140,9 +177,8 @@ void writeRoughInstallation(const std::filesystem::path& folder) {
     for (std::size_t i = 0; i < std::size(edits); ++i)
         if (!used[i]) throw std::logic_error("the demo has no file " + std::string(edits[i].files));
 
-    const Bytes archive = hpi::pack(files, 0);
-    std::ofstream(folder / "VARNHO1.HPI", std::ios::binary)
-        .write(reinterpret_cast<const char*>(archive.data()), static_cast<std::streamsize>(archive.size()));
+    write(folder / "VARNHO1.HPI", hpi::pack(files, 0));
+    write(folder / "ADDON.UFO", brokenOffAddOn(demo));
 }
 
 }  // namespace vh::test
