@@ -15,6 +15,7 @@ struct Sound {
     double seconds;
     std::array<Tone, 3> tones;
     SoundForm form = {};
+    double level = 1;  // of the loudest that a file may be
 };
 
 // Clicks of wood for buttons, pings for orders (a fifth says yes, a minor second no), sweeps for weapons.
@@ -70,6 +71,7 @@ constexpr Sound table[] = {
     {"thump",  0.35, {{{Sine, 0, 0.35, 160, 50, 0.1}, {Noise, 0, 0.12, 0, 0, 0.03, 0.6, 2500}}}},
     {"mortar", 0.60, {{{Sine, 0, 0.60, 110, 35, 0.18}, {Noise, 0, 0.30, 0, 0, 0.08, 0.7, 1200}}}},
     {"rocket", 0.70, {{{Noise, 0, 0.70, 0, 0, 0.3, 1, 1800}, {Saw, 0, 0.70, 90, 240, 0.3, 0.2, 800}}}},
+    {"comet",  3.00, {{{Noise, 0, 3.00, 0, 0, 1.2, 1, 900, 0.2}, {Saw, 0, 3.00, 45, 190, 1.5, 0.4, 500, 0.3}}}},
     {"splash", 0.50, {{{Noise, 0, 0.50, 0, 0, 0.12, 1, 1400}, {Sine, 0.05, 0.2, 260, 520, 0.06, 0.4}}}},
     {"ray",    0.30, {{{Saw, 0, 0.30, 420, 440, 0.12, 0.8, 3000}, {Saw, 0, 0.30, 633, 660, 0.12, 0.6, 3000}}}},
 
@@ -80,6 +82,9 @@ constexpr Sound table[] = {
     // One byte more than a slice.
     {"mortarhit", 65493 / 22050.0, {{{Noise, 0, 2.9, 0, 0, 0.5, 1, 600}, {Sine, 0, 1.2, 70, 28, 0.4}}}, {22050, 1, 8}},
     {"rockethit", 0.60, {{{Noise, 0, 0.60, 0, 0, 0.12, 1, 2000}, {Sine, 0, 0.3, 120, 50, 0.1}}}},
+    // The greatest of all: a crack, a blow to the stomach, and a roll that takes its time to die away.
+    {"comethit",  5.50, {{{Noise, 0, 0.90, 0, 0, 0.15, 1.4, 3000}, {Sine, 0, 4.0, 64, 24, 1.1, 1},
+                          {Noise, 0, 5.50, 0, 0, 1.6, 1.6, 260}}}},
     {"splashhit", 0.60, {{{Noise, 0, 0.60, 0, 0, 0.15, 1, 1000}}}},
     {"rayhit",    0.18, {{{Saw, 0, 0.18, 900, 200, 0.05, 1, 2600}}}},
     {"clang",     0.45, {{{Sine, 0, 0.45, 523, 520, 0.1}, {Sine, 0, 0.35, 1427, 1420, 0.06, 0.6},
@@ -91,8 +96,8 @@ constexpr Sound table[] = {
 };
 // clang-format on
 
-constexpr std::string_view weaponSounds[] = {"spark",  "bolt",   "flame",  "thump",
-                                             "mortar", "rocket", "splash", "ray"};
+constexpr std::string_view weaponSounds[] = {"spark",  "bolt",  "flame",  "thump", "mortar",
+                                             "rocket", "comet", "splash", "ray"};
 
 constexpr std::pair<std::string_view, std::string_view> reports[] = {
     {"activate", "switchon"}, {"deactivate", "switchoff"}, {"build", "begin"},
@@ -196,9 +201,11 @@ std::vector<TdfSection> interfaceSounds() {
 }
 
 void addSounds(Files& files) {
-    for (const Sound& sound : table)
-        files["sounds/" + std::string(sound.name) + ".wav"] =
-            writeWav(mix(sound.tones, sound.seconds, sound.form.rate), sound.form);
+    for (const Sound& sound : table) {
+        std::vector<double> samples = mix(sound.tones, sound.seconds, sound.form.rate);
+        for (double& sample : samples) sample *= sound.level;
+        files["sounds/" + std::string(sound.name) + ".wav"] = writeWav(samples, sound.form);
+    }
     for (std::size_t side = 0; side < sides.size(); ++side)
         for (const Voice& voice : voices)
             for (int variant = 1; variant <= 3; ++variant)

@@ -160,7 +160,7 @@ std::vector<Knot> tie(const Terrain& terrain, int wide, int high) {
             const double south = (eye.heightAt(x, z + 14) - eye.heightAt(x, z - 14)) / 28;
             const double lit =
                 (0.46 * east + 0.35 * south + 0.81) / std::sqrt(1 + east * east + south * south);
-            knot.rock = rounded((steepness(terrain, x, z) - 22) / 5.0, 0, 4);
+            knot.rock = rounded((steepness(terrain, x, z) - 12) / 4.5, 0, 4);
             const std::size_t cell =
                 static_cast<std::size_t>(std::min<int>(static_cast<int>(z / 16), terrain.height - 1)) *
                     terrain.width +

@@ -18,6 +18,13 @@ double distance(Spot p, Spot from, Spot to) {
 
 }  // namespace
 
+double distanceTo(std::span<const Spot> course, Spot spot) {
+    double nearest = 1e9;
+    for (std::size_t i = 1; i < course.size(); ++i)
+        nearest = std::min(nearest, distance(spot, course[i - 1], course[i]));
+    return nearest;
+}
+
 Relief::Relief(int width, int height, int turns, double level)
     : wide(width), high(height), seats(turns), corners(static_cast<std::size_t>(width) * height, level) {}
 
@@ -51,21 +58,16 @@ Spot Relief::bent(Spot spot) const {
     return {spot.x + sum.x * scale, spot.z + sum.z * scale};
 }
 
-template <typename Change>
-void Relief::each(Change change) {
+void Relief::change(const std::function<double(Spot, double)>& heightAt) {
     for (int z = 0; z < high; ++z)
         for (int x = 0; x < wide; ++x) {
             double& corner = corners[static_cast<std::size_t>(z) * wide + x];
-            corner = change(Spot{static_cast<double>(x), static_cast<double>(z)}, corner);
+            corner = heightAt(Spot{static_cast<double>(x), static_cast<double>(z)}, corner);
         }
 }
 
-void Relief::mould(const std::function<double(Spot)>& heightAt) {
-    each([&](Spot p, double) { return heightAt(p); });
-}
-
 void Relief::roll(double rise, double wavelength, std::uint32_t seed) {
-    each([&](Spot p, double corner) {
+    change([&](Spot p, double corner) {
         double sum = 0;
         for (const Spot& q : around(p))
             sum += noise(q.x / wavelength, q.z / wavelength, seed) +
@@ -76,30 +78,25 @@ void Relief::roll(double rise, double wavelength, std::uint32_t seed) {
 
 double Relief::distanceTo(const std::vector<Spot>& course, Spot spot) const {
     double nearest = 1e9;
-    for (std::size_t i = 1; i < course.size(); ++i)
-        for (int seat = 0; seat < seats; ++seat) {
-            const int quarter = seat * 4 / seats;
-            nearest =
-                std::min(nearest, distance(spot, turned(course[i - 1], quarter), turned(course[i], quarter)));
-        }
+    for (const Spot& place : around(spot)) nearest = std::min(nearest, demo::distanceTo(course, place));
     return nearest;
 }
 
 void Relief::ridge(const std::vector<Spot>& course, double radius, double slope, double rise) {
-    each([&](Spot p, double corner) {
+    change([&](Spot p, double corner) {
         return corner + rise * (1 - eased(distanceTo(course, bent(p)), radius, radius + slope));
     });
 }
 
 void Relief::raise(const std::vector<Spot>& course, double radius, double slope, double level) {
-    each([&](Spot p, double corner) {
+    change([&](Spot p, double corner) {
         const double away = eased(distanceTo(course, bent(p)), radius, radius + slope);
         return std::max(corner, mixed(level, corner, away));
     });
 }
 
 void Relief::channel(const std::vector<Spot>& course, double radius, double slope, double floor) {
-    each([&](Spot p, double corner) {
+    change([&](Spot p, double corner) {
         const double away = eased(distanceTo(course, bent(p)), radius, radius + slope);
         return std::min(corner, mixed(floor, corner, away));
     });
@@ -108,7 +105,7 @@ void Relief::channel(const std::vector<Spot>& course, double radius, double slop
 void Relief::ford(Spot from, Spot to, double radius, double floor) {
     const std::vector<Spot> starts = around(from), ends = around(to);
     const double bank = (at(from) + at(to)) / 2, half = distance(from, to) / 2;
-    each([&](Spot p, double corner) {
+    change([&](Spot p, double corner) {
         for (std::size_t i = 0; i < starts.size(); ++i) {
             const Spot middle{(starts[i].x + ends[i].x) / 2, (starts[i].z + ends[i].z) / 2};
             const double aside = distance(p, starts[i], ends[i]);
@@ -119,9 +116,41 @@ void Relief::ford(Spot from, Spot to, double radius, double floor) {
     });
 }
 
+void Relief::ramp(Spot from, Spot to, double radius) {
+    const std::vector<Spot> feet = around(from), tops = around(to);
+    const double foot = at(from), top = at(to), length = distance(from, to);
+    change([&](Spot p, double corner) {
+        for (std::size_t i = 0; i < feet.size(); ++i) {
+            const double along =
+                ((p.x - feet[i].x) * (tops[i].x - feet[i].x) + (p.z - feet[i].z) * (tops[i].z - feet[i].z)) /
+                (length * length);
+            const double way = mixed(foot, top, clamped(along, 0, 1));
+            corner = mixed(way, corner, eased(distance(p, feet[i], tops[i]), radius, radius + 2));
+        }
+        return corner;
+    });
+}
+
+void Relief::crumble(double step) {
+    const auto settle = [&](int x, int z, int dx, int dz, double allowed) {
+        if (x + dx < 0 || x + dx >= wide || z + dz < 0 || z + dz >= high) return;
+        const std::size_t here = static_cast<std::size_t>(z) * wide + x,
+                          there = static_cast<std::size_t>(z + dz) * wide + (x + dx);
+        corners[here] = std::min(corners[here], corners[there] + allowed);
+    };
+    // Down and right, then up and left: each pass carries on what it has worn down.
+    for (const int way : {-1, 1})
+        for (int i = 0; i < wide * high; ++i) {
+            const int cell = way < 0 ? i : wide * high - 1 - i;
+            const int x = cell % wide, z = cell / wide;
+            settle(x, z, way, 0, step), settle(x, z, 0, way, step);
+            settle(x, z, way, way, 1.4 * step), settle(x, z, -way, way, 1.4 * step);
+        }
+}
+
 void Relief::plateau(Spot middle, double radius, double slope, double level) {
     const std::vector<Spot> middles = around(middle);
-    each([&](Spot p, double corner) {
+    change([&](Spot p, double corner) {
         for (const Spot& m : middles)
             corner = mixed(level, corner, eased(distance(p, m), radius, radius + slope));
         return corner;
