@@ -125,37 +125,39 @@ Plan laidOut(const Layout& layout, Plan plan) {
 }  // namespace
 
 Plan fernMeres() {
-    // Every pattern that a block's corners can show comes up twice or more.
+    // Every pattern that a block's corners can show comes up: the generator floods what it has no piece for.
     // clang-format off
     constexpr Layout layout{{"###########",
                              ".##########",
                              ".##########",
-                             "#...###...#",
-                             ".#..###....",
-                             "....###....",
-                             "....###..#.",
-                             "#...###...#",
+                             "#...#####.#",
+                             "#....###.##",
+                             "#....#....#",
+                             "##.###....#",
+                             "#.#####...#",
                              "##########.",
                              "##########.",
                              "###########"},
                             {"...hh.h...",
                              "...h.hh...",
-                             "....hh....",
-                             "..i.h...i.",
-                             "....hh...."},
+                             "....h.h...",
+                             "..i...h...",
+                             ".i......i."},
                             20, 48, 50};
     // clang-format on
-    return laidOut(layout, {.file = "fernmeres",
-                            .title = "Fern Meres",
-                            .description = "Two meres, and a neck of land between them. For 2 or 4 players.",
-                            .planet = "Lush",
-                            .relief = Relief(side, side, 2, 0),
-                            .starts = {},
-                            .deposits = {{112, 48}, {144, 80}, {208, 48}, {240, 80}, {176, 144}, {48, 144}},
-                            .woods = 0.5,
-                            .leastWind = 1000,
-                            .mostWind = 2000,
-                            .tides = 20});
+    return laidOut(
+        layout,
+        {.file = "fernmeres",
+         .title = "Fern Meres",
+         .description = "Two meres, a neck of land between them, and a way round each. For 2 or 4 players.",
+         .planet = "Lush",
+         .relief = Relief(side, side, 2, 0),
+         .starts = {},
+         .deposits = {{112, 48}, {144, 80}, {208, 48}, {240, 80}, {208, 144}, {312, 144}},
+         .woods = 0.5,
+         .leastWind = 1000,
+         .mostWind = 2000,
+         .tides = 20});
 }
 
 Plan pearlBanks() {
@@ -178,18 +180,18 @@ Plan pearlBanks() {
                              "ii..hh..ii"},
                             47, 75, 85};
     // clang-format on
-    return laidOut(
-        layout, {.file = "pearlbanks",
-                 .title = "Pearl Banks",
-                 .description = "Four capes on narrow necks, and islets all round. For 2 or 4 players.",
-                 .planet = "Water World",
-                 .relief = Relief(side, side, 2, 0),
-                 .starts = {},
-                 .deposits = {{112, 112}, {176, 112}, {240, 112}, {144, 144}, {80, 176}, {16, 80}, {336, 80}},
-                 .woods = 0.45,
-                 .leastWind = 1000,
-                 .mostWind = 4000,
-                 .tides = 26});
+    return laidOut(layout,
+                   {.file = "pearlbanks",
+                    .title = "Pearl Banks",
+                    .description = "Four capes on narrow necks, and islets all round. For 2 or 4 players.",
+                    .planet = "Water World",
+                    .relief = Relief(side, side, 2, 0),
+                    .starts = {},
+                    .deposits = {{112, 112}, {240, 112}, {144, 144}, {176, 146}, {16, 80}, {336, 80}},
+                    .woods = 0.45,
+                    .leastWind = 1000,
+                    .mostWind = 4000,
+                    .tides = 26});
 }
 
 }  // namespace vh::demo

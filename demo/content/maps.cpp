@@ -22,7 +22,7 @@ Plan alderBrook() {
     land.ridge({{0, 62}, {4, 72}, {2, 84}}, 2, 3.5, 56);
     land.channel({{150, 12}, {120, 20}, {104, 36}, {92, 38}, {83, 50}, {70, 50}, {63.5, 63.5}}, 1.8, 7, 6);
     // Wide enough for an army: a narrow ford is closed by the first few who wait in it.
-    land.raise({{96, 38}, {103, 35}}, 6, 5, 22);
+    land.raise({{97, 37}, {102, 36}}, 4.5, 5, 22);
     return {.file = "alderbrook",
             .title = "Alder Brook",
             .description = "Two guilds, one brook, and two fords between them. For 2 players.",
@@ -32,7 +32,7 @@ Plan alderBrook() {
             .deposits = {{17, 27}, {31, 22}, {20, 44}, {50, 12}, {44, 35}, {21, 61}, {62, 20}, {108, 8}},
             .vents = {{12, 40}},
             .relics = {{52, 42}, {101, 26}},
-            .tracks = {{{27, 34}, {48, 38}, {70, 29}, {80, 38}, {90, 50}, {105, 70}, {100, 93}}},
+            .tracks = {{{27, 34}, {48, 38}, {70, 29}, {88, 28}, {99, 36}, {107, 50}, {105, 70}, {100, 93}}},
             .woods = 0.6,
             .meadows = {{{52, 52}, 42}},
             .leastWind = 500,

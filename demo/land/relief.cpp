@@ -10,10 +10,15 @@ namespace {
 
 double distance(Spot a, Spot b) { return std::sqrt((a.x - b.x) * (a.x - b.x) + (a.z - b.z) * (a.z - b.z)); }
 
-double distance(Spot p, Spot from, Spot to) {
+// How much of the way lies behind whoever is nearest to the place, from 0 to 1.
+double along(Spot p, Spot from, Spot to) {
     const double dx = to.x - from.x, dz = to.z - from.z;
-    const double along = clamped(((p.x - from.x) * dx + (p.z - from.z) * dz) / (dx * dx + dz * dz), 0, 1);
-    return distance(p, {from.x + along * dx, from.z + along * dz});
+    return clamped(((p.x - from.x) * dx + (p.z - from.z) * dz) / (dx * dx + dz * dz), 0, 1);
+}
+
+double distance(Spot p, Spot from, Spot to) {
+    const double part = along(p, from, to);
+    return distance(p, {mixed(from.x, to.x, part), mixed(from.z, to.z, part)});
 }
 
 }  // namespace
@@ -106,11 +111,12 @@ void Relief::ford(Spot from, Spot to, double radius, double floor) {
     const std::vector<Spot> starts = around(from), ends = around(to);
     const double bank = (at(from) + at(to)) / 2, half = distance(from, to) / 2;
     change([&](Spot p, double corner) {
+        const Spot q = bent(p);
         for (std::size_t i = 0; i < starts.size(); ++i) {
-            const Spot middle{(starts[i].x + ends[i].x) / 2, (starts[i].z + ends[i].z) / 2};
-            const double aside = distance(p, starts[i], ends[i]);
-            const double way = mixed(floor, bank, eased(distance(p, middle), half * 0.15, half));
-            corner = mixed(way, corner, eased(aside, radius, radius + 5));
+            const double fromMiddle = std::abs(along(q, starts[i], ends[i]) - 0.5) * 2 * half;
+            const double way = mixed(floor, bank, eased(fromMiddle, half - 14, half - 2));
+            corner = std::max(corner,
+                              mixed(way, corner, eased(distance(q, starts[i], ends[i]), radius, radius + 6)));
         }
         return corner;
     });
@@ -118,13 +124,10 @@ void Relief::ford(Spot from, Spot to, double radius, double floor) {
 
 void Relief::ramp(Spot from, Spot to, double radius) {
     const std::vector<Spot> feet = around(from), tops = around(to);
-    const double foot = at(from), top = at(to), length = distance(from, to);
+    const double foot = at(from), top = at(to);
     change([&](Spot p, double corner) {
         for (std::size_t i = 0; i < feet.size(); ++i) {
-            const double along =
-                ((p.x - feet[i].x) * (tops[i].x - feet[i].x) + (p.z - feet[i].z) * (tops[i].z - feet[i].z)) /
-                (length * length);
-            const double way = mixed(foot, top, clamped(along, 0, 1));
+            const double way = mixed(foot, top, along(p, feet[i], tops[i]));
             corner = mixed(way, corner, eased(distance(p, feet[i], tops[i]), radius, radius + 2));
         }
         return corner;

@@ -31,7 +31,7 @@ class Relief {
     void raise(const std::vector<Spot>& course, double radius, double slope, double level);
     // A bed through the given places. Its flanks cut into whatever stands there.
     void channel(const std::vector<Spot>& course, double radius, double slope, double floor);
-    // A way from one bank to the other that dips no lower than `floor`, gently enough for wheels.
+    // A bar from one bank to the other that lies no lower than `floor`, gentle enough for wheels.
     void ford(Spot from, Spot to, double radius, double floor);
     // An even way between the heights that two places have now.
     void ramp(Spot from, Spot to, double radius);
