@@ -46,7 +46,7 @@ class Place {
         // The sea floor has banks and hollows. Of two equal pieces the generator would keep only one.
         const double bed = wobble(14, 5);
         const double floor =
-            mixed(layout.seaFloor, layout.sea - 13, eased(bed, 0.1, 0.5)) + 5 * std::min(bed, 0.0);
+            mixed(layout.seaFloor, layout.sea - 20, eased(bed, 0.1, 0.5)) + 5 * std::min(bed, 0.0);
         const double ground = clamped(layout.sea + 4 * (inlandAt(dry, here.x, here.z) + wander * free),
                                       mixed(layout.seaFloor, floor, free), layout.land);
         if (rise == '.') return ground;

@@ -72,13 +72,20 @@ LandPiece flat(std::string name, std::uint32_t seed) {
     return cut(std::move(name), std::move(land));
 }
 
-// High ground along each course, with a way up wherever a ramp leads. Wheels climb only those; legs manage
-// every slope. Between two courses is a pass.
-LandPiece heights(std::string name, int wide, int high, const std::vector<Course>& courses, double radius,
-                  double rise, const std::vector<std::pair<Spot, Spot>>& ramps = {}) {
+// A table with ways up. Wheels climb only those; legs manage every slope.
+LandPiece table(std::string name, int wide, int high, const Course& course, double radius, double rise,
+                const std::vector<std::pair<Spot, Spot>>& ramps) {
     Relief land = level(wide, high);
-    for (const Course& course : courses) land.ridge(course, radius, rise / 12, rise);
+    land.ridge(course, radius, rise / 12, rise);
     for (const auto& [foot, top] : ramps) land.ramp(foot, top, 3.5);
+    return cut(std::move(name), std::move(land));
+}
+
+// Walls that nobody on wheels can cross, but for the passes between them. Their tops are for whoever comes
+// from behind.
+LandPiece walls(std::string name, int wide, int high, const std::vector<Course>& courses, double rise) {
+    Relief land = level(wide, high);
+    for (const Course& course : courses) land.scarp(course, 3, rise);
     return cut(std::move(name), std::move(land));
 }
 
@@ -86,7 +93,7 @@ LandPiece heights(std::string name, int wide, int high, const std::vector<Course
 LandPiece swell(std::string name, int wide, int high, const Course& course, double rise) {
     Relief land = level(wide, high);
     land.ridge(course, 6, 14, rise);
-    land.roll(4, 10, 5);
+    land.roll(2.5, 12, 5);
     return cut(std::move(name), std::move(land));
 }
 
@@ -101,25 +108,25 @@ std::vector<LandPiece> shapeAll() {
 
     // clang-format off
     // Ranges with passes.
-    add(heights("rise01", 128, 60, {{{14, 36}, {26, 24}, {40, 28}}, {{63, 32}, {75, 22}, {89, 30}},
-                                    {{112, 26}, {117, 38}}}, 3.5, 70));
-    add(heights("rise02", 60, 128, {{{24, 14}, {34, 28}, {26, 44}}, {{30, 67}, {22, 80}, {33, 96}, {27, 115}}}, 3.5, 66));
-    add(heights("rise03", 100, 96, {{{14, 18}, {32, 24}, {42, 38}}, {{61, 54}, {70, 72}, {86, 80}}}, 4, 74));
+    add(walls("rise01", 128, 60, {{{10, 40}, {26, 32}, {40, 37}}, {{61, 40}, {75, 32}, {88, 38}},
+                                  {{108, 36}, {118, 40}}}, 42));
+    add(walls("rise02", 60, 128, {{{38, 12}, {33, 28}, {36, 44}}, {{37, 66}, {31, 82}, {38, 98}, {33, 116}}}, 42));
+    add(walls("rise03", 100, 96, {{{90, 78}, {72, 74}, {62, 58}}, {{44, 42}, {34, 27}, {14, 22}}}, 44));
     // Tables with two ramps.
-    add(heights("rise04", 88, 70, {{{32, 30}, {52, 36}}}, 14, 54, {{{8, 48}, {29, 36}}, {{80, 20}, {56, 32}}}));
-    add(heights("rise05", 68, 88, {{{26, 28}, {40, 38}, {35, 58}}}, 9, 42, {{{20, 80}, {34, 55}}, {{44, 6}, {28, 27}}}));
+    add(table("rise04", 88, 70, {{32, 30}, {52, 36}}, 14, 54, {{{8, 48}, {29, 36}}, {{80, 20}, {56, 32}}}));
+    add(table("rise05", 68, 88, {{26, 28}, {40, 38}, {35, 58}}, 9, 42, {{{20, 80}, {34, 55}}, {{44, 6}, {28, 27}}}));
     // A ring with two gates, a bay of rock, and a maze.
-    add(heights("rise06", 92, 88, {{{18, 40}, {25, 24}, {44, 16}, {64, 23}}, {{74, 48}, {66, 64}, {44, 72}, {25, 65}}}, 2, 50));
-    add(heights("rise07", 72, 66, {{{16, 48}, {13, 26}, {28, 14}, {50, 17}, {58, 38}}}, 2.5, 54));
-    add(heights("rise08", 96, 80, {{{14, 20}, {26, 14}}, {{50, 14}, {58, 26}}, {{82, 18}, {80, 34}}, {{20, 44}, {34, 38}},
-                                   {{58, 50}, {70, 58}}, {{16, 66}, {30, 66}}, {{50, 68}, {44, 72}}}, 2.5, 38));
+    add(walls("rise06", 100, 96, {{{24, 44}, {29, 28}, {48, 21}, {66, 28}}, {{76, 50}, {70, 66}, {48, 74}, {30, 68}}}, 34));
+    add(walls("rise07", 84, 76, {{{66, 52}, {62, 30}, {44, 22}, {26, 26}, {20, 52}}}, 38));
+    add(walls("rise08", 96, 84, {{{14, 24}, {28, 20}}, {{56, 16}, {60, 30}}, {{72, 26}, {86, 30}}, {{20, 50}, {34, 44}},
+                                 {{58, 56}, {72, 62}}, {{18, 74}, {32, 72}}}, 28));
     // Long slopes.
-    add(swell("rise09", 72, 56, {{24, 24}, {48, 32}}, 26));
-    add(swell("rise10", 56, 68, {{24, 22}, {32, 46}}, 22));
+    add(swell("rise09", 72, 56, {{24, 24}, {48, 32}}, 18));
+    add(swell("rise10", 56, 68, {{24, 22}, {32, 46}}, 16));
     // Something to hide behind.
-    add(heights("rise11", 50, 40, {{{14, 22}, {24, 15}, {35, 20}}}, 4, 42));
-    add(heights("rise12", 66, 58, {{{16, 16}, {24, 24}, {20, 38}}, {{44, 18}, {50, 32}, {42, 42}}}, 3, 44));
-    add(heights("rise13", 62, 56, {{{16, 16}, {30, 14}}, {{44, 32}, {36, 40}, {22, 38}}}, 3, 38));
+    add(walls("rise11", 54, 44, {{{12, 30}, {26, 25}, {42, 30}}}, 34));
+    add(walls("rise12", 66, 64, {{{14, 18}, {24, 28}, {20, 44}}, {{40, 30}, {54, 26}}}, 32));
+    add(walls("rise13", 62, 60, {{{46, 14}, {50, 28}, {44, 44}}, {{12, 46}, {28, 42}}}, 30));
     // clang-format on
 
     for (int land = 1; land < 15; ++land)

@@ -93,6 +93,29 @@ void Relief::ridge(const std::vector<Spot>& course, double radius, double slope,
     });
 }
 
+void Relief::scarp(const std::vector<Spot>& course, double radius, double rise) {
+    constexpr double wall = 12, climb = 6;  // up for each cell
+    const auto slopeAt = [&](Spot p) {
+        double nearest = 1e9, across = 0;
+        for (std::size_t i = 1; i < course.size(); ++i) {
+            const Spot from = course[i - 1], to = course[i];
+            const double away = distance(p, from, to);
+            const double left =
+                ((to.z - from.z) * (p.x - from.x) - (to.x - from.x) * (p.z - from.z)) / distance(from, to);
+            // Round a bend both parts are as near. The one that sees the place more from the side is right.
+            if (away > nearest + 1e-6 || (away > nearest - 1e-6 && std::abs(left) < std::abs(across)))
+                continue;
+            nearest = away, across = left;
+        }
+        return std::max(nearest - radius, 0.0) * (across > 0 ? climb : wall);
+    };
+    change([&](Spot p, double corner) {
+        double lowest = rise;
+        for (const Spot& place : around(bent(p))) lowest = std::min(lowest, slopeAt(place));
+        return corner + rise - lowest;
+    });
+}
+
 void Relief::raise(const std::vector<Spot>& course, double radius, double slope, double level) {
     change([&](Spot p, double corner) {
         const double away = eased(distanceTo(course, bent(p)), radius, radius + slope);

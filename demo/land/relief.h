@@ -27,6 +27,9 @@ class Relief {
     // High ground with a flat top along the given places. `slope` is the width of its flank: narrow ones are
     // cliffs.
     void ridge(const std::vector<Spot>& course, double radius, double slope, double rise);
+    // High ground that falls off steeply to the right of the course, and to its left so gently that anybody
+    // can drive up.
+    void scarp(const std::vector<Spot>& course, double radius, double rise);
     // Lifts whatever is lower up to `level`: islands, causeways.
     void raise(const std::vector<Spot>& course, double radius, double slope, double level);
     // A bed through the given places. Its flanks cut into whatever stands there.
