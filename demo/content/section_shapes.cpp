@@ -26,7 +26,7 @@ double wishOf(bool first, bool second, double along, double beyond, double slant
 
 // One variant takes a bay out of the land, the next puts a headland before it.
 LandPiece coast(std::string name, int land, int variant) {
-    constexpr std::array lobes{-9, 8, -4, 10, -10, 4};
+    constexpr std::array lobes{-9, 9, -3, 7, -11};
     const double lobe = lobes[static_cast<std::size_t>(variant)];
     const auto seed = static_cast<std::uint32_t>(100 + 20 * land + 2 * variant);
     LandPiece piece{std::move(name), blockSide, blockSide, {}};
@@ -129,10 +129,11 @@ std::vector<LandPiece> shapeAll() {
     add(walls("rise13", 62, 60, {{{46, 14}, {50, 28}, {44, 44}}, {{12, 46}, {28, 42}}}, 30));
     // clang-format on
 
-    for (int land = 1; land < 15; ++land)
-        for (int variant = 0; variant < (land == 3 || land == 5 || land == 10 || land == 12 ? 6 : 4);
-             ++variant)
+    for (int land = 1; land < 15; ++land) {
+        const bool isStraight = land == 3 || land == 5 || land == 10 || land == 12;
+        for (int variant = 0; variant < (isStraight ? 5 : 3); ++variant)
             add(coast(numberedPiece("coast", land) + static_cast<char>('a' + variant), land, variant));
+    }
     for (int i = 1; i <= 2; ++i)
         add({numberedPiece("deep", i), blockSide, blockSide,
              std::vector<std::uint8_t>(blockSide * blockSide, pieceSeaFloor)});

@@ -31,11 +31,12 @@ Terrain terrainOf(const LandPiece& piece, const World& world) {
                 piece.heights[static_cast<std::size_t>(std::clamp(row, 0, piece.high - 1)) * piece.wide +
                               std::clamp(col, 0, piece.wide - 1)];
             terrain.heights.push_back(height);
-            if (world.ground.meadow.first != colors::grass.first) continue;
-            // The level tiles of all pieces are scattered over the plains, so only hills have scrub and
-            // scree.
+            // Only hills have marks of their own. Level ground is the same everywhere: its tiles are
+            // scattered over the plains, and the fewer there are, the sooner a random map is made.
             const double hill = eased(height - pieceGround, 3, 8),
                          growth = noise(col / 9.0, row / 9.0, terrain.seed);
+            terrain.variety.push_back(hill);
+            if (world.ground.meadow.first != colors::grass.first) continue;
             terrain.woods.push_back(hill * eased(growth, 0, 0.3));
             terrain.tracks.push_back(hill * eased(-growth, 0.1, 0.4));
         }
