@@ -31,9 +31,11 @@ LandPiece coast(std::string name, int land, int variant) {
     const auto seed = static_cast<std::uint32_t>(100 + 20 * land + 2 * variant);
     LandPiece piece{std::move(name), blockSide, blockSide, {}};
     for (double z = 0; z <= last; ++z)
-        for (double x = 0; x <= last; ++x)
+        for (double x = 0; x <= last; ++x) {
+            const double wander = lobe + 16 * noise(x / 14, z / 14, seed) + 4 * noise(x / 7, z / 7, seed + 1);
             piece.heights.push_back(static_cast<std::uint8_t>(
-                shoreHeight(inlandAt(land, x, z) + (lobe + wanderAt(x, z, seed)) * freedomAt(x, z)) + 0.5));
+                shoreHeight(inlandAt(land, x, z) + wander * freedomAt(x, z)) + 0.5));
+        }
     return piece;
 }
 
@@ -165,10 +167,6 @@ double inlandAt(int land, double x, double z) {
 }
 
 double freedomAt(double x, double z) { return eased(std::min({x, z, last - x, last - z}), 0.5, 8); }
-
-double wanderAt(double x, double z, std::uint32_t seed) {
-    return 16 * noise(x / 14, z / 14, seed) + 4 * noise(x / 7, z / 7, seed + 1);
-}
 
 const std::vector<LandPiece>& landPieces() {
     static const std::vector<LandPiece> made = shapeAll();

@@ -23,8 +23,6 @@ constexpr int blockSide = 32;  // cells; the generator decides on land and water
 double inlandAt(int land, double x, double z);
 // 0 along a block's border and 1 from some cells inwards: what wanders has to come home there.
 double freedomAt(double x, double z);
-// How far the sections' shores stray from there, in cells, where nothing holds them.
-double wanderAt(double x, double z, std::uint32_t seed);
 
 const std::vector<LandPiece>& landPieces();
 
