@@ -12,7 +12,11 @@ namespace {
 
 constexpr double last = blockSide - 1;
 
-double shoreHeight(double inland) { return mixed(pieceSeaFloor, pieceGround, eased(inland, -6, 5)); }
+// The ground rises from the sea floor to the land over so many cells. Coasts are gentle enough for
+// hovercraft; islets have no room for that.
+double shoreHeight(double inland, double width) {
+    return mixed(pieceSeaFloor, pieceGround, eased(inland, -0.55 * width, 0.45 * width));
+}
 
 // The distance from the shore that a border asks for. Shores cross it in the middle and at a slant, so that
 // they swing to and fro from block to block; upright ones would run along the blocks and turn at right
@@ -32,9 +36,9 @@ LandPiece coast(std::string name, int land, int variant) {
     LandPiece piece{std::move(name), blockSide, blockSide, {}};
     for (double z = 0; z <= last; ++z)
         for (double x = 0; x <= last; ++x) {
-            const double wander = lobe + 16 * noise(x / 14, z / 14, seed) + 4 * noise(x / 7, z / 7, seed + 1);
+            const double wander = lobe + 12 * noise(x / 14, z / 14, seed) + 2 * noise(x / 7, z / 7, seed + 1);
             piece.heights.push_back(static_cast<std::uint8_t>(
-                shoreHeight(inlandAt(land, x, z) + wander * freedomAt(x, z)) + 0.5));
+                shoreHeight(inlandAt(land, x, z) + wander * freedomAt(x, z), 18) + 0.5));
         }
     return piece;
 }
@@ -48,9 +52,9 @@ LandPiece isle(std::string name, int wide, int high, const Course& course, doubl
     for (double z = 0; z < high; ++z)
         for (double x = 0; x < wide; ++x) {
             const double border = std::min({x, z, wide - 1 - x, high - 1 - z});
-            const double inland = std::min(radius - distanceTo(course, sea.bent({x, z})), 1.5 * border - 6);
+            const double inland = std::min(radius - distanceTo(course, sea.bent({x, z})), 1.5 * border - 6.1);
             piece.heights.push_back(
-                static_cast<std::uint8_t>(shoreHeight(inland) + hill * eased(inland, 4, 10) + 0.5));
+                static_cast<std::uint8_t>(shoreHeight(inland, 11) + hill * eased(inland, 4, 10) + 0.5));
         }
     return piece;
 }
@@ -166,7 +170,7 @@ double inlandAt(int land, double x, double z) {
     return sum / weights;
 }
 
-double freedomAt(double x, double z) { return eased(std::min({x, z, last - x, last - z}), 0.5, 8); }
+double freedomAt(double x, double z) { return eased(std::min({x, z, last - x, last - z}), 0.5, 11); }
 
 const std::vector<LandPiece>& landPieces() {
     static const std::vector<LandPiece> made = shapeAll();
