@@ -22,7 +22,7 @@ Plan alderBrook() {
     land.ridge({{0, 62}, {4, 72}, {2, 84}}, 2, 3.5, 56);
     land.channel({{150, 12}, {120, 20}, {104, 36}, {92, 38}, {83, 50}, {70, 50}, {63.5, 63.5}}, 1.8, 7, 6);
     // Wide enough for an army: a narrow ford is closed by the first few who wait in it.
-    land.raise({{97, 37}, {102, 36}}, 4.5, 5, 22);
+    land.raise({{96, 37}, {102, 36}}, 7, 5, 22);
     return {.file = "alderbrook",
             .title = "Alder Brook",
             .description = "Two guilds, one brook, and two fords between them. For 2 players.",
