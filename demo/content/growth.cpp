@@ -142,12 +142,13 @@ std::vector<Kind> growWorld(const World& world) {
                          3,
                          std::string(oreKeys),
                          {drawOre(world.soil, world.metal, static_cast<std::uint32_t>(i))}});
-    kinds.push_back({numbered(world.deepOre, 1),
-                     "ground",
-                     "ore",
-                     3,
-                     std::string(oreKeys),
-                     {drawOre(world.ground.water, world.metal, 3)}});
+    if (!world.deepOre.empty())
+        kinds.push_back({numbered(world.deepOre, 1),
+                         "ground",
+                         "ore",
+                         3,
+                         std::string(oreKeys),
+                         {drawOre(world.ground.water, world.metal, 3)}});
     kinds.push_back(
         {std::string(world.vent), "ground", "vent", 2, std::string(ventKeys), drawVent(world.soil)});
     return kinds;

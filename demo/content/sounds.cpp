@@ -15,35 +15,38 @@ struct Sound {
     double seconds;
     std::array<Tone, 3> tones;
     SoundForm form = {};
+    double level = 1;  // against the others: what is heard all the time is soft
 };
+
+constexpr double click = 0.3, ping = 0.4;
 
 // Clicks of wood for buttons, pings for orders (a fifth says yes, a minor second no), sweeps for weapons.
 // Tone: wave, start, length, from, to, fade, level, low-pass. clang-format would give each its own line.
 // clang-format off
 constexpr Sound table[] = {
-    {"bigbtn",   0.12, {{{Noise, 0, 0.01, 0, 0, 0.004, 0.5}, {Sine, 0, 0.12, 420, 400, 0.03}}}},
-    {"smlbtn",   0.10, {{{Noise, 0, 0.01, 0, 0, 0.004, 0.4}, {Sine, 0, 0.10, 640, 620, 0.025}}}},
-    {"butmain1", 0.14, {{{Noise, 0, 0.01, 0, 0, 0.004, 0.5}, {Sine, 0, 0.14, 500, 480, 0.035}}}},
-    {"exit",     0.24, {{{Sine, 0, 0.12, 600, 600, 0.04}, {Sine, 0.1, 0.14, 400, 400, 0.05}}}},
-    {"previous", 0.20, {{{Sine, 0, 0.10, 540, 540, 0.03}, {Sine, 0.08, 0.12, 450, 450, 0.04}}}},
-    {"options",  0.20, {{{Sine, 0, 0.10, 450, 450, 0.03}, {Sine, 0.08, 0.12, 540, 540, 0.04}}}},
-    {"skirm",    0.24, {{{Sine, 0, 0.12, 400, 400, 0.04}, {Sine, 0.1, 0.14, 600, 600, 0.05}}}},
-    {"more",     0.16, {{{Sine, 0, 0.08, 720, 720, 0.02}, {Sine, 0.06, 0.10, 900, 900, 0.03}}}},
-    {"side1",    0.30, {{{Saw, 0, 0.30, 220, 220, 0.08, 1, 1600}, {Saw, 0.08, 0.22, 330, 330, 0.07, 1, 1600}}}},
-    {"side2",    0.30, {{{Sine, 0, 0.30, 210, 208, 0.06}, {Sine, 0, 0.20, 579, 575, 0.03, 0.7}}}},
+    {"bigbtn",   0.12, {{{Noise, 0, 0.01, 0, 0, 0.004, 0.5}, {Sine, 0, 0.12, 420, 400, 0.03}}}, {}, click},
+    {"smlbtn",   0.10, {{{Noise, 0, 0.01, 0, 0, 0.004, 0.4}, {Sine, 0, 0.10, 640, 620, 0.025}}}, {}, click},
+    {"butmain1", 0.14, {{{Noise, 0, 0.01, 0, 0, 0.004, 0.5}, {Sine, 0, 0.14, 500, 480, 0.035}}}, {}, click},
+    {"exit",     0.24, {{{Sine, 0, 0.12, 600, 600, 0.04}, {Sine, 0.1, 0.14, 400, 400, 0.05}}}, {}, click},
+    {"previous", 0.20, {{{Sine, 0, 0.10, 540, 540, 0.03}, {Sine, 0.08, 0.12, 450, 450, 0.04}}}, {}, click},
+    {"options",  0.20, {{{Sine, 0, 0.10, 450, 450, 0.03}, {Sine, 0.08, 0.12, 540, 540, 0.04}}}, {}, click},
+    {"skirm",    0.24, {{{Sine, 0, 0.12, 400, 400, 0.04}, {Sine, 0.1, 0.14, 600, 600, 0.05}}}, {}, click},
+    {"more",     0.16, {{{Sine, 0, 0.08, 720, 720, 0.02}, {Sine, 0.06, 0.10, 900, 900, 0.03}}}, {}, click},
+    {"side1",    0.30, {{{Saw, 0, 0.30, 220, 220, 0.08, 1, 1600}, {Saw, 0.08, 0.22, 330, 330, 0.07, 1, 1600}}}, {}, click},
+    {"side2",    0.30, {{{Sine, 0, 0.30, 210, 208, 0.06}, {Sine, 0, 0.20, 579, 575, 0.03, 0.7}}}, {}, click},
 
-    {"order1", 0.14, {{{Triangle, 0, 0.14, 523, 523, 0.04}}}},
-    {"order2", 0.14, {{{Triangle, 0, 0.14, 587, 587, 0.04}}}},
-    {"order3", 0.14, {{{Triangle, 0, 0.14, 659, 659, 0.04}}}},
-    {"order4", 0.14, {{{Triangle, 0, 0.14, 784, 784, 0.04}}}},
-    {"order5", 0.14, {{{Triangle, 0, 0.14, 880, 880, 0.04}}}},
-    {"order6", 0.14, {{{Triangle, 0, 0.14, 1046, 1046, 0.04}}}},
-    {"order7", 0.14, {{{Triangle, 0, 0.14, 1174, 1174, 0.04}}}},
-    {"order8", 0.14, {{{Triangle, 0, 0.14, 1318, 1318, 0.04}}}},
-    {"addbld", 0.20, {{{Triangle, 0, 0.08, 660, 660, 0.03}, {Triangle, 0.07, 0.13, 990, 990, 0.04}}}},
-    {"subbld", 0.20, {{{Triangle, 0, 0.08, 990, 990, 0.03}, {Triangle, 0.07, 0.13, 660, 660, 0.04}}}},
-    {"okbld",  0.24, {{{Triangle, 0, 0.24, 440, 440, 0.06}, {Triangle, 0, 0.24, 660, 660, 0.06}}}},
-    {"nobld",  0.24, {{{Triangle, 0, 0.24, 440, 440, 0.06}, {Triangle, 0, 0.24, 466, 466, 0.06}}}},
+    {"order1", 0.14, {{{Triangle, 0, 0.14, 523, 523, 0.04}}}, {}, ping},
+    {"order2", 0.14, {{{Triangle, 0, 0.14, 587, 587, 0.04}}}, {}, ping},
+    {"order3", 0.14, {{{Triangle, 0, 0.14, 659, 659, 0.04}}}, {}, ping},
+    {"order4", 0.14, {{{Triangle, 0, 0.14, 784, 784, 0.04}}}, {}, ping},
+    {"order5", 0.14, {{{Triangle, 0, 0.14, 880, 880, 0.04}}}, {}, ping},
+    {"order6", 0.14, {{{Triangle, 0, 0.14, 1046, 1046, 0.04}}}, {}, ping},
+    {"order7", 0.14, {{{Triangle, 0, 0.14, 1174, 1174, 0.04}}}, {}, ping},
+    {"order8", 0.14, {{{Triangle, 0, 0.14, 1318, 1318, 0.04}}}, {}, ping},
+    {"addbld", 0.20, {{{Triangle, 0, 0.08, 660, 660, 0.03}, {Triangle, 0.07, 0.13, 990, 990, 0.04}}}, {}, ping},
+    {"subbld", 0.20, {{{Triangle, 0, 0.08, 990, 990, 0.03}, {Triangle, 0.07, 0.13, 660, 660, 0.04}}}, {}, ping},
+    {"okbld",  0.24, {{{Triangle, 0, 0.24, 440, 440, 0.06}, {Triangle, 0, 0.24, 660, 660, 0.06}}}, {}, ping},
+    {"nobld",  0.24, {{{Triangle, 0, 0.24, 440, 440, 0.06}, {Triangle, 0, 0.24, 466, 466, 0.06}}}, {}, ping},
 
     // What units report: up for on, in and begun, down for off, out and hidden.
     {"switchon",  0.40, {{{Triangle, 0, 0.30, 196, 392, 0.15, 1, 1200}, {Sine, 0.22, 0.18, 587, 587, 0.05, 0.5}}}},
@@ -70,6 +73,7 @@ constexpr Sound table[] = {
     {"thump",  0.35, {{{Sine, 0, 0.35, 160, 50, 0.1}, {Noise, 0, 0.12, 0, 0, 0.03, 0.6, 2500}}}},
     {"mortar", 0.60, {{{Sine, 0, 0.60, 110, 35, 0.18}, {Noise, 0, 0.30, 0, 0, 0.08, 0.7, 1200}}}},
     {"rocket", 0.70, {{{Noise, 0, 0.70, 0, 0, 0.3, 1, 1800}, {Saw, 0, 0.70, 90, 240, 0.3, 0.2, 800}}}},
+    {"comet",  3.00, {{{Noise, 0, 3.00, 0, 0, 1.2, 1, 900, 0.2}, {Saw, 0, 3.00, 45, 190, 1.5, 0.4, 500, 0.3}}}},
     {"splash", 0.50, {{{Noise, 0, 0.50, 0, 0, 0.12, 1, 1400}, {Sine, 0.05, 0.2, 260, 520, 0.06, 0.4}}}},
     {"ray",    0.30, {{{Saw, 0, 0.30, 420, 440, 0.12, 0.8, 3000}, {Saw, 0, 0.30, 633, 660, 0.12, 0.6, 3000}}}},
 
@@ -80,6 +84,9 @@ constexpr Sound table[] = {
     // One byte more than a slice.
     {"mortarhit", 65493 / 22050.0, {{{Noise, 0, 2.9, 0, 0, 0.5, 1, 600}, {Sine, 0, 1.2, 70, 28, 0.4}}}, {22050, 1, 8}},
     {"rockethit", 0.60, {{{Noise, 0, 0.60, 0, 0, 0.12, 1, 2000}, {Sine, 0, 0.3, 120, 50, 0.1}}}},
+    // The greatest of all: a crack, a blow to the stomach, and a roll that takes its time to die away.
+    {"comethit",  5.50, {{{Noise, 0, 0.90, 0, 0, 0.15, 1.4, 3000}, {Sine, 0, 4.0, 64, 24, 1.1, 1},
+                          {Noise, 0, 5.50, 0, 0, 1.6, 1.6, 260}}}, {}, 1.4},
     {"splashhit", 0.60, {{{Noise, 0, 0.60, 0, 0, 0.15, 1, 1000}}}},
     {"rayhit",    0.18, {{{Saw, 0, 0.18, 900, 200, 0.05, 1, 2600}}}},
     {"clang",     0.45, {{{Sine, 0, 0.45, 523, 520, 0.1}, {Sine, 0, 0.35, 1427, 1420, 0.06, 0.6},
@@ -87,12 +94,12 @@ constexpr Sound table[] = {
     {"crack",     0.25, {{{Noise, 0, 0.25, 0, 0, 0.03, 1, 3200}, {Sine, 0, 0.1, 240, 90, 0.04}}}, {22050, 2, 16}},
 
     // Whole periods, so that it loops without a click.
-    {"drone2", 8, {{{Sine, 0, 8, 55, 55, 0, 1}, {Triangle, 0, 8, 82.5, 82.5, 0, 0.4}, {Sine, 0, 8, 110.25, 110.25, 0, 0.5}}}},
+    {"drone2", 8, {{{Sine, 0, 8, 55, 55, 0, 1}, {Triangle, 0, 8, 82.5, 82.5, 0, 0.4}, {Sine, 0, 8, 110.25, 110.25, 0, 0.5}}}, {}, 0.18},
 };
 // clang-format on
 
-constexpr std::string_view weaponSounds[] = {"spark",  "bolt",   "flame",  "thump",
-                                             "mortar", "rocket", "splash", "ray"};
+constexpr std::string_view weaponSounds[] = {"spark",  "bolt",  "flame",  "thump", "mortar",
+                                             "rocket", "comet", "splash", "ray"};
 
 constexpr std::pair<std::string_view, std::string_view> reports[] = {
     {"activate", "switchon"}, {"deactivate", "switchoff"}, {"build", "begin"},
@@ -196,9 +203,11 @@ std::vector<TdfSection> interfaceSounds() {
 }
 
 void addSounds(Files& files) {
-    for (const Sound& sound : table)
-        files["sounds/" + std::string(sound.name) + ".wav"] =
-            writeWav(mix(sound.tones, sound.seconds, sound.form.rate), sound.form);
+    for (const Sound& sound : table) {
+        std::vector<double> samples = mix(sound.tones, sound.seconds, sound.form.rate);
+        for (double& sample : samples) sample *= sound.level;
+        files["sounds/" + std::string(sound.name) + ".wav"] = writeWav(samples, sound.form);
+    }
     for (std::size_t side = 0; side < sides.size(); ++side)
         for (const Voice& voice : voices)
             for (int variant = 1; variant <= 3; ++variant)

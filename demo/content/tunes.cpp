@@ -40,12 +40,32 @@ constexpr Tune tunes[] = {
      {0, o, 2, 4, o, o, 2, o,  4, o, 6, 7, o, o, o, o}, {7, o, 4, o, 2, o, 4, 3,  2, o, o, o, 0, o, o, o}},
     {3, 65.41, minor, 104, 16, true, {0, 5, 2, 6, 0, 5, 3, 4},
      {7, o, o, o, 4, o, 6, 7,  4, o, o, 2, o, o, o, o}, {4, o, 2, o, 4, 5, 4, o,  2, o, o, o, o, o, o, o}},
+    {4, 55.00, minor, 108, 16, true, {0, 3, 0, 4, 5, 3, 6, 0},
+     {0, o, o, 4, o, o, 2, o,  7, o, o, 6, 4, o, o, o}, {4, o, o, 2, o, o, 1, o,  0, o, o, o, 4, o, o, o}},
+    {5, 73.42, dorian, 126, 20, true, {0, 0, 6, 6, 3, 3, 4, 0},
+     {4, 4, o, 7, o, 6, 4, o,  2, o, 4, o, o, o, o, o}, {7, o, 6, 4, o, 2, 4, o,  0, o, o, 2, 0, o, o, o}},
+    {6, 61.74, minor, 96, 14, true, {0, 6, 5, 4, 0, 6, 3, 4},
+     {7, o, o, o, 9, o, 7, o,  6, o, o, o, 4, o, o, o}, {4, o, o, 6, o, o, 4, 2,  4, o, o, o, o, o, o, o}},
+    {7, 98.00, dorian, 116, 18, true, {0, 3, 6, 2, 0, 3, 4, 0},
+     {2, o, 4, o, 2, o, 0, o,  4, o, o, 6, 4, o, o, o}, {0, o, 2, 4, 6, o, 4, o,  7, o, o, o, o, o, o, o}},
     {8, 87.31, major, 84, 12, false, {0, 4, 5, 3, 0, 2, 3, 4},
      {2, o, o, o, 4, o, o, 3,  2, o, o, o, o, o, o, o}, {4, o, o, 2, o, o, 0, o,  2, o, o, o, o, o, o, o}},
     {9, 73.42, dorian, 80, 12, false, {0, 3, 0, 6, 2, 3, 4, 0},
      {4, o, o, o, o, o, 7, o,  4, o, 2, o, o, o, o, o}, {2, o, o, 4, o, o, 2, 1,  0, o, o, o, o, o, o, o}},
     {10, 98.00, major, 88, 12, false, {0, 2, 3, 0, 5, 1, 3, 4},
      {0, o, 2, o, 4, o, o, o,  2, o, o, o, o, o, 0, o}, {4, o, o, o, 2, o, 1, o,  0, o, o, o, o, o, o, o}},
+    {11, 65.41, major, 76, 12, false, {0, 5, 3, 4, 2, 5, 1, 4},
+     {4, o, o, 2, o, o, 4, o,  7, o, o, o, 6, o, o, o}, {4, o, o, o, 2, o, o, o,  0, o, o, 1, 2, o, o, o}},
+    {12, 82.41, minor, 72, 10, false, {0, 5, 0, 2, 3, 6, 5, 4},
+     {0, o, o, o, 4, o, o, o,  2, o, o, 3, 4, o, o, o}, {7, o, o, o, 4, o, o, o,  2, o, 1, o, 0, o, o, o}},
+    {13, 98.00, dorian, 92, 14, false, {0, 3, 0, 3, 6, 2, 3, 0},
+     {4, o, 2, o, o, o, 4, 5,  4, o, o, o, 2, o, o, o}, {0, o, 2, o, 4, o, 2, o,  o, o, 0, o, o, o, o, o}},
+    {14, 73.42, major, 80, 12, false, {0, 1, 4, 0, 5, 3, 4, 0},
+     {2, o, o, 4, o, o, 6, o,  7, o, o, o, 4, o, o, o}, {6, o, o, 4, o, o, 2, o,  4, o, o, o, o, o, o, o}},
+    {15, 61.74, dorian, 66, 10, false, {0, 6, 3, 0, 5, 6, 3, 0},
+     {7, o, o, o, o, o, 6, o,  4, o, o, o, o, o, o, o}, {2, o, o, o, 4, o, o, o,  0, o, o, o, o, o, o, o}},
+    {16, 87.31, major, 96, 14, false, {0, 3, 4, 3, 0, 5, 3, 4},
+     {4, o, 4, o, 2, o, 4, o,  6, o, o, o, 4, o, o, o}, {2, o, 2, o, 4, o, 2, o,  0, o, o, o, o, o, o, o}},
 };
 // clang-format on
 
@@ -107,9 +127,11 @@ class Arranger {
             note(Saw, timeOf(at), hertz, 0.6 * eighth, at % 4 == 0 ? 0.5 : 0.3, 320);
     }
 
-    // The chord, broken and plucked.
+    // The chord, broken and plucked, each tune in its own way.
     void addRipple() {
-        constexpr std::array<int, eighthsABar> figure{0, 4, 7, 4, 2, 4, 7, 4};
+        constexpr std::array<int, eighthsABar> figures[] = {
+            {0, 4, 7, 4, 2, 4, 7, 4}, {7, 4, 2, 0, 7, 4, 2, 4}, {0, 7, 4, 9, 7, 4, 2, 7}};
+        const auto& figure = figures[static_cast<std::size_t>(tune.track) % std::size(figures)];
         for (int at = 0; at < eighthsABar; ++at)
             note(Triangle, timeOf(at), pitchOf(7 + root + figure[static_cast<std::size_t>(at)]), 1.1 * eighth,
                  at % 4 == 0 ? 0.16 : 0.11, 1400);

@@ -4,6 +4,9 @@
 #include "demo/installation.h"
 #include "demo/writers/tdf.h"
 
+#include <algorithm>
+#include <stdexcept>
+
 // The text that makes a unit: its own file, what it can build and what is left of it.
 namespace vh::demo {
 namespace {
@@ -42,13 +45,58 @@ bool firesAtFlyers(const Unit& unit, std::size_t side) {
     return false;
 }
 
+// What a unit is for, behind a name that does not say it.
+std::string_view roleOf(std::string_view code) {
+    constexpr std::pair<std::string_view, std::string_view> roles[] = {{"cmd", "commander"},
+                                                                       {"eng", "builder"},
+                                                                       {"wri", "master builder"},
+                                                                       {"sct", "scout"},
+                                                                       {"wlk", "walker"},
+                                                                       {"tnk", "tank"},
+                                                                       {"art", "artillery"},
+                                                                       {"aac", "anti-air tank"},
+                                                                       {"jam", "radar jammer"},
+                                                                       {"kam", "rolling bomb"},
+                                                                       {"rez", "wreck reviver"},
+                                                                       {"hov", "hovercraft"},
+                                                                       {"shp", "warship"},
+                                                                       {"sub", "submarine"},
+                                                                       {"bar", "troop ship"},
+                                                                       {"ftr", "fighter"},
+                                                                       {"bmr", "bomber"},
+                                                                       {"trn", "air transport"},
+                                                                       {"fac", "vehicle works"},
+                                                                       {"air", "aircraft works"},
+                                                                       {"yrd", "shipyard"},
+                                                                       {"mex", "metal mine"},
+                                                                       {"mak", "metal maker"},
+                                                                       {"sol", "solar power"},
+                                                                       {"wnd", "wind power"},
+                                                                       {"tid", "tidal power"},
+                                                                       {"geo", "steam power"},
+                                                                       {"sto", "storage"},
+                                                                       {"rad", "radar"},
+                                                                       {"lit", "gun tower"},
+                                                                       {"aat", "anti-air tower"},
+                                                                       {"hvy", "heavy gun tower"},
+                                                                       {"pad", "repair pad"},
+                                                                       {"ant", "missile shield"},
+                                                                       {"nuk", "missile silo"},
+                                                                       {"gun", "long-range gun"},
+                                                                       {"wal", "wall"}};
+    const auto found = std::ranges::find(roles, code, &std::pair<std::string_view, std::string_view>::first);
+    if (found == std::end(roles))
+        throw std::logic_error("nobody knows what a " + std::string(code) + " is for");
+    return found->second;
+}
+
 TdfSection unitSection(std::size_t sideNumber, const Unit& unit) {
     const Side& side = sides[sideNumber];
     const std::string name = unitName(side, unit);
     const bool mobile = unit.speed > 0, flies = has(unit, "canfly"), armed = isArmed(unit);
     TdfSection text{"UNITINFO"};
     text.add("unitname", name);
-    text.add("name", unit.names[sideNumber]);
+    text.add("name", std::string(unit.names[sideNumber]) + " (" + std::string(roleOf(unit.code)) + ")");
     text.add("side", side.name);
     text.add("category", category(side, unit));
     // Silent on purpose: a unit without a sound class must answer with a click.

@@ -43,7 +43,7 @@ constexpr WeaponRow table[] = {
     {18, "unmake", 230, 9000, 1.5, 40, 300, "ray", "turret lineofsight commandfire noexplode",
      "rendertype=7;color=14;energypershot=400;", "CHIEF=1500;"},
     // The timer is the climb, the flight time the steered way after it.
-    {19, "comet", 16000, 4500, 90, 600, 500, "rocket",
+    {19, "comet", 16000, 4500, 90, 600, 500, "comet",
      "vlaunch selfprop twophase cruise stockpile commandfire targetable noautorange smoketrail",
      "rendertype=1;model=lance;startvelocity=100;weaponacceleration=200;weapontimer=3;flighttime=40;turnrate=24000;"
      "metalpershot=600;energypershot=20000;shakemagnitude=12;shakeduration=2;", ""},

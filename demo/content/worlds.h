@@ -19,6 +19,8 @@ struct World {
     Materials ground;
 
     enum Growing { Trees, Spires, Corals } growing;
+    // Deep ore is only for worlds whose ships get everywhere. In a lake nobody could ever hit an extractor
+    // that stands on the bed.
     std::string_view tree, bush, grass, rock, ore, deepOre, vent;
     Ramp leaves, paleLeaves, stone, soil, metal;
 

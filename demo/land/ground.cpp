@@ -160,7 +160,7 @@ std::vector<Knot> tie(const Terrain& terrain, int wide, int high) {
             const double south = (eye.heightAt(x, z + 14) - eye.heightAt(x, z - 14)) / 28;
             const double lit =
                 (0.46 * east + 0.35 * south + 0.81) / std::sqrt(1 + east * east + south * south);
-            knot.rock = rounded((steepness(terrain, x, z) - 22) / 5.0, 0, 4);
+            knot.rock = rounded((steepness(terrain, x, z) - 12) / 4.5, 0, 4);
             const std::size_t cell =
                 static_cast<std::size_t>(std::min<int>(static_cast<int>(z / 16), terrain.height - 1)) *
                     terrain.width +
@@ -318,6 +318,8 @@ TileMap paintGround(const Terrain& terrain, const Materials& look) {
     const int wide = terrain.width / 2 * 2 + 1, high = terrain.height / 2 * 2 + 1;
     const std::vector<Knot> knots = tie(terrain, wide, high);
 
+    // The plains between such pieces are a mosaic anyway, and every tile of them is read for every map.
+    const int repeat = terrain.margin > 0 ? phases / 2 : phases;
     const Painter painter{look};
     ground.tiles.reserve(static_cast<std::size_t>(ground.tilesWide) * ground.tilesHigh * tileSize * tileSize);
     std::unordered_map<std::string, std::uint16_t> known;
@@ -330,12 +332,12 @@ TileMap paintGround(const Terrain& terrain, const Materials& look) {
                                             terrain.margin + col * 2 + i];
             std::string key(sizeof nine + 2, '\0');
             std::memcpy(key.data(), nine.data(), sizeof nine);
-            key[sizeof nine] = static_cast<char>(col % phases);
-            key[sizeof nine + 1] = static_cast<char>(row % phases);
+            key[sizeof nine] = static_cast<char>(col % repeat);
+            key[sizeof nine + 1] = static_cast<char>(row % repeat);
             const auto [entry, fresh] = known.try_emplace(key, static_cast<std::uint16_t>(known.size()));
             if (fresh) {
                 ground.tiles.resize(ground.tiles.size() + tileSize * tileSize);
-                painter.paint(nine, col % phases, row % phases,
+                painter.paint(nine, col % repeat, row % repeat,
                               ground.tiles.data() + ground.tiles.size() - tileSize * tileSize);
             }
             ground.places.push_back(entry->second);

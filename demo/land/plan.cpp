@@ -93,7 +93,9 @@ MapFile buildMap(Plan plan) {
     const std::vector<double> woods = woodsOf(plan, map), tracks = tracksOf(plan, map);
     plant(plan, map, woods, tracks);
     markCells(plan, map, tracks);
-    map.picture = paintGround({map.width, map.height, map.seaLevel, map.heights, woods, tracks, plan.variety},
+    std::vector<double> shade = woods;
+    for (std::size_t i = 0; i < plan.variety.size(); ++i) shade[i] *= plan.variety[i];
+    map.picture = paintGround({map.width, map.height, map.seaLevel, map.heights, shade, tracks, plan.variety},
                               worldOf(plan.planet).ground);
     return map;
 }

@@ -36,7 +36,7 @@ struct Plan {
     std::string_view weather = {};     // and of each way to play it
     std::string_view filedUnder = {};  // the planet that its scenario names, where that is another
     std::vector<double> variety =
-        {};  // for each cell, how much of woods and dry patches it may show; empty = all
+        {};  // for each cell, how much of shade and dry patches its ground may show; empty = all
 };
 
 // In the order of seats: whoever plays with few has the others far away.

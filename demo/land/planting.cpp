@@ -5,6 +5,7 @@
 #include "demo/content/worlds.h"
 
 #include <algorithm>
+#include <stdexcept>
 
 namespace vh::demo {
 
@@ -145,7 +146,6 @@ std::vector<double> woodsOf(const Plan& plan, const MapFile& map) {
         for (const Spot& p : plan.relief.around(spotOf(col, row)))
             grown += noise(p.x / 19, p.z / 19, 91) + 0.45 * noise(p.x / 6, p.z / 6, 92);
         woods[i] = eased(grown / std::sqrt(plan.relief.turns()), bare, bare + 0.25) * dry;
-        if (!plan.variety.empty()) woods[i] *= plan.variety[i];
     }
     const auto clear = [&](Spot place, double room) {
         eachNear(map, place, room + 5,
@@ -164,6 +164,9 @@ void plant(const Plan& plan, MapFile& map, const std::vector<double>& woods,
     for (std::size_t i = 0; i < plan.deposits.size(); ++i)
         for (const Spot& place : plan.relief.around(plan.deposits[i])) {
             const bool sunk = planter.rise(static_cast<int>(place.x), static_cast<int>(place.z)) < 0;
+            if (sunk && world.deepOre.empty())
+                throw std::logic_error(plan.title + " has ore under water at " + std::to_string(place.x) +
+                                       ", " + std::to_string(place.z));
             planter.putRound(
                 sunk ? numbered(world.deepOre, 1) : numbered(world.ore, 1 + static_cast<int>(i % 2)), place);
         }

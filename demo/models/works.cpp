@@ -17,16 +17,18 @@ struct Works {
     Piece& nanoRight = addPiece(craneRight, "nano2", {});
 };
 
-// Two leaves over the lane, hinged on the walls: cloths or slabs with a strap between each two.
+// Two leaves over the lane, hinged on the walls: cloths or slabs with a strap between each two. Whoever comes
+// down from above needs a mark in the middle.
 void addDoors(Works& w, double height, const Skin& skin, const Skin& strap, double back = -31,
-              double front = 45) {
+              double front = 45, const Skin* mark = nullptr) {
+    const Skin middle = closed(mark ? *mark : skin);
     for (const double side : {-1.0, 1.0}) {
         Piece& door = side > 0 ? w.doorLeft : w.doorRight;
         door.offset = {side * 32, height, 0};
         std::vector<Section> sections;
         for (double at = back; at < front - 3; at += (front - back) / 3) {
             sections.push_back({at, 0, &strap});
-            sections.push_back({at + 3});
+            sections.push_back({at + 3, 0, sections.size() == 3 ? &middle : nullptr});
         }
         sections.push_back({front});
         addSolid(door, Ahead, shifted(box(31, 2), -side * 15.5, 1), sections, closed(skin));
@@ -88,47 +90,54 @@ void smithy(Works& w, const Style& s) {
     }
 }
 
-// A basket of spars open to the sky, with a deck of cloth that folds away.
+// Nests of cloth on four tall spars, round a landing deck.
 void rookery(Works& w, const Style& s) {
     addSolid(w.pad, Ahead, shifted(box(62, 1), 0, 0.5), strips(-31, 31), {s.frame.top, {}, {}, {}});
     for (const double side : {-1.0, 1.0}) {
-        addSolid(w.walls, Ahead, {{-7, 0}, {7, 0}, {7, 12}, {4, 16}, {-4, 16}, {-7, 12}}, strips(-46, 46),
-                 s.hull, {side * 39.5, 0, 0});
-        addSolid(w.walls, Up, box(62, 13), {{0}, {12}, {15, 2}}, s.hull, {0, 0, side * 39.5});
-        addSolid(w.walls, Up, box(4, 4), {{14}, {46}}, s.frame, {side * 39, 0, 39});
-        addSolid(w.walls, Up, box(10, 10), {{44}, {50, 3}}, s.roof, {side * 39, 0, 39});
+        addSolid(w.walls, Ahead, box(13, 14), strips(-46, 46), s.frame, {side * 39.5, 0, 0});
+        addSolid(w.walls, Up, box(62, 13), {{0}, {7}}, s.frame, {0, 0, side * 39.5});
     }
-    addSolid(w.walls, Up, box(15, 11), {{15}, {17, 0.5}}, s.mark, {0, 0, 39.5});
-    addDoors(w, 12, s.cloth, s.trim, -31, 31);
+    addSolid(w.walls, Up, box(15, 11), {{7}, {9, 0.5}}, s.mark, {0, 0, 39.5});
+    addDoors(w, 7, s.dark, s.trim, -31, 31, &s.cloth);
     for (const double side : {-1.0, 1.0}) {
         Piece& crane = side > 0 ? w.craneLeft : w.craneRight;
-        crane.offset = {side * 39, 16, 0};
+        crane.offset = {side * 39, 7, 0};
         addSolid(crane, Up, box(6, 6), {{0}, {8, 1}}, s.trim);
-        addLeaning(crane, {0, 90 * side, 0}, Ahead, box(3, 3), {{0}, {24, 0.7}}, s.trim, {0, 7, 0});
+        addLeaning(crane, {0, 90 * side, 0}, Ahead, box(3, 3), {{0}, {18, 0.7}}, s.trim, {0, 7, 0});
         Piece& nano = side > 0 ? w.nanoLeft : w.nanoRight;
-        nano.offset = {-side * 24, 5, 0};
+        nano.offset = {-side * 18, 5, 0};
         addSolid(nano, Up, box(5, 5), {{-3, 1}, {2}}, s.glass);
+        for (const double end : {-1.0, 1.0}) {
+            const Point spar{side * 39, 0, end * 39};
+            addSolid(w.walls, Up, box(4, 4), {{7}, {end > 0 ? 44.0 : 30.0}}, s.trim, spar);
+            addSolid(w.walls, Up, cutBox(25, 25, 7),
+                     {{end > 0 ? 44.0 : 30.0, 7}, {end > 0 ? 52.0 : 38.0}, {end > 0 ? 53.0 : 39.0, 5}},
+                     s.cloth, spar);
+            addSolid(w.walls, Up, box(9, 9), {{end > 0 ? 53.0 : 39.0}, {end > 0 ? 55.0 : 41.0, 1}}, s.roof,
+                     spar);
+        }
     }
 }
 
-// A loft of slate whose roof slides apart.
+// A round dovecote of slate that looks out over its landing floor.
 void loft(Works& w, const Style& s) {
     addSolid(w.pad, Ahead, shifted(box(62, 1), 0, 0.5), strips(-31, 31), {s.dark.top, {}, {}, {}});
     for (const double side : {-1.0, 1.0}) {
-        addSolid(w.walls, Ahead, {{-7.5, 0}, {7.5, 0}, {7.5, 18}, {6, 20}, {-6, 20}, {-7.5, 18}},
-                 strips(-46, 46, 3), s.hull, {side * 39.5, 0, 0});
-        addSolid(w.walls, Up, box(62, 14), {{0}, {18}, {20, 2}}, s.hull, {0, 0, side * 39});
-        addSolid(w.walls, Up, box(13, 13), {{20}, {30}, {31, 1}}, s.trim, {side * 39.5, 0, 38});
+        addSolid(w.walls, Ahead, box(14, 16), strips(-46, 46, 3), s.cloth, {side * 39.5, 0, 0});
+        addSolid(w.walls, Up, box(62, 14), {{0}, {8}}, s.cloth, {0, 0, side * 39});
     }
-    addSolid(w.walls, Up, box(26, 12), {{20}, {23, 0.5}}, s.mark, {0, 0, 39});
-    addDoors(w, 18, s.pane, s.trim, -31, 31);
+    addSolid(w.walls, Up, ring(8, 19), {{8}, {34}, {36, 2}}, s.hull, {-27, 0, 33});
+    addSolid(w.walls, Up, ring(8, 20), {{36}, {40}}, s.trim, {-27, 0, 33});
+    addSolid(w.walls, Up, ring(8, 18), {{40}, {52, 13}}, s.roof, {-27, 0, 33});
+    addSolid(w.walls, Up, box(24, 11), {{8}, {11, 0.5}}, s.mark, {24, 0, 39});
+    addDoors(w, 8, s.cloth, s.trim, -31, 31, &s.dark);
     for (const double side : {-1.0, 1.0}) {
         Piece& crane = side > 0 ? w.craneLeft : w.craneRight;
-        crane.offset = {side * 39, 20, -10};
-        addSolid(crane, Up, box(11, 12), {{0}, {7, 1}}, s.roof);
-        addSolid(crane, Side, {{-3, 3}, {3, 3}, {3, 7}, {-3, 7}}, {{-side * 20}, {0}}, s.trim);
+        crane.offset = {side * 39, 8, -26};
+        addSolid(crane, Up, box(11, 12), {{0}, {7, 1}}, s.trim);
+        addSolid(crane, Side, {{-3, 3}, {3, 3}, {3, 7}, {-3, 7}}, {{-side * 18}, {0}}, s.trim);
         Piece& nano = side > 0 ? w.nanoLeft : w.nanoRight;
-        nano.offset = {-side * 18, 3, 0};
+        nano.offset = {-side * 16, 3, 0};
         addSolid(nano, Up, box(5, 5), {{-3, 1}, {1}}, s.glass);
     }
 }

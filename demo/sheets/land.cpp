@@ -103,8 +103,8 @@ void drawTiles(Board& board, const TileMap& tiles, int left, int top) {
 // The same six pieces of each world side by side, to look for seams between them.
 void drawSections(const std::filesystem::path& file) {
     constexpr int size = 512;
-    constexpr std::string_view pieces[2][3] = {{"coast08", "coast12", "coast04"},
-                                               {"coast10", "rise01", "coast05"}};
+    constexpr std::string_view pieces[2][3] = {{"coast08a", "coast12b", "coast04c"},
+                                               {"coast10a", "flat01", "coast05b"}};
     Board board(6 * size, 6 * size, colors::black);
     int number = 0;
     for (const World& world : worlds()) {

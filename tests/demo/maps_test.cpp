@@ -90,7 +90,7 @@ TEST_P(DemoMap, EverySeatCanBuildEarnAndAttack) {
 
 INSTANTIATE_TEST_SUITE_P(Maps, DemoMap,
                          testing::Values("alderbrook", "plainfield", "sevenweirs", "kilnfloor", "tollgate",
-                                         "broadlevels"),
+                                         "fernmeres", "pearlbanks", "broadlevels"),
                          [](const auto& map) { return map.param; });
 
 }  // namespace

@@ -1,7 +1,6 @@
-#include "demo/content/sections.h"
+#include "demo/content/section_shapes.h"
 
-#include "data/maps/tnt.h"
-
+#include <algorithm>
 #include <array>
 #include <gtest/gtest.h>
 #include <map>
@@ -9,17 +8,19 @@
 namespace vh::demo {
 namespace {
 
-using Edge = std::vector<std::uint8_t>;
+using Edge = std::vector<int>;
 
 // Top, bottom, left, right; from the north or the west.
-std::array<Edge, 4> edgesOf(const tnt::Map& map) {
+std::array<Edge, 4> edgesOf(const LandPiece& piece) {
     std::array<Edge, 4> edges;
-    const auto size = static_cast<std::size_t>(map.width);
-    for (std::size_t i = 0; i < size; ++i) {
-        edges[0].push_back(map.heights[i]);
-        edges[1].push_back(map.heights[(size - 1) * size + i]);
-        edges[2].push_back(map.heights[i * size]);
-        edges[3].push_back(map.heights[i * size + size - 1]);
+    const auto at = [&](int x, int z) { return piece.heights[static_cast<std::size_t>(z * piece.wide + x)]; };
+    for (int x = 0; x < piece.wide; ++x) {
+        edges[0].push_back(at(x, 0));
+        edges[1].push_back(at(x, piece.high - 1));
+    }
+    for (int z = 0; z < piece.high; ++z) {
+        edges[2].push_back(at(0, z));
+        edges[3].push_back(at(piece.wide - 1, z));
     }
     return edges;
 }
@@ -27,25 +28,53 @@ std::array<Edge, 4> edgesOf(const tnt::Map& map) {
 // The map generator lays any piece beside any other whose corners agree: one edge that has its own idea of
 // the coast is a step in the water that no ship can pass.
 TEST(DemoSections, FitWhereverTheirCornersAgree) {
-    constexpr int land = 40, sea = 6;
-    std::vector<FileJob> jobs;
-    addSectionJobs(jobs);
-    std::map<std::pair<int, int>, Edge> known;  // by the heights at the ends
-    int coasts = 0;
-    for (const FileJob& job : jobs) {
-        const auto [path, bytes] = job();
-        if (!path.starts_with("sections/greenworld/")) break;
-        const tnt::Map map = tnt::Map::loadSct(bytes, path);
-        coasts += path.find("coast") != std::string::npos;
-        if (map.width != 32) continue;
-        for (const Edge& edge : edgesOf(map)) {
-            EXPECT_TRUE(edge.front() == land || edge.front() == sea) << path;
-            const auto& first = known.try_emplace({edge.front(), edge.back()}, edge).first->second;
-            EXPECT_EQ(edge, first) << path;
+    std::map<std::tuple<int, int, std::size_t>, Edge> known;  // by the heights at the ends
+    for (const LandPiece& piece : landPieces()) {
+        const std::array<Edge, 4> edges = edgesOf(piece);
+        for (const Edge& edge : edges) {
+            EXPECT_TRUE(edge.front() == pieceGround || edge.front() == pieceSeaFloor) << piece.name;
+            const auto& first =
+                known.try_emplace({edge.front(), edge.back(), edge.size()}, edge).first->second;
+            EXPECT_EQ(edge, first) << piece.name;
         }
     }
-    EXPECT_EQ(coasts, 18) << "every pattern of corners, and the straight coasts twice";
-    EXPECT_EQ(known.size(), 4U);
+}
+
+// Starts come to lie anywhere on the pieces. A commander walks on every slope, and whoever is built up there
+// must find a way down.
+TEST(DemoSections, LetEverybodyLeaveAStart) {
+    constexpr int legs = 36, wheels = 20;
+    for (const LandPiece& piece : landPieces()) {
+        if (!piece.name.starts_with("rise")) continue;
+        const auto steepness = [&](int x, int z) {
+            int low = 255, high = 0;
+            for (int row = std::max(z - 1, 0); row <= std::min(z + 1, piece.high - 1); ++row)
+                for (int col = std::max(x - 1, 0); col <= std::min(x + 1, piece.wide - 1); ++col) {
+                    const int height = piece.heights[static_cast<std::size_t>(row * piece.wide + col)];
+                    low = std::min(low, height), high = std::max(high, height);
+                }
+            return high - low;
+        };
+        std::vector<bool> open, reached(piece.heights.size());
+        for (int z = 0; z < piece.high; ++z)
+            for (int x = 0; x < piece.wide; ++x) {
+                EXPECT_LE(steepness(x, z), legs) << piece.name << " at " << x << ", " << z;
+                open.push_back(steepness(x, z) <= wheels);
+            }
+        std::vector<int> ways{0};
+        while (!ways.empty()) {
+            const int cell = ways.back(), x = cell % piece.wide, z = cell / piece.wide;
+            ways.pop_back();
+            if (!open[static_cast<std::size_t>(cell)] || reached[static_cast<std::size_t>(cell)]) continue;
+            reached[static_cast<std::size_t>(cell)] = true;
+            if (x > 0) ways.push_back(cell - 1);
+            if (x + 1 < piece.wide) ways.push_back(cell + 1);
+            if (z > 0) ways.push_back(cell - piece.wide);
+            if (z + 1 < piece.high) ways.push_back(cell + piece.wide);
+        }
+        const auto shut = std::ranges::count(open, true) - std::ranges::count(reached, true);
+        EXPECT_LT(shut, 40) << piece.name << " has room for a base that no wheels can leave";
+    }
 }
 
 }  // namespace

@@ -15,7 +15,17 @@ constexpr std::uint64_t kStepsASecond = 30;
 constexpr std::uint64_t kFadeSteps = 36, kGapSteps = 4 * kStepsASecond;
 constexpr int kPointsAKill = 5;
 
+int following(int track) { return track % music::kTracks + 1; }
+bool isForBattle(int track) { return track <= music::kBattleTracks; }
+
 }  // namespace
+
+std::vector<int> withStandIns(int track) {
+    std::vector<int> tracks{track};
+    for (int other = following(track); other != track; other = following(other))
+        if (isForBattle(other) == isForBattle(track)) tracks.push_back(other);
+    return tracks;
+}
 
 std::optional<int> BattleMusic::update(std::uint64_t nowMs, const std::optional<Fortunes>& fortunes,
                                        bool silent) {
@@ -91,8 +101,8 @@ bool BattleMusic::fadeIsOver() {
 // Goes on by 1 to 15 tracks of the mood, round the ring of all tracks.
 int BattleMusic::pick() {
     for (auto left = std::max<std::uint_fast32_t>(random() % 16, 1); left > 0;) {
-        current = current % music::kTracks + 1;
-        if ((current <= music::kBattleTracks) == (currentMood == Mood::Battle)) --left;
+        current = following(current);
+        if (isForBattle(current) == (currentMood == Mood::Battle)) --left;
     }
     return current;
 }

@@ -4,6 +4,7 @@
 #include <cstdint>
 #include <optional>
 #include <random>
+#include <vector>
 
 namespace vh::battlemusic {
 
@@ -13,6 +14,9 @@ struct Fortunes {
     std::int32_t kills = 0;
     std::int32_t units = 0;
 };
+
+// The track, and after it the others of its mood, which stand in for it in this order if it will not play.
+std::vector<int> withStandIns(int track);
 
 // Chooses between music for building and for battle by how much a player has fought lately. It is quick to
 // take up arms and slow to lay them down. It only decides; its owner plays.

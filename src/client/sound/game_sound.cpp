@@ -211,7 +211,7 @@ void GameSound::manageMusic(const Moment& m) {
     }
     playlist.update();
     if (const std::optional<int> track = battleMusic.update(m.nowMs, fortunes, playlist.needsTrack()))
-        playlist.play(vfs, {*track}, audio::Playlist::AtEnd::Hold);
+        playlist.play(vfs, battlemusic::withStandIns(*track), audio::Playlist::AtEnd::Hold);
     if (const std::optional<int> level = battleMusic.fadeLevel()) bank.mixer()->musicFade = *level;
 }
 

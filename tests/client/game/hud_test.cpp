@@ -190,7 +190,7 @@ TEST(UnitSheet, OpensOnAnIconAndKeepsItsClicksFromTheWorld) {
     p.key(SDLK_F1);
     p.wait();
     ASSERT_TRUE(p.hud.unitInfo.isOpen());
-    EXPECT_EQ(p.hud.unitInfo.screen()->find("NAME")->text, "Otter");
+    EXPECT_EQ(p.hud.unitInfo.screen()->find("NAME")->text, "Otter (tank)");
     const Rect sheet = p.control.hudRects.unitSheet;
     EXPECT_EQ(sheet, Rect(299, 231, 480, 258));
     p.rightClick(p.at(sheet));

@@ -145,5 +145,10 @@ TEST(BattleMusic, ComesWithARealFightAndOutlastsIt) {
     EXPECT_THAT(tracksOver(120, 31, 20, 23), ElementsAre(0)) << "a skirmish";
 }
 
+TEST(BattleMusic, ATrackThatFailsIsFollowedByOthersOfItsMood) {
+    EXPECT_THAT(battlemusic::withStandIns(6), testing::ElementsAre(6, 7, 1, 2, 3, 4, 5));
+    EXPECT_THAT(battlemusic::withStandIns(15), testing::ElementsAre(15, 16, 8, 9, 10, 11, 12, 13, 14));
+}
+
 }  // namespace
 }  // namespace vh::client

@@ -62,7 +62,7 @@ class Generator : public testing::Test {
     }
 
     tnt::Map bareDonor() const {
-        tnt::Map map = tnt::Map::load(demo.read("maps/pearlbanks.tnt"), "donor");
+        tnt::Map map = tnt::Map::load(demo.read("maps/fernmeres.tnt"), "donor");
         std::ranges::fill(map.featureAt, tnt::noFeature);
         return map;
     }
@@ -76,14 +76,14 @@ class Generator : public testing::Test {
     int installed = 0;
 };
 
-// These numbers come from a second implementation.
+// They change only with the demo's sections and features.
 TEST_F(Generator, MakesTheKnownDefaultMap) {
     const Result made = generate({}, demo);
     EXPECT_EQ(made.starts, (std::vector<Cell>{{213, 163}, {43, 93}}));
-    EXPECT_EQ(made.map.tileCount, 1903);
-    EXPECT_EQ(countOf(made.map, "", {{}, 256, 256}), 305);
-    EXPECT_EQ(countOf(made.map, "ore", {{}, 256, 256}), 35);
-    EXPECT_EQ(digestOf(made.map.heights), 0x679f02bcc26bb96aU);
+    EXPECT_EQ(made.map.tileCount, 6969);
+    EXPECT_EQ(countOf(made.map, "", {{}, 256, 256}), 307);
+    EXPECT_EQ(countOf(made.map, "ore", {{}, 256, 256}), 33);
+    EXPECT_EQ(digestOf(made.map.heights), 0xdde19913410acabdU);
 }
 
 TEST_F(Generator, GivesEveryStartDryGroundAndOre) {
@@ -160,20 +160,28 @@ TEST_F(Generator, HasItsSectionsAndDonorsInTheGameplayDigest) {
 }
 
 TEST_F(Generator, FindsEveryKindOfPieceInTheDemosDonors) {
-    for (const auto& [world, path] :
-         {std::pair(worlds::lush, "maps/fernmeres.tnt"), {worlds::water, "maps/pearlbanks.tnt"}}) {
-        const auto library = libraryOf(world, demo);
-        ASSERT_EQ(library->donors.front().path, path);
-        EXPECT_LE(library->donors.front().tilesUsed, 8000);
+    struct Needs {
+        std::uint8_t world;
+        const char* path;
+        int isles, openWater, coasts, land;
+    };
+    // Water World is sea from border to border.
+    for (const Needs& least : {Needs{worlds::lush, "maps/fernmeres.tnt", 4, 8, 1, 32},
+                               {worlds::water, "maps/pearlbanks.tnt", 16, 8, 0, 0}}) {
+        const auto library = libraryOf(least.world, demo);
+        ASSERT_EQ(library->donors.front().path, least.path);
         int masks[16] = {}, isles = 0;
         for (const harvest::Piece& piece : library->pieces)
             if (piece.donor == 0) ++(piece.kind == harvest::Kind::WaterWithRises ? isles : masks[piece.mask]);
-        EXPECT_GE(isles, 4) << path;
+        EXPECT_GE(isles, least.isles) << least.path;
+        int tiles = 0;
+        for (const harvest::Donor& donor : library->donors) tiles += donor.tilesUsed;
+        EXPECT_LE(tiles, 16384) << "a random map would have to leave out a donor";
         for (CornerMask mask = allWater; mask <= allLand; ++mask)
-            EXPECT_GE(masks[mask], mask == allWater  ? 8
-                                   : mask == allLand ? 32
-                                                     : 2)
-                << path << ", mask " << mask;
+            EXPECT_GE(masks[mask], mask == allWater  ? least.openWater
+                                   : mask == allLand ? least.land
+                                                     : least.coasts)
+                << least.path << ", mask " << mask;
     }
 }
 

@@ -74,8 +74,8 @@ TEST_F(Players, APlaylistGoesRoundAndTriesABrokenTrackOnce) {
     playlist.play(data, {1, 2, 3}, Playlist::AtEnd::GoOn);
     for (const int level : {4095, 8191, 4095, 8191})
         EXPECT_TRUE(eventually([&] { return playlist.update(), ear.hears(level, level); }));
-    playlist.play(data, {3}, Playlist::AtEnd::Hold);
-    EXPECT_FALSE(playlist.needsTrack());
+    playlist.play(data, {2, 3}, Playlist::AtEnd::Hold);
+    EXPECT_FALSE(playlist.needsTrack()) << "the next one stands in";
     EXPECT_TRUE(eventually([&] { return playlist.update(), playlist.needsTrack(); }));
     playlist.reset();
     const std::string log = testing::internal::GetCapturedStderr();

@@ -138,7 +138,7 @@ TEST(AiEconomy, SwitchesMakersAndStocksSilos) {
 
 TEST(AiEconomy, GivesUpASubmarineForWhichTheYardIsTooShallow) {
     Scene scene("sevenweirs", AiLevel::Normal);
-    const UnitId yard = scene.add("taryrd", {1456, 944});
+    const UnitId yard = scene.add("taryrd", {1136, 368});
     scene.run([&](Turn& turn) { turn.train(yard, "tarsub"); });
     for (int second = 0; second < 60; ++second) {
         scene.earn(20, 900);
