@@ -1,5 +1,6 @@
 #include "server/packages/uploads.h"
 
+#include "base/report.h"
 #include "base/stop_token.h"
 #include "data/archives/virtual_path.h"
 #include "net/packages/cache.h"
