@@ -125,17 +125,16 @@ bool retailAnswersAttacker(const World& world, const Unit& unit, const Unit& att
         isBadTarget(*unit.type, slot, *attacker.type) || weapon.damageVs(*attacker.type) < 1 ||
         (weapon.has(WeaponFlag::ToAirWeapon) && attacker.flightState != flight_state::airborne))
         return false;
-    if (!slotInRange(world, unit, attacker, slot)) {
-        // Nobody catches up with a plane on the ground.
-        const bool canFollow = unit.type->canFly || (attacker.flightState != flight_state::airborne &&
-                                                     canGetAt(world, unit, attacker, slot));
-        if (!leashed || !canFollow) return false;
-        const std::int64_t dx = std::abs(attacker.x.floorInt() - unit.x.floorInt()),
-                           dz = std::abs(attacker.z.floorInt() - unit.z.floorInt());
-        const std::int64_t about = std::max(dx, dz) + std::min(dx, dz) / 4;
-        if (about >= std::int64_t{leashOf(*unit.type)} * 9 / 10 + weapon.range) return false;
-    }
-    return canAttackTarget(world, unit, attacker) && retailAttackMissionExists(world, unit, attacker);
+    if (!canAttackTarget(world, unit, attacker) || !retailAttackMissionExists(world, unit, attacker))
+        return false;
+    if (slotInRange(world, unit, attacker, slot)) return true;
+    const std::int64_t dx = std::abs(attacker.x.floorInt() - unit.x.floorInt()),
+                       dz = std::abs(attacker.z.floorInt() - unit.z.floorInt());
+    const std::int64_t about = std::max(dx, dz) + std::min(dx, dz) / 4;
+    if (!leashed || about >= std::int64_t{leashOf(*unit.type)} * 9 / 10 + weapon.range) return false;
+    // Nobody catches up with a plane on the ground.
+    return unit.type->canFly ||
+           (attacker.flightState != flight_state::airborne && canGetAt(world, unit, attacker, slot));
 }
 
 void guardSlotRetarget(World& world, Unit& unit, const Unit& attacker) {

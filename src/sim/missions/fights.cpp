@@ -144,17 +144,20 @@ class Attack {
                                    weapon);
     }
 
-    // Whoever has no way to a place in range, or gets no nearer for a minute, gives up.
+    // Whoever has no way to a place in range gives up, and whoever gets no nearer loses patience: soon when
+    // nobody has told it to attack. Such a one also lets go of a plane that has flown on.
     bool isInVain() {
-        constexpr std::uint32_t patience = 1800, pause = 30;
+        constexpr std::uint32_t pause = 30;
+        const bool isTold = !order().autoAttack, flies = target.flightState == flight_state::airborne;
+        if (!isTold && flies) return true;
+        const std::uint32_t patience = isTold ? 1800 : 300;
         const std::uint32_t now = world.clock.tick;
         std::uint32_t& end = currentOf(unit).missionA.wakeTick;
         const bool begins = end == noTimer;
         end = std::max(begins ? now + patience : end, unit.motion.bodyMovedTick + patience);
         if (now >= end) return true;
         const bool looks = begins || (now + static_cast<std::uint32_t>(unit.id)) % pause == 0;
-        return looks && target.flightState != flight_state::airborne &&
-               !combat::canGetAt(world, unit, target, chief);
+        return looks && !flies && !combat::canGetAt(world, unit, target, chief);
     }
 
     bool approach() {
