@@ -206,9 +206,9 @@ bool isPossible(const World& world, const Unit& unit, const Command& command) {
     const bool moves = unit.type->canMove && unit.type->maxVelocity > Fixed();
     switch (command.type) {
         case Cmd::Attack:
-            return target && target->alive() &&
-                   (orders::isFactory(unit) || (combat::takesAttackOrders(*unit.type) &&
-                                                combat::canAttackTarget(world, unit, *target)));
+            return target && target->alive() && target != &unit &&
+                   (orders::isFactory(unit) ||
+                    (combat::takesAttackOrders(*unit.type) && combat::canAttackTarget(world, unit, *target)));
         case Cmd::Load:
             return transports::canLoadInto(world, unit.id, command.param);
         case Cmd::Build:

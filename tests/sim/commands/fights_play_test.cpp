@@ -100,6 +100,7 @@ TEST_F(Fights, AnAttackMoveGoesOnWhenNobodyCanGetAtTheAttacker) {
             begin("sevenweirs", mode);
             const std::int32_t tank = add("tartnk", 640, 640), foe = addOffshore(attacker, 1400, 640, 280, 1);
             tell(foe, Cmd::Stance, stance::holdsFire);
+            if (unit(foe).type->canFly) send(foe, Cmd::Patrol, 1400, 900);
             const auto hit = [&] {
                 unit(tank).hits.lastAttackerId = foe;
                 unit(tank).hits.lastHitTick = static_cast<std::int32_t>(world.clock.tick);
@@ -277,9 +278,11 @@ TEST_F(Fights, AnAttackThatMakesNoSenseCostsNoOrders) {
     const std::int32_t tank = add("tartnk", 640, 640), store = add("scrsto", 704, 800, 1),
                        plane = add("scrftr", 800, 640, 1), boat = addOffshore("tarsub", 1400, 640, 40, 0);
     send(tank, Cmd::Move, 900, 900);
-    tell(tank, Cmd::Attack, 0);
-    EXPECT_EQ(unit(tank).orders.size(), 1U);
-    EXPECT_EQ(kindOf(unit(tank).orders.front()), OrderKind::Move);
+    for (const std::int32_t target : {0, tank}) {
+        tell(tank, Cmd::Attack, target);
+        ASSERT_EQ(unit(tank).orders.size(), 1U);
+        EXPECT_EQ(kindOf(unit(tank).orders.front()), OrderKind::Move);
+    }
 
     const float x = unit(boat).x.toFloat() + 100, z = unit(boat).z.toFloat();
     for (const std::int32_t target : {store, plane}) {
