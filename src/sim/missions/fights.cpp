@@ -56,6 +56,7 @@ class Attack {
             if (stand == Stand::Hopeless) return giveUpAndGo();
             if (stand == Stand::OnTheWay) return false;
             if (stand == Stand::TooFar) return approach();
+            currentOf(unit).missionA.wakeTick = noTimer;
         }
         const bool mayFire = unit.type->canFly || takeStand();
         const bool isDone = mayFire && fireSlots();
@@ -153,7 +154,7 @@ class Attack {
         const std::uint32_t patience = isTold ? 1800 : 300;
         const std::uint32_t now = world.clock.tick;
         std::uint32_t& end = currentOf(unit).missionA.wakeTick;
-        const bool begins = end == noTimer;
+        const bool begins = end == noTimer || now > end;  // Something else has kept it busy meanwhile.
         end = std::max(begins ? now + patience : end, unit.motion.bodyMovedTick + patience);
         if (now >= end) return true;
         const bool looks = begins || (now + static_cast<std::uint32_t>(unit.id)) % pause == 0;
