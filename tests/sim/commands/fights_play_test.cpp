@@ -1,5 +1,6 @@
-// Fights and what comes after them, played by commands alone.
+// Fights and what comes after them, played by commands.
 
+#include "sim/combat/hits.h"
 #include "sim/combat/ranges.h"
 #include "sim/core/cells.h"
 #include "sim/planes/footprint.h"
@@ -26,6 +27,9 @@ struct Fights : Play {
     }
     void then(std::int32_t id, Cmd type, float x, float z) {
         give(id, {.type = type, .x = x, .z = z, .flags = net::queueAppend, .order = {}});
+    }
+    void hit(std::int32_t victim, std::int32_t attacker) {
+        combat::vhDamageRecord(world, &unit(attacker), unit(victim), 25, combat::damage_kind::weapon);
     }
     std::int64_t awaySq(std::int32_t id, float x, float z) {
         return distanceSq(unit(id).x, unit(id).z, Fixed::fromFloat(x), Fixed::fromFloat(z));
@@ -101,14 +105,10 @@ TEST_F(Fights, AnAttackMoveGoesOnWhenNobodyCanGetAtTheAttacker) {
             const std::int32_t tank = add("tartnk", 640, 640), foe = addOffshore(attacker, 1400, 640, 280, 1);
             tell(foe, Cmd::Stance, stance::holdsFire);
             if (unit(foe).type->canFly) send(foe, Cmd::Patrol, 1400, 900);
-            const auto hit = [&] {
-                unit(tank).hits.lastAttackerId = foe;
-                unit(tank).hits.lastHitTick = static_cast<std::int32_t>(world.clock.tick);
-            };
-            hit();
+            hit(tank, foe);
             send(tank, Cmd::AttackMove, 1000, 1000);
             run(60);
-            hit();
+            hit(tank, foe);
             EXPECT_TRUE(runUntil(1200, [&] { return isAt(tank, 1000, 1000); }))
                 << unit(tank).x.floorInt() << ", " << unit(tank).z.floorInt();
         }
@@ -159,8 +159,7 @@ TEST_F(Fights, GuardsDefendTheirWardWithoutLeavingIt) {
             tell(guard, Cmd::Guard, ward);
             run(300);
             for (int second = 0; second < 20 && !isGone(foe); ++second) {
-                unit(ward).hits.lastAttackerId = foe;
-                unit(ward).hits.lastHitTick = static_cast<std::int32_t>(world.clock.tick);
+                hit(ward, foe);
                 run(30);
                 ASSERT_LT(awaySq(guard, 120, 120), 650 * 650);
             }
@@ -263,14 +262,14 @@ TEST_F(Fights, ABeamHitsASmallUnitAtEveryDistance) {
     }
 }
 
+// Its unit aims it with the whole body, and the body never leans towards the target.
 TEST_F(Fights, AFixedGunFiresWithoutAToleranceInItsFile) {
-    change("tarftr").weapons[0].tolerance = 0;
-    const std::int32_t fighter = add("tarftr", 200, 200), prey = add("scrtrn", 500, 500, 1);
-    unit(prey).health = Fixed::fromInt(50);
-    send(prey, Cmd::Patrol, 900, 300);
-    run(60);
-    tell(fighter, Cmd::Attack, prey);
-    EXPECT_TRUE(runUntil(1800, [&] { return isGone(prey); }));
+    Weapon& gun = change("tarsct").weapons[0];
+    gun.launchKind = launch_kind::straight;
+    gun.tolerance = 0;
+    const std::int32_t scout = add("tarsct", 200, 200), store = add("scrsto", 400, 304, 1);
+    tell(scout, Cmd::Attack, store);
+    EXPECT_TRUE(runUntil(900, [&] { return isHurt(store); }));
 }
 
 TEST_F(Fights, AnAttackThatMakesNoSenseCostsNoOrders) {
