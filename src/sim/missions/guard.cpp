@@ -74,7 +74,8 @@ bool mayLeaveFor(const World& world, const Unit& guard, const Unit& ward, const 
                                std::int64_t{guard.type->weapons[static_cast<std::size_t>(slot)].range};
     return distanceSq(ward.x, ward.z, attacker.x, attacker.z) < reach * reach &&
            (guard.type->canFly || combat::slotInRange(world, guard, attacker, slot) ||
-            combat::canGetAt(world, guard, attacker, slot));
+            (attacker.flightState != flight_state::airborne &&
+             combat::canGetAt(world, guard, attacker, slot)));
 }
 
 }  // namespace
@@ -139,7 +140,7 @@ bool guardDefend(World& world, Unit& guard, const Unit& ward) {
     if (!combat::retailIssueAutoAttack(world, guard, attacker->id, true)) return false;
     Order& attack = guard.orders.front();
     const RetailGroundPoint post = wholePoint(ward.x, ward.z);
-    attack.zoneAttack = true;
+    attack.autoAttack = attack.zoneAttack = true;
     attack.zoneRadius = combat::leashOf(*guard.type);
     attack.zoneX = post.x;
     attack.zoneZ = post.z;

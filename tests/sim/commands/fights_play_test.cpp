@@ -140,24 +140,26 @@ TEST_F(Fights, AnAttackEndsWhenItsTargetCannotBeReached) {
 
 TEST_F(Fights, GuardsDefendTheirWardWithoutLeavingIt) {
     struct Case {
-        const char* attacker;
+        const char *guard, *attacker;
         float at;
         int stance;
         bool attacks;
     };
     for (const PathfindingMode mode : bothModes)
-        for (const Case& c : {Case{"scrart", 900, stance::aggressive, false},
-                              {"scrsct", 420, stance::aggressive, true},
-                              {"scrsct", 420, stance::holdsFire, false}}) {
+        for (const Case& c : {Case{"tartnk", "scrart", 900, stance::aggressive, false},
+                              {"tartnk", "scrsct", 420, stance::aggressive, true},
+                              {"tartnk", "scrsct", 420, stance::holdsFire, false},
+                              {"taraac", "scrbmr", 420, stance::aggressive, true}}) {
             SCOPED_TRACE(testing::Message() << c.attacker << " at " << c.at << ", stance " << c.stance
                                             << ", mode " << static_cast<int>(mode));
             begin("plainfield", mode);
-            const std::int32_t ward = add("tareng", 120, 120), guard = add("tartnk", 180, 120),
+            const std::int32_t ward = add("tareng", 120, 120), guard = add(c.guard, 180, 120),
                                foe = add(c.attacker, c.at, c.at, 1);
             for (const std::int32_t id : {foe, guard}) tell(id, Cmd::Stance, stance::holdsFire);
             tell(guard, Cmd::Stance, c.stance);
             tell(guard, Cmd::Guard, ward);
             run(300);
+            if (unit(foe).type->canFly) send(foe, Cmd::Patrol, 900, 900);
             for (int second = 0; second < 20 && !isGone(foe); ++second) {
                 hit(ward, foe);
                 run(30);
