@@ -151,8 +151,8 @@ class Attack {
         constexpr std::uint32_t pause = 30;
         const bool isTold = !order().autoAttack, flies = target.flightState == flight_state::airborne;
         if (!isTold && flies) return true;
-        const std::uint32_t patience =
-            isTold ? 5100 : 300;  // A little longer than the navigator's in a queue.
+        // The navigator knows what a unit waits for in a queue, and ends that by itself.
+        const std::uint32_t patience = !isTold ? 300 : world.navigator ? 5100 : 1800;
         const std::uint32_t now = world.clock.tick;
         std::uint32_t& end = currentOf(unit).missionA.wakeTick;
         const bool begins = end == noTimer || now > end;  // Something else has kept it busy meanwhile.
