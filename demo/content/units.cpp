@@ -43,7 +43,7 @@ constexpr Unit table[] = {
     {B, "jam", {"Haze", "Dustpan"}, 90, 1600, 1300, 260, 1.4, 500, 200, 2, 2, "TRACK2", {"hush"}, Truck,
      "radardistancejam=420;stealth=1;energyuse=20;onoffable=1;activatewhenbuilt=1;"},
     {B, "kam", {"Fizz", "Blastcap"}, 60, 1500, 950, 120, 2.6, 900, 200, 1, 1, "WALK2", {}, Truck,
-     "selfdestructcountdown=0;kamikaze=1;kamikazedistance=24;explodeas=charge;selfdestructas=charge;"},
+     "selfdestructcountdown=0;kamikaze=1;kamikazedistance=24;explodeas=charge;selfdestructas=charge;upright=1;"},
     {B, "rez", {"Wader", "Gleaner"}, 150, 2600, 2150, 340, 1.3, 500, 240, 2, 2, "WALK2", {}, Walker,
      "builder=1;workertime=60;builddistance=80;canresurrect=1;canreclamate=1;upright=1;"},
     {B, "hov", {"Skater", "Slipstone"}, 140, 1500, 1800, 660, 2.4, 500, 260, 3, 3, "HOVER3", {"hovergun"}, Hover,

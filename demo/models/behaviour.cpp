@@ -19,7 +19,7 @@ constexpr std::array<std::string_view, 3> slotNames{"Primary", "Secondary", "Ter
 void addLife(Script& script, PieceId body, const std::vector<PieceId>& loose) {
     script.function("SweetSpot", [&] {
         const Variable answer = script.local();
-        script.set(answer, static_cast<std::int32_t>(body));
+        script.set(answer, static_cast<std::int32_t>(script.piece(aimMark)));
     });
 
     const Variable smoking = script.shared();

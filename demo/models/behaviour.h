@@ -17,6 +17,9 @@ namespace threads {
 constexpr std::int32_t aim = 2, build = 16, walk = 32, rock = 64, yard = 128;  // aim: 2, 4, 8 by slot
 }
 
+// The piece at which others aim, without a shape of its own. Every model has it.
+inline constexpr std::string_view aimMark = "aimmark";
+
 // SweetSpot, Killed and HitByWeapon. The first pieces of `loose` fly off first.
 void addLife(Script& script, PieceId body, const std::vector<PieceId>& loose);
 

@@ -10,7 +10,9 @@
 #include "sim/orders/entry.h"
 #include "sim/orders/paths.h"
 #include "sim/orders/queue.h"
+#include "sim/planes/footprint.h"
 #include "sim/planes/nav_classes.h"
+#include "sim/planes/placement.h"
 #include "sim/planes/terrain.h"
 #include "sim/types/unit_type.h"
 #include "sim/units/piece_points.h"
@@ -119,19 +121,20 @@ class SpotSearch {
                std::abs(at.z.floorInt() - unit.blocked.noArcShooterZ) <= apart;
     }
 
+    // Who backs off does not stop exactly on its spot: some more height makes up for that.
     bool arcLands(GroundPoint at) const {
         if (!fliesInArc(weapon)) return true;
+        constexpr Fixed spare = Fixed::fromInt(6);
         const Point3 from{at.x, heightAt(at), at.z};
-        return ballisticInRange(world, from, target, weapon) &&
-               (!hasLeastRange(weapon) || isFarEnough(from)) &&
+        const Point3 above{from[0], from[1] + (hasLeastRange(weapon) ? spare : Fixed()), from[2]};
+        return ballisticInRange(world, above, target, weapon) &&
+               (!hasLeastRange(weapon) || isFarEnough(above)) &&
                (weapon.launchKind == launch_kind::none || vhShellLands(world, from, placeOf(target), weapon));
     }
 
-    // The gun sits above the body, and so has to be lowered further. Some more height makes up for a unit
-    // that does not stop exactly on its spot.
+    // The gun sits above the body, and so has to be lowered further.
     bool isFarEnough(Point3 from) const {
-        constexpr Fixed spare = Fixed::fromInt(6);
-        from[1] += aimFromPoint(world, unit.id, slot)[1] - unit.groundHeight + spare;
+        from[1] += aimFromPoint(world, unit.id, slot)[1] - unit.groundHeight;
         return vhArcReaches(world, from, vhTargetPoint(world, unit, {.unit = &target}, weapon), weapon);
     }
 
@@ -177,6 +180,11 @@ bool approachNeedsClearLine(const Unit& unit, const Unit& target) {
     const int slot = approachSlot(unit);
     return slot >= 0 &&
            needsClearLine(*unit.type, unit.type->weapons[static_cast<std::size_t>(slot)], *target.type);
+}
+
+bool canGetAt(const World& world, const Unit& unit, const Unit& target, int slot) {
+    return slot >= 0 && pathLeadsNear(world.terrain, *unit.type, unit.x, unit.z, target.x, target.z,
+                                      unit.type->weapons[static_cast<std::size_t>(slot)].range);
 }
 
 bool slotNeedsFacing(const UnitType& type) {
@@ -226,6 +234,39 @@ bool backOff(World& world, Unit& unit, const Unit& target, int slot) {
     if (repositionForShot(world, unit, target, slot)) return true;
     unit.blocked = {};  // the attack ends, and a new one may try again
     return false;
+}
+
+std::optional<GroundPoint> standOffFrom(const World& world, const Unit& unit, const Point3& point, int slot) {
+    const Weapon& weapon = unit.type->weapons[static_cast<std::size_t>(slot)];
+    const std::int64_t half = weapon.range / 2;
+    // The gun sits above the body, and so has to be lowered further.
+    const Fixed above = aimFromPoint(world, unit.id, slot)[1] - unit.groundHeight;
+    const auto reachesFrom = [&](GroundPoint at) {
+        const Fixed ground = Fixed::fromInt(groundHeightAt(world.terrain, at.x, at.z));
+        return vhArcReaches(world, {at.x, ground + above, at.z}, point, weapon);
+    };
+    if (!hasLeastRange(weapon) || distanceSq(unit.x, unit.z, point[0], point[2]) > half * half ||
+        (slotReachesPoint(world, unit, point, slot) && reachesFrom({unit.x, unit.z})))
+        return {};
+
+    // Straight away from the point if it can be, else more and more to either side.
+    constexpr int directions = 16;
+    const Bam away = retailDirection((unit.x - point[0]).raw(), (unit.z - point[2]).raw());
+    for (const std::int32_t tenths : {6, 8, 5})
+        for (int turn = 0; turn < directions; ++turn) {
+            const int side = turn % 2 != 0 ? (turn + 1) / 2 : -turn / 2;
+            const auto heading = static_cast<Bam>(away + side * (0x10000 / directions));
+            const auto along = [&](std::int32_t part) {
+                return Fixed::fromRaw(
+                    saturate32((std::int64_t{part} * weapon.range * tenths / 10 << 16) >> 13));
+            };
+            const GroundPoint at{point[0] + along(sinTable(heading)), point[2] + along(cosTable(heading))};
+            const CellRect body = footprintOf(*unit.type, at.x, at.z);
+            if (mobilePlacement(world, *unit.type, unit.id, {body.x, body.z}, true) &&
+                pathLeadsNear(world.terrain, *unit.type, unit.x, unit.z, at.x, at.z, 0) && reachesFrom(at))
+                return at;
+        }
+    return {};
 }
 
 }  // namespace vh::sim::combat

@@ -43,6 +43,27 @@ Collision meet(const World& world, Projectile& shot) {
     return collisionAt(world, positionOf(shot), shot.vy, *shot.weapon, shot.ownerPlayer);
 }
 
+// Flies this tick's way in steps between which no body fits, however small it is. What flies on through all
+// that it hits strikes once a tick, and a bounce is worked out once.
+Collision flyAlong(const World& world, Projectile& shot, const Point3& way) {
+    constexpr std::int32_t step = 8;  // map units
+    const std::int32_t length = std::max(std::abs(way[0].floorInt()), std::abs(way[2].floorInt()));
+    const bool inOne = shot.weapon->has(WeaponFlag::NoExplode) || shot.weapon->has(WeaponFlag::GroundBounce);
+    const std::int32_t steps = inOne ? 1 : length / step + 1;
+    const Point3 from = positionOf(shot);
+    Collision met;
+    for (std::int32_t i = 1; i <= steps && met.contact == Contact::Nothing; ++i) {
+        const auto along = [&](std::size_t axis) {
+            return from[axis] + Fixed::fromRaw(saturate32(std::int64_t{way[axis].raw()} * i / steps));
+        };
+        shot.x = along(0);
+        shot.y = along(1);
+        shot.z = along(2);
+        met = meet(world, shot);
+    }
+    return met;
+}
+
 Fixed targetHealth(const World& world, const Projectile& shot) {
     const Unit* const target = world.unit(shot.targetId);
     return target ? target->health : Fixed();
@@ -105,9 +126,8 @@ void tickVhLineOfSight(World& world, Projectile& shot) {
         noteMiss(world, shot);
         return end(shot);
     }
-    advance(shot);
+    const Collision met = flyAlong(world, shot, {shot.vx, shot.vy, shot.vz});
     settle(world, shot);
-    const Collision met = meet(world, shot);
     if (met.contact == Contact::Nothing) return;
     if (met.contact == Contact::MapEdge || !shot.weapon->has(WeaponFlag::NoExplode)) end(shot);
     if (met.contact == Contact::Hit) return explode(world, shot, met.unitId);
@@ -209,14 +229,11 @@ void tickVhBallistic(World& world, Projectile& shot) {
         return weapon.has(WeaponFlag::BurnBlow) ? explode(world, shot, 0) : noteMiss(world, shot);
     }
     const Wind& wind = world.weather.wind;
-    advance(shot);
-    shot.x -= Fixed::fromRaw(2 * wind.x);
-    shot.z -= Fixed::fromRaw(2 * wind.z);
+    const Point3 way{shot.vx - Fixed::fromRaw(2 * wind.x), shot.vy, shot.vz - Fixed::fromRaw(2 * wind.z)};
     fall(world, shot);
     shot.pitch = retailBallisticPitchFromVelocity({shot.vx, shot.vy, shot.vz});
+    const Collision met = flyAlong(world, shot, way);
     settle(world, shot);
-
-    const Collision met = meet(world, shot);
     if (met.contact == Contact::Nothing) return;
     end(shot);
     if (met.contact == Contact::Hit) return explode(world, shot, met.unitId);

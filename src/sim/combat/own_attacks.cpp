@@ -1,6 +1,7 @@
 #include "sim/combat/own_attacks.h"
 
 #include "sim/combat/firing.h"
+#include "sim/combat/firing_spots.h"
 #include "sim/combat/ranges.h"
 #include "sim/combat/targets.h"
 #include "sim/orders/current_order.h"
@@ -17,16 +18,21 @@
 namespace vh::sim::combat {
 namespace {
 
-// A missile is too dear and too dangerous to be spent without a command.
+// A missile is too dear and too dangerous to be spent without a command. And a ray that only paralyses would
+// hold its unit for ever: it is fired in passing.
 bool mayAttackUnasked(const UnitType& type) {
     const Weapon& first = type.weapons.front();
-    return !first.has(WeaponFlag::CommandFire) && !first.has(WeaponFlag::Interceptor);
+    return !first.has(WeaponFlag::CommandFire) && !first.has(WeaponFlag::Interceptor) &&
+           !first.has(WeaponFlag::Paralyzer);
 }
 
 }  // namespace
 
 std::uint16_t leashOf(const UnitType& type) {
-    return static_cast<std::uint16_t>(std::clamp(type.maneuverLeashLength, 0, 65535));
+    // A bomber has to fly away from what it is to hit before it can come in for it.
+    constexpr std::int32_t bombersLeast = 1600;
+    const std::int32_t least = type.canFly && type.isBomber() ? bombersLeast : 0;
+    return static_cast<std::uint16_t>(std::clamp(type.maneuverLeashLength, least, 65535));
 }
 
 Order wayBack(World& world, const Unit& unit, RetailGroundPoint post) {
@@ -119,14 +125,16 @@ bool retailAnswersAttacker(const World& world, const Unit& unit, const Unit& att
         isBadTarget(*unit.type, slot, *attacker.type) || weapon.damageVs(*attacker.type) < 1 ||
         (weapon.has(WeaponFlag::ToAirWeapon) && attacker.flightState != flight_state::airborne))
         return false;
-    if (!slotInRange(world, unit, attacker, slot)) {
-        if (!leashed) return false;
-        const std::int64_t dx = std::abs(attacker.x.floorInt() - unit.x.floorInt()),
-                           dz = std::abs(attacker.z.floorInt() - unit.z.floorInt());
-        const std::int64_t about = std::max(dx, dz) + std::min(dx, dz) / 4;
-        if (about >= std::int64_t{leashOf(*unit.type)} * 9 / 10 + weapon.range) return false;
-    }
-    return canAttackTarget(world, unit, attacker) && retailAttackMissionExists(world, unit, attacker);
+    if (!canAttackTarget(world, unit, attacker) || !retailAttackMissionExists(world, unit, attacker))
+        return false;
+    if (slotInRange(world, unit, attacker, slot)) return true;
+    const std::int64_t dx = std::abs(attacker.x.floorInt() - unit.x.floorInt()),
+                       dz = std::abs(attacker.z.floorInt() - unit.z.floorInt());
+    const std::int64_t about = std::max(dx, dz) + std::min(dx, dz) / 4;
+    if (!leashed || about >= std::int64_t{leashOf(*unit.type)} * 9 / 10 + weapon.range) return false;
+    // Nobody catches up with a plane on the ground.
+    return unit.type->canFly ||
+           (attacker.flightState != flight_state::airborne && canGetAt(world, unit, attacker, slot));
 }
 
 void guardSlotRetarget(World& world, Unit& unit, const Unit& attacker) {
@@ -148,6 +156,8 @@ void guardSlotRetarget(World& world, Unit& unit, const Unit& attacker) {
 }
 
 void endAttack(World& world, Unit& unit) {
+    // Or the memory of whom it could not get at would draw it away from its order again and again.
+    if (unit.orders.front().targetId == unit.hits.lastAttackerId) unit.hits.lastAttackerId = 0;
     if (unit.weapons.scriptTarget != 0) clearScriptWeaponTarget(world, unit);
     dropLeg(world, unit);
     unit.lastSearchTick = -1;

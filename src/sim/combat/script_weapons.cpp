@@ -24,7 +24,9 @@ struct Spread {
 std::int32_t apart(std::int32_t a, std::int32_t b) { return std::abs(static_cast<std::int16_t>(a - b)); }
 
 bool withinTolerance(const Weapon& weapon, AimAngles wanted, std::int32_t yaw, std::int32_t pitch) {
-    constexpr std::int32_t usual = 150;
+    // A turret turns until it is exact. A fixed gun has only the way on which its unit happens to look.
+    constexpr std::int32_t ofTurrets = 150, ofFixedGuns = 2000;
+    const std::int32_t usual = weapon.launchKind == launch_kind::straight ? ofFixedGuns : ofTurrets;
     const std::int32_t level = weapon.tolerance != 0 ? weapon.tolerance : usual;
     const std::int32_t upright =
         weapon.tolerance != 0 && weapon.pitchTolerance != 0 ? weapon.pitchTolerance : level;
@@ -46,7 +48,7 @@ void askToAim(World& world, Unit& unit, const Weapon& weapon, int slot, const Po
     if (weapon.launchKind == launch_kind::turret)
         aim = vhAimAngles(world, unit, weapon, aimFromPoint(world, unit.id, slot), to, false);
     else if (weapon.has(WeaponFlag::Stockpile) && slots.stockpile[index] == 0) return;
-    if (!aim) return;
+    if (!aim) return noteSlotOutOfRange(unit, slot);
     slots.aimHeading[index] = aim->yaw;
     slots.aimPitch[index] = aim->pitch;
     slots.aimFlags[index] = asked;

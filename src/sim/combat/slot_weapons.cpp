@@ -72,7 +72,8 @@ void tickSlotWeapons(World& world, Unit& unit) {
             const std::int32_t id = unit.weapons.slotTarget[static_cast<std::size_t>(slot)];
             if (id == 0 || (unit.weapons.slotAuto >> slot & 1) == 0) continue;
             const Unit* target = world.unit(id);
-            if (!isTarget(target) || unit.standing.fireOrder == fire_order::holds)
+            if (!isTarget(target) || isCloakedFrom(world, unit, *target) ||
+                unit.standing.fireOrder == fire_order::holds)
                 dropSlotTarget(world, unit, slot);
             else if (engage(world, unit, *target, slot)) engaged = true;
         }

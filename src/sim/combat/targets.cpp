@@ -127,8 +127,8 @@ class Choice {
 // Whether a slot stays with the target that it has chosen.
 bool sweepKeepsTarget(const World& world, const Unit& unit, int slot, const Unit& target) {
     const Weapon& weapon = unit.type->weapons[static_cast<std::size_t>(slot)];
-    return isAlive(target) && target.carrierId == 0 && !world.allied(unit.owner, target.owner) &&
-           !isBadTarget(*unit.type, slot, *target.type) &&
+    return isAlive(target) && target.carrierId == 0 && !target.cloaked &&
+           !world.allied(unit.owner, target.owner) && !isBadTarget(*unit.type, slot, *target.type) &&
            !(weapon.has(WeaponFlag::Paralyzer) && target.paralysisTicks > 0) &&
            !shotBlockedHere(unit, target) && !aimPointSubmerged(world, weapon, target);
 }
@@ -256,8 +256,13 @@ std::int32_t interceptorScan(const World& world, const Unit& unit, int slot) {
 bool canAttackTarget(const World& world, const Unit& unit, const Unit& target) {
     return std::ranges::any_of(unit.type->weapons, [&](const Weapon& weapon) {
         return suitsAir(weapon, target) && weapon.damageVs(*target.type) > 0 &&
-               !aimPointSubmerged(world, weapon, target);
+               (weapon.has(WeaponFlag::WaterWeapon) ? swimsTo(world, target)
+                                                    : !aimPointSubmerged(world, weapon, target));
     });
+}
+
+bool isCloakedFrom(const World& world, const Unit& unit, const Unit& target) {
+    return target.cloaked && !world.allied(unit.owner, target.owner);
 }
 
 bool canHitNow(const World& world, const Unit& unit, const Unit& target) {

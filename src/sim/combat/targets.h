@@ -25,6 +25,8 @@ std::int32_t interceptorScan(const World& world, const Unit& unit, int slot);
 // True when one of the unit's weapons could hurt the target, wherever the two stand now.
 bool canAttackTarget(const World& world, const Unit& unit, const Unit& target);
 bool canHitNow(const World& world, const Unit& unit, const Unit& target);
+// True when the unit cannot see the target for its cloak.
+bool isCloakedFrom(const World& world, const Unit& unit, const Unit& target);
 
 // True when the slot takes such a target only for want of a better one.
 bool isBadTarget(const UnitType& shooter, int slot, const UnitType& target);

@@ -11,6 +11,7 @@
 #include "sim/combat/death.h"
 #include "sim/combat/own_attacks.h"
 #include "sim/combat/stop.h"
+#include "sim/combat/targets.h"
 #include "sim/commands/group_spots.h"
 #include "sim/commands/queue_edits.h"
 #include "sim/commands/seat_commands.h"
@@ -204,6 +205,10 @@ bool isPossible(const World& world, const Unit& unit, const Command& command) {
     const Unit* const target = world.unit(command.param);
     const bool moves = unit.type->canMove && unit.type->maxVelocity > Fixed();
     switch (command.type) {
+        case Cmd::Attack:
+            return target && target->alive() && target != &unit &&
+                   (orders::isFactory(unit) ||
+                    (combat::takesAttackOrders(*unit.type) && combat::canAttackTarget(world, unit, *target)));
         case Cmd::Load:
             return transports::canLoadInto(world, unit.id, command.param);
         case Cmd::Build:

@@ -65,6 +65,8 @@ void AirMission::aim(const Unit* target) {
     }
 }
 
+bool AirMission::isPointDone(const Unit* target) const { return !target && unit.orders.size() > 1; }
+
 bool AirMission::goToPad() {
     const std::int32_t pad = pads::airPadDetour(world, unit);
     if (pad == 0) return false;

@@ -36,6 +36,8 @@ class AirMission {
     // Lets all slots choose their own targets again.
     void dropTargets();
 
+    // True after a run at a point on the ground when something else is queued behind it.
+    bool isPointDone(const Unit* target) const;
     // Sends a damaged flyer to a pad, if there is one, and then also flies its body for this tick.
     bool goToPad();
     void giveUpAll();

@@ -52,6 +52,10 @@ class AirSearch : AirMission {
             return true;
         }
         setSlotsAuto(world, unit);
+        if (unit.orders.size() > 1) {  // There is something else to do by now.
+            dropLeg(world, unit);
+            return true;
+        }
         if ((hasLeftForPad = goToPad())) return true;
         const std::int32_t target = combat::retailHostScan(world, unit);
         if (target != 0 && combat::retailIssueAutoAttackAllowed(world, unit, target, false)) {

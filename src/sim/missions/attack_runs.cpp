@@ -3,6 +3,7 @@
 #include "sim/missions/air_attacks.h"
 #include "sim/missions/air_mission.h"
 #include "sim/orders/current_order.h"
+#include "sim/orders/queue.h"
 #include "sim/planes/terrain.h"
 #include "sim/types/unit_type.h"
 #include "sim/units/units.h"
@@ -87,6 +88,11 @@ class AttackRun : AirMission {
                 return true;
             case Turn:
                 if (hovers) return false;
+                if (isPointDone(target)) {
+                    dropTargets();
+                    dropLeg(world, unit);
+                    return true;
+                }
                 if (!(hasLeftForPad = goToPad())) turn();
                 return true;
             case Again:

@@ -3,6 +3,7 @@
 #include "sim/missions/air_attacks.h"
 #include "sim/missions/air_mission.h"
 #include "sim/orders/current_order.h"
+#include "sim/orders/queue.h"
 #include "sim/types/unit_type.h"
 #include "sim/units/slots.h"
 #include "sim/units/units.h"
@@ -112,6 +113,10 @@ class BombRun : AirMission {
                 break;
             case TurnBack:
                 dropSlotTarget(world, unit, 0);
+                if (isPointDone(target)) {
+                    dropLeg(world, unit);
+                    return true;
+                }
                 flyStraight(static_cast<Bam>(unit.heading + 0x8000), 1440, 128);
                 noteSpot(aimed);
                 hasLeftForPad = goToPad();

@@ -48,7 +48,7 @@ class Attack {
     Attack(World& w, Unit& u, const Unit& t) : world(w), unit(u), target(t) {}
 
     bool run() {
-        if (hasLeftZone() || (drives && target.carrierId != 0)) return giveUpAndGo();
+        if (hasLeftZone() || isCarried() || hasParalysed()) return giveUpAndGo();
         unit.weapons.scriptTarget = target.id;
         noteReach();
         if (style == AirStyle::None) {
@@ -56,6 +56,7 @@ class Attack {
             if (stand == Stand::Hopeless) return giveUpAndGo();
             if (stand == Stand::OnTheWay) return false;
             if (stand == Stand::TooFar) return approach();
+            currentOf(unit).missionA.wakeTick = noTimer;
         }
         const bool mayFire = unit.type->canFly || takeStand();
         const bool isDone = mayFire && fireSlots();
@@ -79,6 +80,16 @@ class Attack {
         const std::int64_t dx = unit.x.floorInt() - o.zoneX, dz = unit.z.floorInt() - o.zoneZ;
         return o.zoneAttack && o.zoneRadius != 0 &&
                dx * dx + dz * dz >= std::int64_t{o.zoneRadius} * o.zoneRadius;
+    }
+
+    // A plane on a pad still stands in the open, and planes can get at it there.
+    bool isCarried() const { return target.carrierId != 0 && (drives || !target.type->canFly); }
+
+    // A ray that only paralyses never ends an attack by itself.
+    bool hasParalysed() const {
+        return target.paralysisTicks > 0 && currentIndex(unit) + 1 < unit.orders.size() &&
+               std::ranges::all_of(unit.type->weapons,
+                                   [](const Weapon& weapon) { return weapon.has(WeaponFlag::Paralyzer); });
     }
 
     // Asked again and again, also after the unit has come to a halt.
@@ -134,7 +145,25 @@ class Attack {
                                    weapon);
     }
 
+    // Whoever has no way to a place in range gives up, and whoever gets no nearer loses patience: soon when
+    // nobody has told it to attack. Such a one also lets go of a plane that has flown on.
+    bool isInVain() {
+        constexpr std::uint32_t pause = 30;
+        const bool isTold = !order().autoAttack, flies = target.flightState == flight_state::airborne;
+        if (!isTold && flies) return true;
+        // The navigator knows what a unit waits for in a queue, and ends that by itself.
+        const std::uint32_t patience = !isTold ? 300 : world.navigator ? 5100 : 1800;
+        const std::uint32_t now = world.clock.tick;
+        std::uint32_t& end = currentOf(unit).missionA.wakeTick;
+        const bool begins = end == noTimer || now > end;  // Something else has kept it busy meanwhile.
+        end = std::max(begins ? now + patience : end, unit.motion.bodyMovedTick + patience);
+        if (now >= end) return true;
+        const bool looks = begins || (now + static_cast<std::uint32_t>(unit.id)) % pause == 0;
+        return looks && !flies && !combat::canGetAt(world, unit, target, chief);
+    }
+
     bool approach() {
+        if (isInVain()) return giveUpAndGo();
         Order& current = currentOf(unit);
         unit.orders.front().approaching = true;
         current.x = target.x;
@@ -234,7 +263,8 @@ bool tickAttack(World& world, Unit& unit) {
     const Order& order = unit.orders.front();
     const Unit* const target = world.unit(order.targetId);
     const bool lives = target && target->alive() && target->health > Fixed();
-    if (lives && !(order.autoAttack && world.allied(unit.owner, target->owner)) &&
+    if (lives && !combat::isCloakedFrom(world, unit, *target) &&
+        !(order.autoAttack && world.allied(unit.owner, target->owner)) &&
         combat::canAttackTarget(world, unit, *target) &&
         combat::retailAttackMissionExists(world, unit, *target))
         return Attack(world, unit, *target).run();

@@ -3,7 +3,9 @@
 #include "sim/build/build_orders.h"
 #include "sim/build/construction.h"
 #include "sim/build/repair.h"
+#include "sim/combat/firing_spots.h"
 #include "sim/combat/own_attacks.h"
+#include "sim/combat/ranges.h"
 #include "sim/combat/targets.h"
 #include "sim/core/cells.h"
 #include "sim/orders/current_order.h"
@@ -61,6 +63,21 @@ bool canReach(const World& world, const Unit& guard, const Unit& target) {
                                             guard.x.toFloat(), guard.z.toFloat());
 }
 
+// Guards stay within their leash round the ward: whoever hits it from afar draws nobody away.
+bool mayLeaveFor(const World& world, const Unit& guard, const Unit& ward, const Unit& attacker) {
+    if (guard.standing.moveOrder == move_order::holds || guard.type->weapons.empty() ||
+        categoryMatch(guard.type->noChaseCategory, *attacker.type) ||
+        !combat::canAttackTarget(world, guard, attacker))
+        return false;
+    const int slot = combat::approachSlot(guard);
+    const std::int64_t reach = combat::leashOf(*guard.type) * 9 / 10 +
+                               std::int64_t{guard.type->weapons[static_cast<std::size_t>(slot)].range};
+    return distanceSq(ward.x, ward.z, attacker.x, attacker.z) < reach * reach &&
+           (guard.type->canFly || combat::slotInRange(world, guard, attacker, slot) ||
+            (attacker.flightState != flight_state::airborne &&
+             combat::canGetAt(world, guard, attacker, slot)));
+}
+
 }  // namespace
 
 void tickGuardHelp(World& world, Unit& unit) {
@@ -110,17 +127,24 @@ bool guardDefend(World& world, Unit& guard, const Unit& ward) {
     if (!attacker || !attacker->alive() || attacker->health <= Fixed() || !attacker->type ||
         world.allied(attacker->owner, guard.owner))
         return false;
-    if (categoryMatch(guard.type->noTargetCategory, *attacker->type) ||
-        (guard.type->canFly && categoryMatch(guard.type->noChaseCategory, *attacker->type)))
+    if (guard.standing.fireOrder == fire_order::holds ||
+        categoryMatch(guard.type->noTargetCategory, *attacker->type))
         return false;
-    if (!combat::canAttackTarget(world, guard, *attacker)) {
-        if (guard.standing.fireOrder != fire_order::holds) combat::guardSlotRetarget(world, guard, *attacker);
+    if (!mayLeaveFor(world, guard, ward, *attacker)) {
+        combat::guardSlotRetarget(world, guard, *attacker);
         return false;
     }
     Order& order = orders::guardStandAside(guard);
     if (guard.type->canFly)
         order.missionA.wakeTick = world.clock.tick + 30 + static_cast<std::uint32_t>(world.gameRand(15));
-    return combat::retailIssueAutoAttack(world, guard, attacker->id, true);
+    if (!combat::retailIssueAutoAttack(world, guard, attacker->id, true)) return false;
+    Order& attack = guard.orders.front();
+    const RetailGroundPoint post = wholePoint(ward.x, ward.z);
+    attack.autoAttack = attack.zoneAttack = true;
+    attack.zoneRadius = combat::leashOf(*guard.type);
+    attack.zoneX = post.x;
+    attack.zoneZ = post.z;
+    return true;
 }
 
 void guardInsertJob(World& world, Unit& unit, const GuardJob& job) {

@@ -127,6 +127,7 @@ void takeWard(World& world, Unit& unit, const Unit& ward) {
 void search(World& world, Unit& unit, std::uint32_t events) {
     Order& order = unit.orders.front();
     if (flight::isOffMap(world, unit)) return flyTo(order, flight::backToMap(world, unit));
+    if (unit.orders.size() > 1) return dropLeg(world, unit);  // There is something else to do by now.
     if (order.missionA.stage == GuardTakesOff) {
         if (order.x == Fixed() && order.z == Fixed()) {
             order.x = unit.x;

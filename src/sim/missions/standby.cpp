@@ -62,9 +62,11 @@ void tickStandby(World& world, Unit& unit) {
 }
 
 std::int32_t retailMoveFallback(const World& world, const Unit& unit) {
+    constexpr std::uint32_t remembered = 300;  // ticks since the last hit
     const Unit* const attacker = world.unit(unit.hits.lastAttackerId);
-    if (!attacker || unit.type->weapons.empty() || !unit.selectable || unit.carrierId != 0 ||
-        unit.underConstruction || unit.standing.fireOrder == fire_order::holds)
+    if (!attacker || world.clock.tick > static_cast<std::uint32_t>(unit.hits.lastHitTick) + remembered ||
+        unit.type->weapons.empty() || !unit.selectable || unit.carrierId != 0 || unit.underConstruction ||
+        unit.standing.fireOrder == fire_order::holds)
         return 0;
     const bool isFoe = attacker->id != unit.id && attacker->alive() && attacker->health > Fixed() &&
                        attacker->type && !attacker->underConstruction && attacker->carrierId == 0 &&

@@ -1,6 +1,8 @@
 #include "sim/missions/suppress.h"
 
+#include "sim/combat/aiming.h"
 #include "sim/combat/firing.h"
+#include "sim/combat/firing_spots.h"
 #include "sim/combat/own_attacks.h"
 #include "sim/combat/targets.h"
 #include "sim/ground/steering.h"
@@ -98,17 +100,24 @@ class Suppression {
         order.missionA.waitMask = weaponFired | commandWeaponFired | weaponOutOfRange;
     }
 
-    // Out of reach. Each approach goes a little nearer than the last.
+    // Out of reach. Each approach goes a little nearer than the last, unless it is too near already.
     void closeIn(Order& order) {
         if (!drives(*unit.type) || order.suppressReach <= 0) return waitOrYield(order);
+        const std::size_t slot = slotOf(order.suppressSlot);
+        const Point3 point = combat::pointAimPoint(world, wholePoint(order.spotX, order.spotZ));
+        if (const auto spot = combat::standOffFrom(world, unit, point, static_cast<int>(slot)))
+            return drive(*spot, 0);
         const std::int32_t reach = order.suppressReach;
-        order.suppressReach -= world.gameRand(unit.type->weapons[slotOf(order.suppressSlot)].range / 3);
+        order.suppressReach -= world.gameRand(unit.type->weapons[slot].range / 3);
+        drive({order.spotX, order.spotZ}, reach - 4);
+    }
 
-        Order way = moveOrder(world, *unit.type, order.spotX, order.spotZ);
+    void drive(GroundPoint to, std::int32_t radius) {
+        Order way = moveOrder(world, *unit.type, to.x, to.z);
         way.spotX = way.x;
         way.spotZ = way.z;
         way.suppressApproach = true;
-        way.arrivalRadius = reach - 4;
+        way.arrivalRadius = radius;
         cancelPath(world, unit);
         unit.orders.insert(unit.orders.begin(), std::move(way));
         resetGroundSegment(unit, unit.orders.front());

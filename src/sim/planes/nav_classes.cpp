@@ -108,6 +108,27 @@ bool pathExists(const Terrain& terrain, const UnitType* type, float x0, float z0
     return goal >= 0 && goal == regionOf(x0, z0);
 }
 
+bool pathLeadsNear(const Terrain& terrain, const UnitType& type, Fixed fromX, Fixed fromZ, Fixed x, Fixed z,
+                   std::int32_t distance) {
+    const NavGrid& grid = navFor(terrain, &type);
+    if (grid.empty()) return false;
+    const std::int32_t size = bodySize(&type), cells = distance / 16;
+    const CompGrid& regions = grid.components(size);
+    const auto middleOf = [&](Fixed atX, Fixed atZ) {
+        return Cell{firstCell(atX, size) + size / 2, firstCell(atZ, size) + size / 2};
+    };
+    const std::int32_t home = regions.componentNear(middleOf(fromX, fromZ));
+    const Cell goal = middleOf(x, z);
+    // Square by square from the middle: on one shore the first cells decide.
+    for (std::int32_t out = 0; home >= 0 && out <= cells; ++out)
+        for (std::int32_t dz = -out; dz <= out; ++dz)
+            for (std::int32_t dx = -out; dx <= out; dx += std::abs(dz) == out ? 1 : 2 * out)
+                if (dx * dx + dz * dz <= cells * cells &&
+                    regions.componentAt({goal.x + dx, goal.z + dz}) == home)
+                    return true;
+    return false;
+}
+
 void prebuildComponents(const Terrain& terrain, const std::vector<const UnitType*>& types) {
     for (const UnitType* type : types) {
         if (!type || type->canFly || type->maxVelocity <= Fixed()) continue;

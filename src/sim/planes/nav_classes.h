@@ -32,6 +32,10 @@ bool passable(const Terrain& terrain, const UnitType* type, Cell cell);
 // the nearest place within 23 cells where it can.
 bool pathExists(const Terrain& terrain, const UnitType* type, float x0, float z0, float x1, float z1);
 
+// Can it get from where it is to any place that lies no farther than so many map units from the point?
+bool pathLeadsNear(const Terrain& terrain, const UnitType& type, Fixed fromX, Fixed fromZ, Fixed x, Fixed z,
+                   std::int32_t distance);
+
 // Does for all types that move what their first question would do inside a tick.
 void prebuildComponents(const Terrain& terrain, const std::vector<const UnitType*>& types);
 

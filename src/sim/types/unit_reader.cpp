@@ -65,8 +65,15 @@ void readMotion(const Keys& keys, bool canFly, TypeMotion& type) {
     type.mobile = type.canMove && keys.integer("bmcode", 1) != 0;
     type.acceleration = notNegative(keys.fixed("acceleration", 0.5));
     type.brakeRate = notNegative(keys.fixed("brakerate", 0.5));
-    type.turnRate = keys.integer("turnrate", type.maxVelocity > Fixed{} ? 500 : 0);
-    type.turnInPlaceRate = keys.integer("turninplacerate");
+    // A half turn a tick: nothing turns faster. Below zero counts as that, as it does to those who read 16
+    // bits.
+    const auto turnRate = [&](const char* key, std::int32_t usual) {
+        constexpr std::int32_t fastest = 32767;
+        const std::int32_t rate = keys.integer(key, usual);
+        return rate < 0 ? fastest : std::min(rate, fastest);
+    };
+    type.turnRate = turnRate("turnrate", type.maxVelocity > Fixed{} ? 500 : 0);
+    type.turnInPlaceRate = turnRate("turninplacerate", 0);
     type.roadMultiplier = keys.fixed("roadmultiplier", 1);
     type.waterMultiplier = keys.fixed("watermultiplier", 1);
     type.moveRate1 = keys.fixed(guessed::moveRate1);

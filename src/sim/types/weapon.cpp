@@ -3,6 +3,8 @@
 #include "sim/types/key_reader.h"
 #include "sim/types/unit_type.h"
 
+#include <algorithm>
+
 namespace vh::sim {
 namespace {
 
@@ -21,7 +23,7 @@ void readFlight(const Keys& keys, Weapon& weapon) {
     weapon.weaponVelocity = keys.fixed("weaponvelocity", 0, 65536 / ticks);
     weapon.startVelocity = keys.fixed("startvelocity", 0, 65536 / ticks);
     weapon.weaponAcceleration = keys.fixed("weaponacceleration", 0, 65536 / ticks / ticks);
-    weapon.turnRate = keys.integer("turnrate") / 30;
+    weapon.turnRate = std::max(keys.integer("turnrate"), 0) / 30;
     weapon.minBarrelAngle = static_cast<float>(keys.real("minbarrelangle") * 3.14159265358979323846 / 180);
     weapon.weaponTimer = keys.ticks("weapontimer");
     weapon.flightTime = keys.ticks("flighttime");

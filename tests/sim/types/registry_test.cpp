@@ -40,6 +40,21 @@ TEST(TypeKeys, TakeNumbersAsPlayersWriteThem) {
     }
 }
 
+TEST(UnitTypes, TurnNoFasterThanHalfWayRoundInATick) {
+    TypeData data;
+    const std::pair<const char*, int> cases[] = {
+        {"500", 500}, {"32767", 32767}, {"40000", 32767}, {"-5", 32767}};
+    for (const auto& [given, rate] : cases)
+        data.unit("u" + std::string(given),
+                  "turnrate=" + std::string(given) + ";turninplacerate=" + given + ";");
+    TypeRegistry registry;
+    data.load(registry);
+    for (const auto& [given, rate] : cases) {
+        EXPECT_EQ(registry.find("u" + std::string(given))->turnRate, rate);
+        EXPECT_EQ(registry.find("u" + std::string(given))->turnInPlaceRate, rate);
+    }
+}
+
 TEST(UnitTypes, MoveAsTheirClassAndTheirOwnFileSay) {
     TypeData data;
     data.add("gamedata/moveinfo.tdf",

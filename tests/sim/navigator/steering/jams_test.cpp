@@ -102,11 +102,13 @@ TEST(Trades, TwoMixedCrowdsWorkTheirWayThroughEachOther) {
     EXPECT_THAT(scene.faults(), IsEmpty());
 }
 
-// The large one has come as near to its target as it can, and waits there for a way to open.
+// The large one has no room beside those who stand by the wall, and waits there for a way to open.
 TEST(Trades, AnAttackerThatPlugsAnAlleyLetsSmallerOnesThrough) {
     NavScene scene;
     buildAlley(scene, 3);
-    scene.close({114, alleyRow + 2, alleyEnd, alleyRow + 2});
+    const UnitType& post = scene.mover("post", 1, 1.0f);
+    for (int x = 114; x < 118; ++x)
+        scene.world.unit(scene.place(post, {x, alleyRow + 2}))->underConstruction = true;
     const std::int32_t plug = placeArmed(scene, 3, 108);
     dispatch(scene, plug, Errand::Attack, {170, 50});
     const Army tanks = scene.addArmy(scene.tank(), 3, 3, {90, alleyRow});

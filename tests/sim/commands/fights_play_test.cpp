@@ -1,0 +1,298 @@
+// Fights and what comes after them, played by commands.
+
+#include "sim/combat/hits.h"
+#include "sim/combat/ranges.h"
+#include "sim/core/cells.h"
+#include "sim/planes/footprint.h"
+#include "sim/planes/nav_classes.h"
+#include "sim/planes/surface_height.h"
+#include "sim/world/order_facts.h"
+#include "tests/support/play.h"
+
+namespace vh::sim {
+namespace {
+
+using net::Cmd;
+using test::Play;
+
+constexpr PathfindingMode bothModes[] = {PathfindingMode::Retail, PathfindingMode::Rirozo};
+
+struct Fights : Play {
+    void begin(const std::string& map, PathfindingMode mode) {
+        match.pathfinding = mode;
+        match.begin(map, 2);
+        world.roster.players[1].team = 1;
+        for (Feature& rock : world.terrain.features) features::swapFeature(world, rock, -1);
+        for (const std::int32_t commander : {1, 2}) tell(commander, Cmd::Stance, stance::holdsFire);
+    }
+    void then(std::int32_t id, Cmd type, float x, float z) {
+        give(id, {.type = type, .x = x, .z = z, .flags = net::queueAppend, .order = {}});
+    }
+    void hit(std::int32_t victim, std::int32_t attacker) {
+        combat::vhDamageRecord(world, &unit(attacker), unit(victim), 25, combat::damage_kind::weapon);
+    }
+    std::int64_t awaySq(std::int32_t id, float x, float z) {
+        return distanceSq(unit(id).x, unit(id).z, Fixed::fromFloat(x), Fixed::fromFloat(z));
+    }
+    bool isAt(std::int32_t id, float x, float z) {
+        return awaySq(id, x, z) < 64 * 64 && unit(id).orders.empty();
+    }
+
+    // The place nearest to a point where the type can stand, and no ground for a tank lies so near.
+    std::int32_t addOffshore(const std::string& name, float x, float z, int away, int owner) {
+        const UnitType& type = *match.types.find(name);
+        const Cell middle = cellAt(Fixed::fromFloat(x), Fixed::fromFloat(z));
+        for (std::int32_t out = 0; out < 120; ++out)
+            for (std::int32_t dz = -out; dz <= out; ++dz)
+                for (std::int32_t dx = -out; dx <= out; dx += std::abs(dz) == out ? 1 : 2 * out) {
+                    const Cell cell{middle.x + dx, middle.z + dz};
+                    if (mobilePlacement(world, type, 0, cell) && !hasGroundNear(cell, away))
+                        return add(name, static_cast<float>(cell.x * 16 + 8 * type.footprintX),
+                                   static_cast<float>(cell.z * 16 + 8 * type.footprintZ), owner);
+                }
+        throw std::logic_error("no such place for " + name);
+    }
+    bool hasGroundNear(Cell cell, int away) {
+        const UnitType& tank = *match.types.find("tartnk");
+        const int reach = away / 16;
+        for (int dz = -reach; dz <= reach; ++dz)
+            for (int dx = -reach; dx <= reach; ++dx) {
+                const Cell at{cell.x + dx, cell.z + dz};
+                if (dx * dx + dz * dz <= reach * reach && world.terrain.landNav.contains(at) &&
+                    passable(world.terrain, &tank, at))
+                    return true;
+            }
+        return false;
+    }
+};
+
+// Or whoever wades fires at everybody, and nobody at him. When only the hat looks out, his own gun is under
+// water.
+TEST_F(Fights, WhoStandsInAFordWithADryTopCanBeAimedAt) {
+    const Weapon& cannon = match.types.find("tartnk")->weapons[0];
+    for (const char* const map : {"sevenweirs", "alderbrook", "fernmeres"}) {
+        begin(map, PathfindingMode::Retail);
+        for (const auto& [name, type] : match.types.types()) {
+            if (type.canFly || type.waterline > 0) continue;
+            Unit& wader = unit(units::spawn(world, &type, 640, 640, {}, 0, true));
+            const int hat = std::min(8, type.modelTopUnits() / 2);
+            int wet = 0, hidden = 0;
+            for (std::int32_t z = 2; z < world.terrain.mapHeight - 8; z += 3)
+                for (std::int32_t x = 2; x < world.terrain.mapWidth - 8; x += 3) {
+                    wader.x = Fixed::fromInt(x * 16 + 8 * type.footprintX);
+                    wader.z = Fixed::fromInt(z * 16 + 8 * type.footprintZ);
+                    if (isStructure(type)
+                            ? !yardTerrainFits(world.terrain, &type, wader.x.toFloat(), wader.z.toFloat())
+                            : !mobilePlacement(world, type, wader.id, {x, z}, true))
+                        continue;
+                    settleOnSurface(world, wader);
+                    if (wader.groundHeight.floorInt() + type.modelTopUnits() - hat <= world.terrain.seaLevel)
+                        continue;
+                    wet += wader.groundHeight.floorInt() < world.terrain.seaLevel;
+                    hidden += combat::aimPointSubmerged(world, cannon, wader);
+                }
+            EXPECT_EQ(hidden, 0) << "of " << wet << " wet places for " << name << " on " << map;
+        }
+    }
+}
+
+// A ship out of its reach has hit the tank on the way.
+TEST_F(Fights, AnAttackMoveGoesOnWhenNobodyCanGetAtTheAttacker) {
+    for (const PathfindingMode mode : bothModes)
+        for (const char* const attacker : {"scrshp", "scrbmr"}) {
+            SCOPED_TRACE(testing::Message() << attacker << ", mode " << static_cast<int>(mode));
+            begin("sevenweirs", mode);
+            const std::int32_t tank = add("tartnk", 640, 640), foe = addOffshore(attacker, 1400, 640, 280, 1);
+            tell(foe, Cmd::Stance, stance::holdsFire);
+            if (unit(foe).type->canFly) send(foe, Cmd::Patrol, 1400, 900);
+            hit(tank, foe);
+            send(tank, Cmd::AttackMove, 1000, 1000);
+            run(60);
+            hit(tank, foe);
+            EXPECT_TRUE(runUntil(1200, [&] { return isAt(tank, 1000, 1000); }))
+                << unit(tank).x.floorInt() << ", " << unit(tank).z.floorInt();
+        }
+}
+
+TEST_F(Fights, AnAttackEndsWhenItsTargetCannotBeReached) {
+    struct Case {
+        const char* who;
+        const char* whom;
+        bool fromShip;
+    };
+    for (const PathfindingMode mode : bothModes)
+        for (const Case& c :
+             {Case{"tartnk", "scrbar", false}, {"tarwlk", "scrbar", false}, {"tarshp", "scrsto", true}}) {
+            SCOPED_TRACE(testing::Message()
+                         << c.who << " against " << c.whom << ", mode " << static_cast<int>(mode));
+            begin("sevenweirs", mode);
+            const std::int32_t onLand = add(c.fromShip ? c.whom : c.who, 640, 640, c.fromShip ? 1 : 0);
+            const std::int32_t afloat = addOffshore(c.fromShip ? c.who : c.whom, 1600, 1200,
+                                                    c.fromShip ? 100 : 330, c.fromShip ? 0 : 1);
+            const std::int32_t unitId = c.fromShip ? afloat : onLand, target = c.fromShip ? onLand : afloat;
+            const float x = unit(unitId).x.toFloat() + 48, z = unit(unitId).z.toFloat();
+            tell(unitId, Cmd::Attack, target);
+            then(unitId, Cmd::Move, x, z);
+            EXPECT_TRUE(runUntil(3000, [&] { return isAt(unitId, x, z); }))
+                << unit(unitId).x.floorInt() << ", " << unit(unitId).z.floorInt();
+        }
+}
+
+TEST_F(Fights, GuardsDefendTheirWardWithoutLeavingIt) {
+    struct Case {
+        const char *guard, *attacker;
+        float at;
+        int stance;
+        bool attacks;
+    };
+    for (const PathfindingMode mode : bothModes)
+        for (const Case& c : {Case{"tartnk", "scrart", 900, stance::aggressive, false},
+                              {"tartnk", "scrsct", 420, stance::aggressive, true},
+                              {"tartnk", "scrsct", 420, stance::holdsFire, false},
+                              {"taraac", "scrbmr", 420, stance::aggressive, true}}) {
+            SCOPED_TRACE(testing::Message() << c.attacker << " at " << c.at << ", stance " << c.stance
+                                            << ", mode " << static_cast<int>(mode));
+            begin("plainfield", mode);
+            const std::int32_t ward = add("tareng", 120, 120), guard = add(c.guard, 180, 120),
+                               foe = add(c.attacker, c.at, c.at, 1);
+            for (const std::int32_t id : {foe, guard}) tell(id, Cmd::Stance, stance::holdsFire);
+            tell(guard, Cmd::Stance, c.stance);
+            tell(guard, Cmd::Guard, ward);
+            run(300);
+            if (unit(foe).type->canFly) send(foe, Cmd::Patrol, 900, 900);
+            for (int second = 0; second < 20 && !isGone(foe); ++second) {
+                hit(ward, foe);
+                run(30);
+                ASSERT_LT(awaySq(guard, 120, 120), 650 * 650);
+            }
+            EXPECT_EQ(isHurt(foe), c.attacks);
+            EXPECT_TRUE(runUntil(900, [&] { return awaySq(guard, 120, 120) < 200 * 200; }));
+        }
+}
+
+// Planes circle over the place of a fight, and bombers over a point, until there is something else to do.
+TEST_F(Fights, PlanesGoOnToWhatIsQueued) {
+    const std::int32_t fighter = add("tarftr", 200, 200), prey = add("scrtrn", 500, 500, 1),
+                       bomber = add("tarbmr", 200, 300), store = add("scrsto", 704, 704, 1);
+    unit(prey).health = Fixed::fromInt(50);
+    send(prey, Cmd::Patrol, 900, 300);
+    run(60);
+    tell(fighter, Cmd::Attack, prey);
+    ASSERT_TRUE(runUntil(1800, [&] { return isGone(prey); }));
+    run(90);
+    then(fighter, Cmd::Move, 150, 150);
+    EXPECT_TRUE(runUntil(900, [&] { return isAt(fighter, 150, 150); }));
+
+    send(bomber, Cmd::Suppress, 704, 704);
+    then(bomber, Cmd::Move, 150, 900);
+    EXPECT_TRUE(runUntil(1800, [&] { return isAt(bomber, 150, 900); }));
+    EXPECT_TRUE(isHurt(store));
+}
+
+TEST_F(Fights, ABomberOnPatrolBombsWhatItMeets) {
+    const std::int32_t bomber = add("tarbmr", 200, 200), store = add("scrsto", 704, 504, 1);
+    send(bomber, Cmd::Patrol, 900, 500);
+    EXPECT_TRUE(runUntil(3000, [&] { return isHurt(store); }));
+}
+
+TEST_F(Fights, ACloakSavesWhoIsAlreadyATarget) {
+    struct Case {
+        const char* hunter;
+        bool isTold;
+    };
+    for (const Case& c : {Case{"tarart", true}, {"tarhvy", false}}) {
+        SCOPED_TRACE(testing::Message() << c.hunter << c.isTold);
+        begin("plainfield", PathfindingMode::Retail);
+        const std::int32_t hunter = add(c.hunter, 208, 208), prey = add("scrcmd", 608, 208, 1);
+        if (c.isTold) tell(hunter, Cmd::Attack, prey);
+        ASSERT_TRUE(runUntil(3000, [&] { return isHurt(prey); }));
+        tell(prey, Cmd::Cloak, 1);
+        ASSERT_TRUE(runUntil(900, [&] { return unit(prey).cloaked; }));
+        run(240);  // what has been fired still comes down
+        const Fixed health = unit(prey).health;
+        run(600);
+        EXPECT_GE(unit(prey).health, health);
+        EXPECT_TRUE(unit(prey).cloaked);
+    }
+}
+
+TEST_F(Fights, NobodyHuntsWhatATransportHasPickedUp) {
+    for (const char* const hunter : {"tarbmr", "tartnk"}) {
+        SCOPED_TRACE(hunter);
+        begin("plainfield", PathfindingMode::Retail);
+        const std::int32_t prey = add("scrtnk", 700, 700, 1), transport = add("scrtrn", 720, 720, 1),
+                           plane = add(hunter, 100, 100);
+        tell(prey, Cmd::Stance, stance::holdsFire);
+        tell(prey, Cmd::Load, transport);
+        ASSERT_TRUE(runUntil(900, [&] { return unit(prey).carrierId != 0; }));
+        tell(plane, Cmd::Attack, prey);
+        then(plane, Cmd::Move, 150, 900);
+        EXPECT_TRUE(runUntil(1500, [&] { return isAt(plane, 150, 900); }));
+    }
+}
+
+TEST_F(Fights, ArtilleryBacksOffFromAPointThatIsTooNear) {
+    for (const PathfindingMode mode : bothModes)
+        for (const float away : {60.0f, 150.0f, 240.0f}) {
+            SCOPED_TRACE(testing::Message() << away << ", mode " << static_cast<int>(mode));
+            begin("plainfield", mode);
+            const std::int32_t gun = add("tarart", 600, 504), store = add("scrsto", 600 + away, 504, 1);
+            give(gun, {.type = Cmd::StandingOrder, .param = fire_order::holds, .flags = 1, .order = {}});
+            send(gun, Cmd::Suppress, 600 + away, 504);
+            EXPECT_TRUE(runUntil(1500, [&] { return isHurt(store); }));
+        }
+}
+
+TEST_F(Fights, AJammerPassesWhatItCanOnlyParalyse) {
+    for (const PathfindingMode mode : bothModes) {
+        SCOPED_TRACE(testing::Message() << "mode " << static_cast<int>(mode));
+        begin("plainfield", mode);
+        const std::int32_t jammer = add("tarjam", 200, 500);
+        for (const float x : {400.0f, 600.0f}) add("scrsto", x, 600, 1);
+        send(jammer, Cmd::AttackMove, 900, 500);
+        EXPECT_TRUE(runUntil(3000, [&] { return isAt(jammer, 900, 500); }));
+    }
+}
+
+// A straight shot flies farther in a tick than a small unit is long.
+TEST_F(Fights, ABeamHitsASmallUnitAtEveryDistance) {
+    for (float away = 60; away < 290; away += 7) {
+        begin("plainfield", PathfindingMode::Retail);
+        add("tarlit", 208, 208);
+        const std::int32_t mouse = add("scrkam", 200, 208 + away, 1);
+        EXPECT_TRUE(runUntil(300, [&] { return isGone(mouse); })) << away;
+    }
+}
+
+// Its unit aims it with the whole body, and the body never leans towards the target.
+TEST_F(Fights, AFixedGunFiresWithoutAToleranceInItsFile) {
+    Weapon& gun = change("tarsct").weapons[0];
+    gun.launchKind = launch_kind::straight;
+    gun.tolerance = 0;
+    const std::int32_t scout = add("tarsct", 200, 200), store = add("scrsto", 400, 304, 1);
+    tell(scout, Cmd::Attack, store);
+    EXPECT_TRUE(runUntil(900, [&] { return isHurt(store); }));
+}
+
+TEST_F(Fights, AnAttackThatMakesNoSenseCostsNoOrders) {
+    begin("sevenweirs", PathfindingMode::Retail);
+    const std::int32_t tank = add("tartnk", 640, 640), store = add("scrsto", 704, 800, 1),
+                       plane = add("scrftr", 800, 640, 1), boat = addOffshore("tarsub", 1400, 640, 40, 0);
+    send(tank, Cmd::Move, 900, 900);
+    for (const std::int32_t target : {0, tank}) {
+        tell(tank, Cmd::Attack, target);
+        ASSERT_EQ(unit(tank).orders.size(), 1U);
+        EXPECT_EQ(kindOf(unit(tank).orders.front()), OrderKind::Move);
+    }
+
+    const float x = unit(boat).x.toFloat() + 100, z = unit(boat).z.toFloat();
+    for (const std::int32_t target : {store, plane}) {
+        send(boat, Cmd::Move, x, z);
+        tell(boat, Cmd::Attack, target);
+        ASSERT_EQ(unit(boat).orders.size(), 1U);
+        EXPECT_EQ(kindOf(unit(boat).orders.front()), OrderKind::Move);
+    }
+}
+
+}  // namespace
+}  // namespace vh::sim
