@@ -7,6 +7,7 @@
 #include "sim/orders/current_order.h"
 #include "sim/orders/entry.h"
 #include "sim/orders/paths.h"
+#include "sim/orders/queue.h"
 #include "sim/planes/build_site.h"
 #include "sim/planes/features.h"
 #include "sim/planes/footprint.h"
@@ -147,7 +148,7 @@ void cancelBuilds(World& world, std::int32_t id) {
     Unit* const unit = world.unit(id);
     if (!unit) return;
     stopWorkAnimation(world, *unit);
-    std::erase_if(unit->orders, isWork);
+    removeOrders(*unit, isWork);
     unit->work.reclaimTarget = unit->work.repairTarget = 0;
     if (Unit* const frame = world.unit(std::exchange(unit->work.buildTarget, 0));
         frame && frame->alive() && frame->underConstruction && !frame->site.helped)

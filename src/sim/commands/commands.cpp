@@ -220,6 +220,18 @@ bool isPossible(const World& world, const Unit& unit, const Command& command) {
                    unit.type->canCapture != 0 && !unit.type->canFly;
         case Cmd::Suppress:
             return missions::suppressAccepts(world, unit.id);
+        case Cmd::DGun:
+            return missions::canDgun(world, unit, command.param);
+        case Cmd::Guard:
+            return orders::canGuard(unit, target);
+        case Cmd::Repair:
+            return target && build::canRepairUnit(world, unit, *target);
+        case Cmd::Reclaim:
+            return build::canReclaim(world, unit, command.param);
+        case Cmd::ReclaimArea:
+            return build::isReclaimer(unit);
+        case Cmd::LandAtAirBase:
+            return pads::canLandOn(world, unit, command.param);
         default:
             return true;
     }

@@ -1,5 +1,6 @@
 #include "sim/orders/queue.h"
 
+#include "sim/orders/current_order.h"
 #include "sim/orders/paths.h"
 #include "sim/types/unit_type.h"
 #include "sim/world/unit_facts.h"
@@ -125,6 +126,15 @@ void dropLeg(World& world, Unit& unit) {
     noteOrderEnd(world, unit);
     unit.orders.erase(unit.orders.begin(),
                       unit.orders.begin() + static_cast<std::ptrdiff_t>(currentIndex(unit)) + 1);
+}
+
+void removeOrders(Unit& unit, const std::function<bool(const Order&)>& isMeant) {
+    bool leadsNowhere = false;  // From behind, so that each leg comes after its order.
+    const auto kept = std::remove_if(unit.orders.rbegin(), unit.orders.rend(), [&](const Order& order) {
+        if (order.base || keepsStill(order)) leadsNowhere = isMeant(order);
+        return leadsNowhere || isMeant(order);
+    });
+    unit.orders.erase(unit.orders.begin(), kept.base());
 }
 
 void moveToBack(World& world, Unit& unit) {

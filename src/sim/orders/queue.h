@@ -4,6 +4,7 @@
 #include "sim/world/unit.h"
 
 #include <cstdint>
+#include <functional>
 #include <vector>
 
 // The edits of a unit's order queue that all of its missions share.
@@ -28,6 +29,9 @@ void replaceLeg(Unit& unit, const std::vector<Order>& legs);
 
 // Ends the current order and all that was put in front of it.
 void dropLeg(World& world, Unit& unit);
+
+// Takes out the orders that are meant, wherever they stand, with the legs that lead to them.
+void removeOrders(Unit& unit, const std::function<bool(const Order&)>& isMeant);
 
 // Ends the current order as dropLeg does, and queues it again behind all others.
 void moveToBack(World& world, Unit& unit);

@@ -1,0 +1,89 @@
+// Builders and factories, played by commands alone: no click costs a job that it does not replace, and every
+// job ends.
+
+#include "sim/core/cells.h"
+#include "sim/planes/build_site.h"
+#include "sim/planes/footprint.h"
+#include "sim/world/order_facts.h"
+#include "tests/support/play.h"
+
+namespace vh::sim {
+namespace {
+
+using net::Cmd;
+
+class PlayBuilders : public test::Play {
+  protected:
+    // Plays a scene from its beginning in each of the pathfinding modes.
+    template <class Scene>
+    void inBothModes(const char* map, Scene&& scene) {
+        for (const PathfindingMode mode : {PathfindingMode::Retail, PathfindingMode::Rirozo}) {
+            SCOPED_TRACE(testing::Message() << "mode " << static_cast<int>(mode));
+            match.pathfinding = mode;
+            match.begin(map, 2);
+            for (Feature& rock : world.terrain.features) features::swapFeature(world, rock, -1);
+            world.roster.players[1].team = 1;
+            for (const std::int32_t commander : {1, 2}) tell(commander, Cmd::Stance, stance::holdsFire);
+            scene();
+        }
+    }
+    void buildNext(std::int32_t id, float x, float z, const char* name) {
+        give(id, {.type = Cmd::Build, .x = x, .z = z, .flags = net::queueAppend, .order = {}}, name);
+    }
+    std::int32_t addHurt(const std::string& name, float x, float z) {
+        const std::int32_t id = add(name, x, z);
+        unit(id).health = Fixed::fromInt(unit(id).type->maxDamage / 2);
+        return id;
+    }
+    bool isNear(std::int32_t id, std::int32_t other, std::int64_t reach) {
+        return distanceSq(unit(id).x, unit(id).z, unit(other).x, unit(other).z) < reach * reach;
+    }
+    struct Place {
+        float x = 0, z = 0;
+    };
+    // Where a drydock can stand, and whether a submarine can lie in it.
+    Place placeForDock(bool isDeep) {
+        const UnitType& dock = *match.types.find("taryrd");
+        const UnitType& submarine = *match.types.find("tarsub");
+        for (Place at{0, 800}; at.z < 2400; at.z += 32)
+            for (at.x = 400; at.x < 2400; at.x += 32) {
+                const CellRect body = footprintOf(submarine, Fixed::fromFloat(at.x), Fixed::fromFloat(at.z));
+                if (canPlace(world, &dock, at.x, at.z) &&
+                    mobilePlacement(world, submarine, 0, {body.x, body.z}) == isDeep)
+                    return at;
+            }
+        ADD_FAILURE() << "no water for a drydock";
+        return {};
+    }
+    int timesSaid(int ticks, const std::string& text) {
+        int times = 0;
+        for (; ticks > 0; --ticks) {
+            run(1);
+            for (const auto& speech : world.output.speech) times += speech.text && text == speech.text;
+        }
+        return times;
+    }
+};
+
+TEST_F(PlayBuilders, AClickThatComesToNothingCostsNoJob) {
+    inBothModes("plainfield", [&] {
+        const std::int32_t builder = add("tareng", 300, 304), whole = add("tartnk", 300, 400);
+        send(builder, Cmd::Build, 704, 304, "tarsto");
+        run(60);
+        const std::pair<Cmd, std::int32_t> clicks[] = {
+            {Cmd::Repair, whole},  {Cmd::Reclaim, world.terrain.features.front().id},
+            {Cmd::Reclaim, 0},     {Cmd::Reclaim, -whole},
+            {Cmd::Guard, 2},       {Cmd::Guard, builder},
+            {Cmd::Capture, whole}, {Cmd::LandAtAirBase, whole},
+            {Cmd::DGun, 2},        {Cmd::ReclaimUnit, 9999}};
+        for (const auto& [click, target] : clicks) {
+            tell(builder, click, target);
+            ASSERT_NE(currentOrder(unit(builder)), nullptr) << static_cast<int>(click);
+            EXPECT_EQ(kindOf(*currentOrder(unit(builder))), OrderKind::Build) << static_cast<int>(click);
+        }
+        EXPECT_TRUE(runUntil(2500, [&] { return countOf("tarsto") == 1; }));
+    });
+}
+
+}  // namespace
+}  // namespace vh::sim
