@@ -237,16 +237,15 @@ bool isPossible(const World& world, const Unit& unit, const Command& command) {
     }
 }
 
-// Whether the unit gives up what it builds for the command. A guard first goes on with it, and a new order to
-// build ends the old ones itself.
+// Whether the unit gives up what it builds for the command. A new order to build ends the old ones itself.
 bool endsWork(const Unit& unit, const Command& command) {
     const bool produces = (busyWith(unit) & producing) != 0;
     switch (command.type) {
         case Cmd::Stop:
             return true;
-        case Cmd::Patrol:
-            return !produces;
         case Cmd::Move:
+        case Cmd::Patrol:
+        case Cmd::Guard:
         case Cmd::Attack:
         case Cmd::AttackMove:
         case Cmd::Assist:

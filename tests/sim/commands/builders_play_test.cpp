@@ -85,5 +85,33 @@ TEST_F(PlayBuilders, AClickThatComesToNothingCostsNoJob) {
     });
 }
 
+TEST_F(PlayBuilders, APatrolBeginsWhenTheWorkBeforeItIsDone) {
+    inBothModes("plainfield", [&] {
+        const std::int32_t builder = add("tareng", 300, 304);
+        send(builder, Cmd::Build, 504, 304, "tarsto");
+        sendNext(builder, Cmd::Patrol, 700, 700);
+        ASSERT_TRUE(runUntil(2500, [&] { return countOf("tarsto") == 1; }));
+        run(30);
+        ASSERT_FALSE(unit(builder).orders.empty());
+        EXPECT_EQ(kindOf(*currentOrder(unit(builder))), OrderKind::Patrol);
+    });
+}
+
+TEST_F(PlayBuilders, AGuardLeavesItsWorkUnlessItIsToFollowLater) {
+    inBothModes("plainfield", [&] {
+        const std::int32_t leaves = add("tareng", 300, 304), stays = add("tareng", 300, 704),
+                           ward = add("tartnk", 800, 500);
+        send(leaves, Cmd::Build, 404, 304, "tarsto");
+        send(stays, Cmd::Build, 404, 704, "tarsto");
+        ASSERT_TRUE(runUntil(
+            900, [&] { return unit(leaves).work.workedThisTick && unit(stays).work.workedThisTick; }));
+        tell(leaves, Cmd::Guard, ward);
+        tellNext(stays, Cmd::Guard, ward);
+        EXPECT_TRUE(runUntil(900, [&] { return isNear(leaves, ward, 150); }));
+        EXPECT_TRUE(runUntil(3000, [&] { return isNear(stays, ward, 150); }));
+        EXPECT_EQ(countOf("tarsto"), 1);
+    });
+}
+
 }  // namespace
 }  // namespace vh::sim
