@@ -388,7 +388,10 @@ void applyEvent(World& world, const net::Event& event) {
         case net::EventKind::Left:
             if (hasScenarioOutcomes(world)) scenario::forceDefeat(world, event.player);
             for (const Unit& unit : world.roster.units)
-                if (unit.owner == event.player && unit.alive()) combat::stop(world, unit.id);
+                if (unit.owner == event.player && unit.alive()) {
+                    build::cancelBuilds(world, unit.id);
+                    combat::stop(world, unit.id);
+                }
             return;
     }
 }

@@ -113,5 +113,16 @@ TEST_F(PlayBuilders, AGuardLeavesItsWorkUnlessItIsToFollowLater) {
     });
 }
 
+TEST_F(PlayBuilders, NobodyBuildsForAPlayerWhoHasLeft) {
+    inBothModes("plainfield", [&] {
+        const std::int32_t builder = add("tareng", 300, 304);
+        send(builder, Cmd::Build, 404, 304, "tarsto");
+        ASSERT_TRUE(runUntil(900, [&] { return unit(builder).work.workedThisTick; }));
+        applyEvent(world, {.kind = net::EventKind::Left, .player = 0});
+        run(1500);
+        EXPECT_EQ(countOf("tarsto"), 0);
+    });
+}
+
 }  // namespace
 }  // namespace vh::sim
