@@ -113,6 +113,20 @@ TEST_F(PlayBuilders, AGuardLeavesItsWorkUnlessItIsToFollowLater) {
     });
 }
 
+TEST_F(PlayBuilders, WorkGoesOnWhenWhatIsRepairedChangesHands) {
+    inBothModes("plainfield", [&] {
+        world.roster.players[1].team = world.roster.players[0].team;
+        const std::int32_t builder = add("tareng", 300, 304), hurt = addHurt("tartnk", 400, 304);
+        tell(builder, Cmd::Repair, hurt);
+        buildNext(builder, 504, 504, "tarsto");
+        const Fixed before = unit(hurt).health;
+        ASSERT_TRUE(runUntil(900, [&] { return unit(hurt).health > before; }));
+        tell(hurt, Cmd::Give, 1);
+        ASSERT_EQ(unit(hurt).owner, 1);
+        EXPECT_TRUE(runUntil(2500, [&] { return countOf("tarsto") == 1; }));
+    });
+}
+
 TEST_F(PlayBuilders, NobodyBuildsForAPlayerWhoHasLeft) {
     inBothModes("plainfield", [&] {
         const std::int32_t builder = add("tareng", 300, 304);
