@@ -127,6 +127,18 @@ TEST_F(PlayBuilders, WorkGoesOnWhenWhatIsRepairedChangesHands) {
     });
 }
 
+TEST_F(PlayBuilders, ABuilderFollowsWhoItIsToRepair) {
+    inBothModes("plainfield", [&] {
+        const std::int32_t builder = add("tareng", 200, 200), hurt = addHurt("tartnk", 300, 200);
+        send(hurt, Cmd::Move, 900, 200);
+        sendNext(hurt, Cmd::Move, 900, 900);
+        run(30);
+        tell(builder, Cmd::Repair, hurt);
+        EXPECT_TRUE(runUntil(4000, [&] { return !isHurt(hurt); }));
+        EXPECT_TRUE(runUntil(30, [&] { return unit(builder).orders.empty(); }));
+    });
+}
+
 TEST_F(PlayBuilders, NobodyBuildsForAPlayerWhoHasLeft) {
     inBothModes("plainfield", [&] {
         const std::int32_t builder = add("tareng", 300, 304);
