@@ -139,6 +139,21 @@ TEST_F(PlayBuilders, ABuilderFollowsWhoItIsToRepair) {
     });
 }
 
+TEST_F(PlayBuilders, WhoIsBeingCapturedCannotBeWonOverFromAfar) {
+    inBothModes("plainfield", [&] {
+        const std::int32_t chief = add("tarcmd", 300, 300), prize = add("scrart", 400, 300, 1);
+        tell(chief, Cmd::Stance, stance::holdsFire);
+        tell(prize, Cmd::Stance, stance::holdsFire);
+        tell(chief, Cmd::Capture, prize);
+        ASSERT_TRUE(runUntil(900, [&] { return unit(chief).work.workAnimOn; }));
+        run(30);
+        send(prize, Cmd::Move, 900, 800);
+        run(900);
+        ASSERT_TRUE(runUntil(3000, [&] { return unit(prize).owner == 0; }));
+        EXPECT_TRUE(isNear(chief, prize, 200));
+    });
+}
+
 TEST_F(PlayBuilders, NobodyBuildsForAPlayerWhoHasLeft) {
     inBothModes("plainfield", [&] {
         const std::int32_t builder = add("tareng", 300, 304);
