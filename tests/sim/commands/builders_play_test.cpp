@@ -127,6 +127,19 @@ TEST_F(PlayBuilders, WorkGoesOnWhenWhatIsRepairedChangesHands) {
     });
 }
 
+TEST_F(PlayBuilders, WhoMayOwnNoMoreUnitsWaitsAndSaysSoOnce) {
+    inBothModes("plainfield", [&] {
+        const std::int32_t builder = add("tareng", 300, 304);
+        world.rules.unitLimit = world.roster.players[0].stats.unitCount;
+        send(builder, Cmd::Build, 404, 304, "tarsto");
+        buildNext(builder, 404, 504, "tarrad");
+        EXPECT_EQ(timesSaid(1800, "Unit limit reached"), 1);
+        EXPECT_EQ(unit(builder).orders.size(), 2U);
+        world.rules.unitLimit += 2;
+        EXPECT_TRUE(runUntil(3500, [&] { return countOf("tarsto") + countOf("tarrad") == 2; }));
+    });
+}
+
 TEST_F(PlayBuilders, ABuilderFollowsWhoItIsToRepair) {
     inBothModes("plainfield", [&] {
         const std::int32_t builder = add("tareng", 200, 200), hurt = addHurt("tartnk", 300, 200);
@@ -151,6 +164,16 @@ TEST_F(PlayBuilders, WhoIsBeingCapturedCannotBeWonOverFromAfar) {
         run(900);
         ASSERT_TRUE(runUntil(3000, [&] { return unit(prize).owner == 0; }));
         EXPECT_TRUE(isNear(chief, prize, 200));
+    });
+}
+
+TEST_F(PlayBuilders, AWreckThatFallsOnTheSiteIsTakenAwayFirst) {
+    inBothModes("plainfield", [&] {
+        const std::int32_t builder = add("tareng", 200, 304);
+        send(builder, Cmd::Build, 904, 304, "tarsto");
+        for (const float x : {880.0f, 930.0f}) wreck(add("tartnk", x, 304));
+        ASSERT_EQ(world.combat.corpses.size(), 2U);
+        EXPECT_TRUE(runUntil(4000, [&] { return countOf("tarsto") == 1; }));
     });
 }
 
