@@ -188,5 +188,33 @@ TEST_F(PlayBuilders, NobodyBuildsForAPlayerWhoHasLeft) {
     });
 }
 
+TEST_F(PlayBuilders, ADrydockDoesNotWaitForDeeperWater) {
+    inBothModes("sevenweirs", [&] {
+        const auto [x, z] = placeForDock(false);
+        const std::int32_t dock = add("taryrd", x, z);
+        tell(dock, Cmd::Train, 3, "tarsub");
+        tell(dock, Cmd::Train, 1, "tarshp");
+        EXPECT_EQ(timesSaid(300, "The water is too shallow for that"), 1);
+        EXPECT_TRUE(runUntil(3000, [&] { return countOf("tarshp") == 1; }));
+        EXPECT_FALSE(canPlace(world, unit(dock).type, x + 48, z)) << "another would stand in its yard";
+    });
+}
+
+TEST_F(PlayBuilders, WhoeverStandsInADrydockLeavesIt) {
+    inBothModes("sevenweirs", [&] {
+        const auto [x, z] = placeForDock(true);
+        const std::int32_t dock = add("taryrd", x, z);
+        int made = 0;
+        for (const char* idler : {"tarhov", "tarcmd"}) {
+            const std::int32_t id = add(idler, x, z);
+            tell(dock, Cmd::Train, 1, "tarsub");
+            ++made;
+            EXPECT_TRUE(runUntil(4000, [&] { return countOf("tarsub") == made; })) << idler;
+            send(id, Cmd::Move, x, z + 400);
+            run(600);
+        }
+    });
+}
+
 }  // namespace
 }  // namespace vh::sim
