@@ -261,6 +261,7 @@ void finishProduction(World& world, Unit& factory, Unit& child) {
     if (!hasOrders)
         for (const Order& rally : factory.standing.rallyOrders) handOnOrder(world, rally, child);
     if (child.orders.empty()) sendAway(world, factory, child);
+    if (stands) reportShutDoor(world, child, factory);
     stands ? joinFactoryGroup(world, factory, child) : joinBuilderGroup(world, factory, child);
     if (production.productionQueue.empty() && production.repeatType)
         production.productionQueue.push_back(production.repeatType);

@@ -1,5 +1,6 @@
 #include "sim/build/production.h"
 #include "sim/build/site_clearing.h"
+#include "sim/build/workers.h"
 #include "sim/combat/death.h"
 #include "sim/core/trig.h"
 #include "sim/flight/flight.h"
@@ -82,6 +83,20 @@ void parkProductionOutput(World& world, Unit& unit, const Unit& factory) {
         area.laneHeading = retailDirection((unit.x - factory.x).raw(), (unit.z - factory.z).raw());
     }
     unit.orders.push_back(std::move(order));
+}
+
+void reportShutDoor(World& world, const Unit& unit, const Unit& factory) {
+    if (unit.type->canFly) return;
+    const Reachable reachable(world, unit);
+    const CellRect yard = footprintOf(factory);
+    const std::int32_t left = yard.x - unit.type->footprintX, right = yard.x + yard.width,
+                       top = yard.z - unit.type->footprintZ, bottom = yard.z + yard.height;
+    // Whoever gets out comes by one of the places right beside the yard.
+    for (std::int32_t x = left; x <= right; ++x)
+        if (reachable.has({x, top}) || reachable.has({x, bottom})) return;
+    for (std::int32_t z = top; z <= bottom; ++z)
+        if (reachable.has({left, z}) || reachable.has({right, z})) return;
+    say(world, factory, WorkNotice::NoWayOut);
 }
 
 void leaveFactoryYard(World& world, std::int32_t id) {

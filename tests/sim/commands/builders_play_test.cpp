@@ -216,5 +216,19 @@ TEST_F(PlayBuilders, WhoeverStandsInADrydockLeavesIt) {
     });
 }
 
+TEST_F(PlayBuilders, AWorksWhoseDoorIsShutSaysSoOnce) {
+    inBothModes("plainfield", [&] {
+        const std::int32_t factory = add("tarfac", 608, 208);
+        tell(factory, Cmd::Train, 1, "tarhov");
+        EXPECT_EQ(timesSaid(1500, "There is no way out of here"), 0);
+        ASSERT_EQ(countOf("tarhov"), 1);
+        blockCells(world, {37, 16, 2, 1}, true);
+        tell(factory, Cmd::Train, 2, "tarhov");
+        EXPECT_EQ(timesSaid(4000, "There is no way out of here"), 1);
+        blockCells(world, {37, 16, 2, 1}, false);
+        EXPECT_TRUE(runUntil(3000, [&] { return countOf("tarhov") == 3; }));
+    });
+}
+
 }  // namespace
 }  // namespace vh::sim
