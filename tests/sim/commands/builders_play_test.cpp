@@ -177,6 +177,31 @@ TEST_F(PlayBuilders, AWreckThatFallsOnTheSiteIsTakenAwayFirst) {
     });
 }
 
+// The hurt one would keep its distance from the other, and so run away from its helper.
+TEST_F(PlayBuilders, TwoWhoGuardEachOtherMendEachOther) {
+    inBothModes("plainfield", [&] {
+        struct Pair {
+            std::int32_t hurt, helper;
+        };
+        std::vector<Pair> pairs;
+        for (const char* type : {"tareng", "tarcmd"})
+            for (const float away : {40.0f, 80.0f, 160.0f}) {
+                const float x = 200 + 300 * static_cast<float>(pairs.size() % 3),
+                            z = 200 + 300 * static_cast<float>(pairs.size() / 3);
+                pairs.push_back({add(type, x, z), add(type, x + away, z)});
+                tell(pairs.back().hurt, Cmd::Guard, pairs.back().helper);
+                tell(pairs.back().helper, Cmd::Guard, pairs.back().hurt);
+            }
+        run(120);
+        for (const Pair& pair : pairs)
+            unit(pair.hurt).health = Fixed::fromInt(unit(pair.hurt).type->maxDamage / 2);
+        const auto isMended = [&](const Pair& pair) { return !isHurt(pair.hurt); };
+        EXPECT_TRUE(runUntil(2500, [&] { return std::ranges::all_of(pairs, isMended); }));
+        for (const Pair& pair : pairs)
+            EXPECT_TRUE(isMended(pair) && isNear(pair.hurt, pair.helper, 250)) << unit(pair.hurt).type->name;
+    });
+}
+
 TEST_F(PlayBuilders, NobodyBuildsForAPlayerWhoHasLeft) {
     inBothModes("plainfield", [&] {
         const std::int32_t builder = add("tareng", 300, 304);
