@@ -260,8 +260,9 @@ void finishProduction(World& world, Unit& factory, Unit& child) {
     handOnStance(world, factory, child);
     if (!hasOrders)
         for (const Order& rally : factory.standing.rallyOrders) handOnOrder(world, rally, child);
-    if (child.orders.empty()) sendAway(world, factory, child);
-    if (stands) reportShutDoor(world, child, factory);
+    // Shut in, it keeps the next one from being made. It leaves when there is a way, see clearYardDoor.
+    if (stands && !canLeaveYard(world, child, factory)) say(world, factory, WorkNotice::NoWayOut);
+    else if (child.orders.empty()) sendAway(world, factory, child);
     stands ? joinFactoryGroup(world, factory, child) : joinBuilderGroup(world, factory, child);
     if (production.productionQueue.empty() && production.repeatType)
         production.productionQueue.push_back(production.repeatType);

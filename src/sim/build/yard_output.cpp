@@ -1,6 +1,5 @@
 #include "sim/build/production.h"
 #include "sim/build/site_clearing.h"
-#include "sim/build/workers.h"
 #include "sim/combat/death.h"
 #include "sim/core/trig.h"
 #include "sim/flight/flight.h"
@@ -14,6 +13,7 @@
 
 #include <algorithm>
 #include <optional>
+#include <vector>
 
 namespace vh::sim::build {
 namespace {
@@ -85,18 +85,19 @@ void parkProductionOutput(World& world, Unit& unit, const Unit& factory) {
     unit.orders.push_back(std::move(order));
 }
 
-void reportShutDoor(World& world, const Unit& unit, const Unit& factory) {
-    if (unit.type->canFly) return;
-    const Reachable reachable(world, unit);
-    const CellRect yard = footprintOf(factory);
-    const std::int32_t left = yard.x - unit.type->footprintX, right = yard.x + yard.width,
-                       top = yard.z - unit.type->footprintZ, bottom = yard.z + yard.height;
-    // Whoever gets out comes by one of the places right beside the yard.
-    for (std::int32_t x = left; x <= right; ++x)
-        if (reachable.has({x, top}) || reachable.has({x, bottom})) return;
-    for (std::int32_t z = top; z <= bottom; ++z)
-        if (reachable.has({left, z}) || reachable.has({right, z})) return;
-    say(world, factory, WorkNotice::NoWayOut);
+bool canLeaveYard(const World& world, const Unit& unit, const Unit& factory) {
+    if (unit.type->canFly) return true;
+    const CellRect yard = footprintOf(factory), body = footprintOf(unit);
+    std::vector<Cell> reached{{body.x, body.z}};
+    for (std::size_t next = 0; next < reached.size(); ++next) {
+        const auto [x, z] = reached[next];
+        if (!overlap(yard, {x, z, body.width, body.height})) return true;
+        for (const Cell beside : {Cell{x, z + 1}, Cell{x - 1, z}, Cell{x + 1, z}, Cell{x, z - 1}})
+            if (std::ranges::find(reached, beside) == reached.end() &&
+                mobilePlacement(world, *unit.type, unit.id, beside, true))
+                reached.push_back(beside);
+    }
+    return false;
 }
 
 void leaveFactoryYard(World& world, std::int32_t id) {

@@ -1,6 +1,7 @@
 // Builders and factories, played by commands alone: no click costs a job that it does not replace, and every
 // job ends.
 
+#include "sim/combat/corpses.h"
 #include "sim/core/cells.h"
 #include "sim/planes/build_site.h"
 #include "sim/planes/footprint.h"
@@ -167,6 +168,33 @@ TEST_F(PlayBuilders, WhoIsBeingCapturedCannotBeWonOverFromAfar) {
     });
 }
 
+TEST_F(PlayBuilders, WorkOnTheOtherShoreIsGivenUp) {
+    inBothModes("sevenweirs", [&] {
+        world.roster.players[1].team = world.roster.players[0].team;
+        const std::int32_t hurt = addHurt("tartnk", 1600, 1700), foreign = add("scrtnk", 1700, 1700, 1),
+                           dead = add("tartnk", 1600, 1800);
+        wreck(dead);
+        change("tareng").canCapture = 1;  // commanders wade through the water
+        struct Job {
+            const char* builder;
+            Cmd click;
+            std::int32_t target;
+        };
+        for (const auto& [name, click, target] :
+             {Job{"tareng", Cmd::Repair, hurt}, Job{"tareng", Cmd::Reclaim, -dead},
+              Job{"tareng", Cmd::ReclaimUnit, hurt}, Job{"tarrez", Cmd::Resurrect, dead},
+              Job{"tareng", Cmd::Capture, foreign}}) {
+            SCOPED_TRACE(static_cast<int>(click));
+            const std::int32_t builder = add(name, 620, 1900);
+            tell(builder, click, target);
+            ASSERT_FALSE(unit(builder).orders.empty());
+            EXPECT_TRUE(runUntil(3000, [&] { return unit(builder).orders.empty(); }));
+            send(builder, Cmd::Move, 620, 1700);
+            run(300);
+        }
+    });
+}
+
 TEST_F(PlayBuilders, AWreckThatFallsOnTheSiteIsTakenAwayFirst) {
     inBothModes("plainfield", [&] {
         const std::int32_t builder = add("tareng", 200, 304);
@@ -247,11 +275,15 @@ TEST_F(PlayBuilders, AWorksWhoseDoorIsShutSaysSoOnce) {
         tell(factory, Cmd::Train, 1, "tarhov");
         EXPECT_EQ(timesSaid(1500, "There is no way out of here"), 0);
         ASSERT_EQ(countOf("tarhov"), 1);
-        blockCells(world, {37, 16, 2, 1}, true);
+        const std::int32_t doorstop = add("tartnk", 608, 288);
+        wreck(doorstop);
         tell(factory, Cmd::Train, 2, "tarhov");
         EXPECT_EQ(timesSaid(4000, "There is no way out of here"), 1);
-        blockCells(world, {37, 16, 2, 1}, false);
+        corpses::retireCorpse(world, unit(doorstop));
         EXPECT_TRUE(runUntil(3000, [&] { return countOf("tarhov") == 3; }));
+
+        tell(add("tarfac", 464, 848), Cmd::Train, 2, "tarhov");  // before the margin of the map
+        EXPECT_EQ(timesSaid(4000, "There is no way out of here"), 1);
     });
 }
 
