@@ -76,7 +76,7 @@ constexpr Unit table[] = {
     {C, "bar", {"Scow", "Raft"}, 220, 1800, 2750, 1100, 1.4, 240, 240, 4, 4, "BOAT4", {}, Ship,
      "floater=1;minwaterdepth=16;canload=1;transportcapacity=6;transportsize=3;"},
     {C, "yrd", {"Drydock", "Launchway"}, 550, 2500, 6500, 2200, 0, 0, 220, 8, 6, "", {}, Works,
-     "builder=1;workertime=120;floater=1;minwaterdepth=12;yardmap=ww....wwww....wwww....wwww....wwww....wwww....ww;"},
+     "builder=1;workertime=120;floater=1;minwaterdepth=12;yardmap=wwCCCCwwwwCCCCwwwwCCCCwwwwCCCCwwwwCCCCwwwwCCCCww;"},
     {C, "hvy", {"Weir gun", "Lintel"}, 420, 4000, 5350, 2300, 0, 0, 360, 3, 3, "", {"wallgun"}, Tower, ""},
     {C, "ant", {"Parasol", "Awning"}, 700, 12000, 9900, 1500, 0, 0, 200, 4, 4, "", {"parry"}, Silo, ""},
     {C, "nuk", {"Spring tide", "Landslide"}, 900, 18000, 9600, 1800, 0, 0, 200, 5, 5, "", {"comet"}, Silo, ""},

@@ -7,6 +7,7 @@
 #include "sim/orders/current_order.h"
 #include "sim/orders/entry.h"
 #include "sim/orders/paths.h"
+#include "sim/orders/queue.h"
 #include "sim/planes/build_site.h"
 #include "sim/planes/features.h"
 #include "sim/planes/footprint.h"

@@ -4,7 +4,7 @@
 
 #include <cstdint>
 
-// Builders that help with what another has begun. Used by construction alone.
+// Builders that help with what another has begun.
 namespace vh::sim {
 
 class World;

@@ -1,7 +1,9 @@
 #include "sim/build/ownership.h"
 
 #include "sim/build/build_orders.h"
+#include "sim/build/help.h"
 #include "sim/build/production.h"
+#include "sim/build/repair.h"
 #include "sim/combat/death.h"
 #include "sim/combat/hits.h"
 #include "sim/combat/stop.h"
@@ -30,12 +32,8 @@ bool names(const Order& order, std::int32_t id) {
 
 // Nobody goes on with what he wanted of a unit that belongs to somebody else now.
 void forget(World& world, Unit& other, std::int32_t id) {
-    const bool builds = other.work.buildTarget == id;
-    if (builds || other.work.repairTarget == id) {
-        if (builds) other.work.buildTarget = 0;  // or its frame would count as given up
-        cancelBuilds(world, other.id);
-        other.factory.childId = 0;
-    }
+    if (other.work.buildTarget == id) leaveWork(world, other);
+    if (other.work.repairTarget == id) endRepair(world, other);
     for (int slot = 0; slot < weaponSlots; ++slot)
         if (other.weapons.slotTarget[static_cast<std::size_t>(slot)] == id)
             dropSlotTarget(world, other, slot);

@@ -3,6 +3,7 @@
 #include "sim/build/build_orders.h"
 #include "sim/build/construction.h"
 #include "sim/build/site_clearing.h"
+#include "sim/build/workers.h"
 #include "sim/combat/own_attacks.h"
 #include "sim/combat/targets.h"
 #include "sim/core/require.h"
@@ -13,6 +14,8 @@
 #include "sim/orders/queue.h"
 #include "sim/orders/stances.h"
 #include "sim/orders/wards.h"
+#include "sim/planes/footing.h"
+#include "sim/planes/footprint.h"
 #include "sim/planes/placement.h"
 #include "sim/units/piece_points.h"
 #include "sim/units/unit_scripts.h"
@@ -65,6 +68,23 @@ BuildPlace productionPosition(World& world, Unit& factory, const UnitType& type)
     return place;
 }
 
+// Asks only for the depth: whatever else is wrong with a yard may change.
+bool isTooShallow(const Terrain& terrain, const UnitType& type, const Point3& point) {
+    bool shallow = false;
+    eachCell(
+        footprintOf(type, point[0], point[2]), terrain.mapWidth, terrain.mapHeight, [&](std::size_t cell) {
+            shallow = shallow ||
+                      terrain.cellHeights[cell].highest > terrain.seaLevel - footingOf(type).minWaterDepth;
+        });
+    return shallow;
+}
+
+void giveUpOn(World& world, Unit& factory, const UnitType& type) {
+    std::erase(factory.factory.productionQueue, &type);
+    if (factory.factory.repeatType == &type) factory.factory.repeatType = nullptr;
+    say(world, factory, WorkNotice::TooShallow);
+}
+
 // Somebody stands where the unit shall appear. An open door asks them to leave.
 void waitForRoom(World& world, Unit& unit, const BuildPlace& place) {
     UnitFactory& factory = unit.factory;
@@ -95,7 +115,9 @@ bool beginChild(World& world, std::int32_t factoryId) {
     const UnitType& type = *builder.factory.productionQueue.front();
     const BuildPlace place = productionPosition(world, builder, type);
     if (!place.free) {
-        waitForRoom(world, builder, place);
+        const bool inYard = place.piece >= 0 && isStructure(*builder.type);
+        if (inYard && isTooShallow(world.terrain, type, place.point)) giveUpOn(world, builder, type);
+        else waitForRoom(world, builder, place);
         return false;
     }
     const std::int32_t childId = units::spawn(world, &type, place.point[0].toFloat(),
@@ -240,7 +262,9 @@ void finishProduction(World& world, Unit& factory, Unit& child) {
     handOnStance(world, factory, child);
     if (!hasOrders)
         for (const Order& rally : factory.standing.rallyOrders) handOnOrder(world, rally, child);
-    if (child.orders.empty()) sendAway(world, factory, child);
+    // Shut in, it keeps the next one from being made. It leaves when there is a way, see clearYardDoor.
+    if (stands && !canLeaveYard(world, child, factory)) say(world, factory, WorkNotice::NoWayOut);
+    else if (child.orders.empty()) sendAway(world, factory, child);
     stands ? joinFactoryGroup(world, factory, child) : joinBuilderGroup(world, factory, child);
     if (production.productionQueue.empty() && production.repeatType)
         production.productionQueue.push_back(production.repeatType);

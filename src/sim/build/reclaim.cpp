@@ -31,6 +31,16 @@ enum Stage : std::uint8_t { New, OnItsWay, Facing, Working, Raising = Working + 
 
 constexpr std::int32_t stepTicks = 2;
 
+// Where the target lies, if it is one that can be taken apart.
+std::optional<GroundPoint> placeOf(const World& world, const Unit& builder, std::int32_t target) {
+    if (const Feature* const feature = target >= 0 ? reclaimableFeature(world, target) : nullptr)
+        return GroundPoint{feature->x, feature->z};
+    const Unit* const wrecked = wreckedUnit(world, target);
+    const FeatType* const type = wrecked && wrecked != &builder ? wreckType(world, *wrecked) : nullptr;
+    if (!type || !type->reclaimable) return std::nullopt;
+    return GroundPoint{wrecked->x, wrecked->z};
+}
+
 // A unit that is dying now leaves its wreck in a moment.
 bool wreckIsComing(const World& world, std::int32_t target) {
     const Unit* const unit = wreckedUnit(world, target);
@@ -165,18 +175,14 @@ void endReclaim(World& world, Unit& unit) {
     unit.work.reclaimTarget = unit.work.abilityTarget = 0;
 }
 
+bool canReclaim(const World& world, const Unit& builder, std::int32_t target) {
+    return isReclaimer(builder) && placeOf(world, builder, target).has_value();
+}
+
 void reclaim(World& world, std::int32_t builderId, std::int32_t target, bool append) {
     Unit* const builder = world.unit(builderId);
-    if (!builder || !isReclaimer(*builder)) return;
-    GroundPoint at;
-    if (const Feature* const feature = target >= 0 ? reclaimableFeature(world, target) : nullptr) {
-        at = {feature->x, feature->z};
-    } else {
-        const Unit* const wrecked = wreckedUnit(world, target);
-        const FeatType* const type = wrecked && wrecked != builder ? wreckType(world, *wrecked) : nullptr;
-        if (!type || !type->reclaimable) return;
-        at = {wrecked->x, wrecked->z};
-    }
+    if (!builder || !canReclaim(world, *builder, target)) return;
+    const GroundPoint at = *placeOf(world, *builder, target);
     Order order = orderAt(world, at.x, at.z);
     order.reclaimTarget = target;
     orders::addOrder(world, *builder, std::move(order), append);

@@ -13,6 +13,7 @@ class World;
 
 namespace build {
 
+bool canReclaim(const World& world, const Unit& builder, std::int32_t target);
 void reclaim(World& world, std::int32_t builderId, std::int32_t target, bool append);
 void reclaimArea(World& world, std::int32_t builderId, float x0, float z0, float x1, float z1, bool append);
 // Starts the way to the target when an order to reclaim, capture or raise has become the current one.

@@ -71,8 +71,15 @@ class TakeOver {
         constexpr int mostStages = 8;
         const auto [runs, events] = takeEvents(builder, mission(), world.clock.tick);
         if (!runs) return;
-        if (mission().stage == OnItsWay && !flies() && (events & (arrived | flightGoalReached)) != 0)
-            mission().stage = Arriving;
+        if (mission().stage == OnItsWay && !flies() && (events & wayOver) != 0) {
+            constexpr int mostRetries = 10;
+            if ((events & pathFailed) == 0 || isInReach()) {
+                mission().stage = Arriving;
+            } else if (++order().approachRetries > mostRetries) {
+                refuse(WorkNotice::NoWay);
+                return;
+            }
+        }
         for (int i = 0; i < mostStages && goesOn(); ++i) {}
     }
 
@@ -97,7 +104,9 @@ class TakeOver {
                 say(world, builder, WorkNotice::TakingOver);
                 return enter(Working);
             case Working:
-                return captures() ? winOver() : strokeFrom(inBuildDistance(radiusOf(*target.type)));
+                return captures()
+                           ? winOver()
+                           : strokeFrom(flies() ? inBuildDistance(radiusOf(*target.type)) : isInReach());
             default:
                 return finish();
         }
@@ -181,12 +190,14 @@ class TakeOver {
         return flight::accepts(above, flight::positionOf(builder)) && enter(Unfolding);
     }
 
+    bool isInReach() const { return withinBuildDistance(placed(builder), placed(target)); }
+
     bool settleDown() {
-        if (captures() && !withinBuildDistance(placed(builder), placed(target))) {
+        if (captures() && !isInReach()) {
             enter(OnItsWay);
             return wait(15);
         }
-        stayForWork(world, builder);
+        stayForWork(world, builder).approachRetries = 0;
         builder.speed = Fixed();
         startWorkAnimation(world, builder, target.x, target.z);
         return enter(Unfolding);
@@ -234,6 +245,10 @@ class TakeOver {
     }
 
     bool winOver() {
+        if (!isInReach()) {
+            stopWorkAnimation(world, builder);
+            return enter(OnItsWay);
+        }
         if (isMoving(target)) {
             stopWorkAnimation(world, builder);
             return wait(30);

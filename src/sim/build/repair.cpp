@@ -11,6 +11,7 @@
 #include "sim/sight/visibility.h"
 #include "sim/units/units.h"
 #include "sim/units/work_animation.h"
+#include "sim/world/order_facts.h"
 #include "sim/world/unit_facts.h"
 #include "sim/world/world.h"
 
@@ -30,14 +31,16 @@ bool isRepairer(const Unit& unit) {
     return unit.alive() && unit.type && unit.type->builder && unit.type->mobile && !isStructure(*unit.type);
 }
 
-bool isDamagedFriend(const World& world, const Unit& builder, const Unit& target) {
-    return target.alive() && target.type && !target.underConstruction &&
-           world.allied(target.owner, builder.owner) &&
+bool canBeRepaired(const World& world, const Unit& builder, const Unit& target) {
+    return target.alive() && target.type && !target.underConstruction && target.carrierId == 0 &&
+           world.allied(target.owner, builder.owner) && target.health > Fixed() &&
            target.health < Fixed::fromInt(target.type->maxDamage);
 }
 
-bool canBeRepaired(const World& world, const Unit& builder, const Unit& target) {
-    return isDamagedFriend(world, builder, target) && target.carrierId == 0 && target.health > Fixed();
+// A player's order is followed wherever the unit goes. What the builder does by itself must not lead it away.
+void countMoves(Order& order, int moves) {
+    if (isOnTheWay(order))
+        order.approachRetries = static_cast<std::uint8_t>(std::min(order.approachRetries + moves, 255));
 }
 
 void wakeLater(World& world, RetailMissionState& mission, std::uint32_t also) {
@@ -99,12 +102,13 @@ void comeNearer(World& world, Unit& builder, Unit& target, Order& order) {
     if (order.missionA.stage == LookingAgain) return approach(world, builder, order, target);
 
     const bool inReach = withinBuildDistance(placed(builder), placed(target));
-    if (isMoving(target) || (!inReach && (events & pathFailed))) {
-        if (++order.approachRetries > mostRetries) return endRepair(world, builder);
+    const bool foundNoWay = !inReach && (events & pathFailed) != 0;
+    if (isMoving(target) || foundNoWay) {
+        if (foundNoWay) ++order.approachRetries;
+        else countMoves(order, inReach ? 3 : 1);
+        if (order.approachRetries > mostRetries) return endRepair(world, builder);
         order.missionA.stage = LookingAgain;
-        if (!inReach) return wakeNext(world, order.missionA);
-        order.approachRetries = static_cast<std::uint8_t>(order.approachRetries + 2);
-        return wakeLater(world, order.missionA, 0);
+        return inReach ? wakeLater(world, order.missionA, 0) : wakeNext(world, order.missionA);
     }
     if (events & wayOver) {
         if (!inReach) return approach(world, builder, order, target);
@@ -134,7 +138,7 @@ void tickGroundRepair(World& world, Unit& builder, Unit& target) {
     stopWorkAnimation(world, builder);
     order.missionA.stage = LookingAgain;
     wakeNext(world, order.missionA);
-    order.approachRetries = static_cast<std::uint8_t>(std::min(order.approachRetries + 3, 255));
+    countMoves(order, 3);
 }
 
 }  // namespace
@@ -142,9 +146,7 @@ void tickGroundRepair(World& world, Unit& builder, Unit& target) {
 void repair(World& world, std::int32_t builderId, std::int32_t targetId, bool append) {
     Unit* const builder = world.unit(builderId);
     const Unit* const target = world.unit(targetId);
-    if (!builder || !isRepairer(*builder) || !target || target == builder ||
-        !isDamagedFriend(world, *builder, *target) || (builder->type->canFly && isUnderWater(world, *target)))
-        return;
+    if (!builder || !target || !canRepairUnit(world, *builder, *target)) return;
     if (!append) orders::clearOrders(world, *builder);
     Order order = orderAt(world, target->x, target->z);
     order.repairTarget = targetId;

@@ -1,6 +1,7 @@
 #include "sim/build/build_orders.h"
 #include "sim/build/construction.h"
 #include "sim/build/flying_builders.h"
+#include "sim/build/reclaim.h"
 #include "sim/build/site_clearing.h"
 #include "sim/build/workers.h"
 #include "sim/orders/current_order.h"
@@ -15,6 +16,7 @@
 #include "sim/world/unit_facts.h"
 #include "sim/world/world.h"
 
+#include <algorithm>
 #include <utility>
 #include <vector>
 
@@ -95,17 +97,47 @@ void waitForRoom(World& world, Unit& builder, Order& order) {
     if (!isStructure(*order.buildType)) clearSiteExit(world, builder, *order.rectGoal);
 }
 
+// Something has come to lie there since the order was given: it is taken away, as it would have been then.
+bool clearsSite(World& world, Unit& builder, Order& order) {
+    constexpr std::uint8_t mostTries = 3;
+    std::vector<std::int32_t> inTheWay;
+    if (!isReclaimer(builder) || !isStructure(*order.buildType) ||
+        !placementCheck(world, order.buildType, order.siteX.toFloat(), order.siteZ.toFloat(),
+                        {.yieldingPlayer = builder.owner, .toClear = &inTheWay, .clearsWrecks = true}) ||
+        inTheWay.empty() || ++order.approachRetries > mostTries)
+        return false;
+    putOff(world, builder, order);
+    aimAtBorder(order, *builder.type, footprintOf(*order.buildType, order.siteX, order.siteZ));
+    std::vector<Order> later = std::exchange(builder.orders, {});
+    for (const std::int32_t target : inTheWay) reclaim(world, builder.id, target, true);
+    builder.orders.insert(builder.orders.end(), std::make_move_iterator(later.begin()),
+                          std::make_move_iterator(later.end()));
+    return true;
+}
+
+// Others of the player's units have to go first, and he should know.
+void waitForLimit(World& world, Unit& builder, Order& order) {
+    constexpr std::uint32_t betweenLooks = 30;
+    constexpr std::uint8_t saidSo = begunStage + 1;
+    if (std::exchange(order.missionA.stage, saidSo) != saidSo) say(world, builder, WorkNotice::UnitLimit);
+    order.siteNextTick = world.clock.tick + betweenLooks;
+    order.siteRetries = std::max<std::uint8_t>(order.siteRetries, 1);  // so that a flyer stops in the air
+    order.flightGoal.reset();
+}
+
 void begin(World& world, std::int32_t id) {
     Unit& builder = *world.unit(id);
     Order& order = builder.orders.front();
     const UnitType& type = *order.buildType;
     const Fixed siteX = order.siteX, siteZ = order.siteZ;
     const float x = siteX.toFloat(), z = siteZ.toFloat();
-    if (!buildAllowed(world, &type) || !units::mayOwnAnother(world, builder.owner))
-        return popBuildOrder(builder);
+    if (!buildAllowed(world, &type)) return popBuildOrder(builder);
+    if (!units::mayOwnAnother(world, builder.owner)) return waitForLimit(world, builder, order);
     if (!placementCheck(world, &type, x, z)) {
         const bool onlyUnitsInTheWay = placementCheck(world, &type, x, z, {.structuresOnly = true});
-        return onlyUnitsInTheWay ? waitForRoom(world, builder, order) : popBuildOrder(builder);
+        if (onlyUnitsInTheWay) return waitForRoom(world, builder, order);
+        if (!clearsSite(world, builder, order)) popBuildOrder(builder);
+        return;
     }
     order.siteRetries = 0;
     const std::int32_t frame = units::spawn(world, &type, x, z, {}, builder.owner, false);

@@ -100,6 +100,9 @@ void say(World& world, const Unit& worker, WorkNotice notice) {
         {trouble, "Reclamation failed"},
         {begins, nullptr},
         {captured, nullptr},
+        {trouble, "Unit limit reached"},
+        {trouble, "The water is too shallow for that"},
+        {trouble, "There is no way out of here"},
     };
     const auto [kind, text] = speech[static_cast<std::size_t>(notice)];
     world.output.speech.push_back({worker.id, kind, text});

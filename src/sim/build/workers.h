@@ -61,7 +61,10 @@ enum class WorkNotice {
     NotReclaimable,
     ReclamationFailed,
     TakingOver,
-    Captured
+    Captured,
+    UnitLimit,
+    TooShallow,
+    NoWayOut
 };
 void say(World& world, const Unit& worker, WorkNotice notice);
 

@@ -178,12 +178,14 @@ class YardDoor {
     void findMovers() {
         eachNear([&](const Unit& unit) {
             const bool guards = !unit.orders.empty();
-            if (isNaval(*unit.type) != naval || !unit.factory.productionQueue.empty() ||
-                unit.factory.childId != 0 || !yieldsToSite(unit, factory.owner))
+            const MapRect body = bodyOf(unit);
+            const bool matters =
+                isNaval(*unit.type) == naval || overlap(body, yard);  // or it is on the shore
+            if (!matters || !unit.factory.productionQueue.empty() || unit.factory.childId != 0 ||
+                !yieldsToSite(unit, factory.owner))
                 return;
             if (guards && (hasMoved(unit) || !orders::doorGuard(world, unit))) return;
 
-            const MapRect body = bodyOf(unit);
             const auto byStuck =
                 std::ranges::find_if(stuck, [&](const MapRect& rect) { return overlap(body, rect); });
             Mover mover{.id = unit.id, .stuck = byStuck == stuck.end() ? nullptr : &*byStuck};

@@ -13,6 +13,7 @@
 
 #include <algorithm>
 #include <optional>
+#include <vector>
 
 namespace vh::sim::build {
 namespace {
@@ -82,6 +83,21 @@ void parkProductionOutput(World& world, Unit& unit, const Unit& factory) {
         area.laneHeading = retailDirection((unit.x - factory.x).raw(), (unit.z - factory.z).raw());
     }
     unit.orders.push_back(std::move(order));
+}
+
+bool canLeaveYard(const World& world, const Unit& unit, const Unit& factory) {
+    if (unit.type->canFly) return true;
+    const CellRect yard = footprintOf(factory), body = footprintOf(unit);
+    std::vector<Cell> reached{{body.x, body.z}};
+    for (std::size_t next = 0; next < reached.size(); ++next) {
+        const auto [x, z] = reached[next];
+        if (!overlap(yard, {x, z, body.width, body.height})) return true;
+        for (const Cell beside : {Cell{x, z + 1}, Cell{x - 1, z}, Cell{x + 1, z}, Cell{x, z - 1}})
+            if (std::ranges::find(reached, beside) == reached.end() &&
+                mobilePlacement(world, *unit.type, unit.id, beside, true))
+                reached.push_back(beside);
+    }
+    return false;
 }
 
 void leaveFactoryYard(World& world, std::int32_t id) {

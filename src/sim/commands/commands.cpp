@@ -225,21 +225,32 @@ bool isPossible(const World& world, const Unit& unit, const Command& command) {
                    unit.type->canCapture != 0 && !unit.type->canFly;
         case Cmd::Suppress:
             return missions::suppressAccepts(world, unit.id);
+        case Cmd::DGun:
+            return missions::canDgun(world, unit, command.param);
+        case Cmd::Guard:
+            return orders::canGuard(unit, target);
+        case Cmd::Repair:
+            return target && build::canRepairUnit(world, unit, *target);
+        case Cmd::Reclaim:
+            return build::canReclaim(world, unit, command.param);
+        case Cmd::ReclaimArea:
+            return build::isReclaimer(unit);
+        case Cmd::LandAtAirBase:
+            return pads::canLandOn(world, unit, command.param);
         default:
             return true;
     }
 }
 
-// Whether the unit gives up what it builds for the command. A guard first goes on with it, and a new order to
-// build ends the old ones itself.
+// Whether the unit gives up what it builds for the command. A new order to build ends the old ones itself.
 bool endsWork(const Unit& unit, const Command& command) {
     const bool produces = (busyWith(unit) & producing) != 0;
     switch (command.type) {
         case Cmd::Stop:
             return true;
-        case Cmd::Patrol:
-            return !produces;
         case Cmd::Move:
+        case Cmd::Patrol:
+        case Cmd::Guard:
         case Cmd::Attack:
         case Cmd::AttackMove:
         case Cmd::Assist:
@@ -382,7 +393,10 @@ void applyEvent(World& world, const net::Event& event) {
         case net::EventKind::Left:
             if (hasScenarioOutcomes(world)) scenario::forceDefeat(world, event.player);
             for (const Unit& unit : world.roster.units)
-                if (unit.owner == event.player && unit.alive()) combat::stop(world, unit.id);
+                if (unit.owner == event.player && unit.alive()) {
+                    build::cancelBuilds(world, unit.id);
+                    combat::stop(world, unit.id);
+                }
             return;
     }
 }

@@ -301,8 +301,9 @@ bool tickGuard(World& world, Unit& unit) {
         return false;
     }
     const RetailRingGoal ring = orders::guardRing(unit, *ward);
-    if (standsOnRing(unit, ring) &&
-        !orders::guardInDoorLane(unit, *ward, unit.x.floorInt(), unit.z.floorInt())) {
+    const bool isBeingMended = ward->work.repairTarget == unit.id;  // It would run away from its helper.
+    if (isBeingMended || (standsOnRing(unit, ring) &&
+                          !orders::guardInDoorLane(unit, *ward, unit.x.floorInt(), unit.z.floorInt()))) {
         if (unit.type->maxVelocity > Fixed()) ground::brakeGround(world, unit);
         nav::noteEngaged(world, unit);
         return true;

@@ -232,12 +232,16 @@ std::int32_t airPadPick(World& world, const Unit& flyer) {
 
 }  // namespace
 
+bool canLandOn(const World& world, const Unit& flyer, std::int32_t baseId) {
+    const Unit* const base = world.unit(baseId);
+    return isAircraft(&flyer) && &flyer != base && base && base->alive() && base->type &&
+           base->type->isAirBase && world.allied(flyer.owner, base->owner);
+}
+
 bool landOnAirBase(World& world, std::int32_t id, std::int32_t baseId, bool append) {
     Unit* const flyer = world.unit(id);
+    if (!flyer || !canLandOn(world, *flyer, baseId)) return false;
     const Unit* const base = world.unit(baseId);
-    if (!isAircraft(flyer) || flyer == base || !base || !base->alive() || !base->type ||
-        !base->type->isAirBase || !world.allied(flyer->owner, base->owner))
-        return false;
     if (!append) orders::clearOrders(world, *flyer);
     return orders::appendOrder(world, *flyer,
                                orderTo(world, base->x, base->z, baseId, pad_landing::onItsWay));

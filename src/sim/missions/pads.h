@@ -12,6 +12,7 @@ namespace pads {
 
 // These order a flyer to land on a pad: the first on the given one, the second on one that it picks. Both
 // return false when the flyer cannot take the order or there is no such pad.
+bool canLandOn(const World& world, const Unit& flyer, std::int32_t baseId);
 bool landOnAirBase(World& world, std::int32_t id, std::int32_t baseId, bool append);
 bool airRepairNow(World& world, std::int32_t id);
 

@@ -176,16 +176,22 @@ bool tickSuppress(World& world, Unit& unit) {
     return true;
 }
 
+bool canDgun(const World& world, const Unit& unit, std::int32_t targetId) {
+    if (!unit.alive() || !unit.type->canDgun || combat::dgunSlot(*unit.type) < 0) return false;
+    const Unit* const target = world.unit(targetId);
+    const bool atGround = targetId == 0 || (target && world.allied(unit.owner, target->owner));
+    return atGround ? suppressAccepts(world, unit.id) && !unit.type->canFly
+                    : target && combat::canAttackTarget(world, unit, *target);
+}
+
 bool dgun(World& world, std::int32_t id, std::int32_t targetId, bool append, float x, float z) {
     Unit* const unit = world.unit(id);
-    if (!unit || !unit->alive() || !unit->type->canDgun || combat::dgunSlot(*unit->type) < 0) return false;
+    if (!unit || !canDgun(world, *unit, targetId)) return false;
     if (targetId == 0) return missions::suppress(world, id, x, z, append, commandersGun);
     const Unit* const target = world.unit(targetId);
-    if (!target) return false;
     // Nobody attacks an ally; the ground where it stands is another matter.
     if (world.allied(unit->owner, target->owner))
         return missions::suppress(world, id, target->x.toFloat(), target->z.toFloat(), append, commandersGun);
-    if (!combat::canAttackTarget(world, *unit, *target)) return false;
     Order shot;
     shot.targetId = targetId;
     shot.dgun = true;

@@ -21,6 +21,7 @@ bool suppress(World& world, std::int32_t id, float x, float z, bool append, int 
 // Plays one tick of fire at a point. Returns true while the unit stands still for it.
 bool tickSuppress(World& world, Unit& unit);
 
+bool canDgun(const World& world, const Unit& unit, std::int32_t targetId);
 bool dgun(World& world, std::int32_t id, std::int32_t targetId, bool append, float x, float z);
 
 }  // namespace missions

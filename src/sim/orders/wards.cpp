@@ -75,18 +75,21 @@ bool doorGuard(const World& world, const Unit& unit) {
            std::ranges::none_of(unit.weapons.slotTarget, [](std::int32_t target) { return target != 0; });
 }
 
+bool canGuard(const Unit& unit, const Unit* ward) {
+    return unit.alive() && unit.type && (unit.type->mobile || isFactory(unit)) && ward && ward != &unit &&
+           ward->alive() && ward->owner == unit.owner;
+}
+
 void guard(World& world, std::int32_t id, std::int32_t wardId, bool append) {
     Unit* const unit = world.unit(id);
     const Unit* const ward = world.unit(wardId);
-    if (unit == ward || !unit || !unit->alive() || !unit->type || !ward || !ward->alive() ||
-        unit->owner != ward->owner)
-        return;
+    if (!unit || !canGuard(*unit, ward)) return;
     Order order;
     order.x = ward->x;
     order.z = ward->z;
     order.targetId = wardId;
     order.guard = order.base = true;
-    if (setRally(*unit, order, append) || !unit->type->mobile) return;
+    if (setRally(*unit, order, append)) return;
 
     UnitMissions& missions = unit->missions;
     if (!append) {

@@ -19,6 +19,7 @@ void guardDoorPoint(const Unit& guard, const Unit& ward, Fixed& x, Fixed& z);
 // True when a guard is idle enough to be sent out of a factory's door.
 bool doorGuard(const World& world, const Unit& unit);
 
+bool canGuard(const Unit& unit, const Unit* ward);
 void guard(World& world, std::int32_t id, std::int32_t wardId, bool append);
 // A job comes before the order that a unit works on. That order begins anew afterwards.
 Order& guardStandAside(Unit& unit);

@@ -57,17 +57,32 @@ bool groundSuits(const World& world, const UnitType& type, const CellRect& site)
     return yardSuitsGround(world.terrain, type, site) && lavaAndVentsSuit(world, type, site);
 }
 
-// The feature that closes a cell. It has the number of its first cell, to which all its cells know the way.
+// The first cell of what covers this one. Features and wrecks are known by it.
+std::int32_t anchorOf(const Terrain& terrain, Cell cell) {
+    const RetailMapFeatureCell& at = terrain.mapFeatureCells[terrain.landNav.indexOf(cell)];
+    return static_cast<std::int32_t>(terrain.landNav.indexOf({cell.x - at.anchorDx, cell.z - at.anchorDz}));
+}
+
 const Feature* closingFeature(const World& world, Cell cell) {
     const Terrain& terrain = world.terrain;
     if (terrain.mapFeatureCells.empty()) return nullptr;
-    const RetailMapFeatureCell& at = terrain.mapFeatureCells[terrain.landNav.indexOf(cell)];
-    const std::size_t anchor = terrain.landNav.indexOf({cell.x - at.anchorDx, cell.z - at.anchorDz});
-    const Feature* const found = features::feature(world, static_cast<std::int32_t>(anchor));
+    const Feature* const found = features::feature(world, anchorOf(terrain, cell));
     const bool closes = found && found->alive && found->blocking &&
                         overlap(footprintAt(found->x, found->z, found->footprintX, found->footprintZ),
                                 {cell.x, cell.z, 1, 1});
     return closes ? found : nullptr;
+}
+
+// The unit whose wreck closes a cell.
+const Unit* closingWreck(const World& world, Cell cell) {
+    if (world.terrain.mapFeatureCells.empty()) return nullptr;
+    const auto found = world.combat.corpseByCell.find(anchorOf(world.terrain, cell));
+    return found == world.combat.corpseByCell.end() ? nullptr : world.unit(found->second);
+}
+
+bool canBeTakenApart(const World& world, const Unit& wrecked) {
+    const auto type = static_cast<std::size_t>(wrecked.death.corpseFeature);
+    return !wrecked.death.corpseGone && world.terrain.featTypes[type].reclaimable;
 }
 
 // Whether the cells are free of all that stands there for good: buildings, wrecks, features, what the map
@@ -76,15 +91,22 @@ bool cellsAreOpen(const World& world, const UnitType& type, const CellRect& site
     const Terrain& terrain = world.terrain;
     return everyYardCell(type, site, [&](char, Cell cell) {
         if (!terrain.blockOverlay[terrain.landNav.indexOf(cell)]) return true;
+        const auto clear = [&](std::int32_t target) {
+            if (std::ranges::find(*terms.toClear, target) == terms.toClear->end())
+                terms.toClear->push_back(target);
+            return true;
+        };
         const Feature* const feature = closingFeature(world, cell);
-        if (!feature) return false;
+        if (!feature) {
+            const Unit* const wreck = closingWreck(world, cell);
+            if (!terms.toClear) return terms.structuresOnly && wreck && wreck->death.corpseGone;
+            return terms.clearsWrecks && wreck && canBeTakenApart(world, *wreck) && clear(-wreck->id);
+        }
         if (!terms.toClear) return terms.structuresOnly && feature->fadeTicks > 0;
         if (feature->fadeTicks > 0 || feature->dieTicks > 0) return false;
         if (feature->type >= 0 && !terrain.featTypes[static_cast<std::size_t>(feature->type)].reclaimable)
             return false;
-        if (std::ranges::find(*terms.toClear, feature->id) == terms.toClear->end())
-            terms.toClear->push_back(feature->id);
-        return true;
+        return clear(feature->id);
     });
 }
 

@@ -23,7 +23,8 @@ struct SiteTerms {
     // Features that can be reclaimed do not close the site but are listed here, by id. After a no they mean
     // nothing.
     std::vector<std::int32_t>* toClear = nullptr;
-    bool asBody = false;  // a unit appears there at once and needs a distance to all others
+    bool clearsWrecks = false;  // they are listed too, as minus the id of the unit
+    bool asBody = false;        // a unit appears there at once and needs a distance to all others
 };
 
 bool placementCheck(const World& world, const UnitType* type, float x, float z, const SiteTerms& terms = {});

@@ -43,17 +43,14 @@ TEST(Repair, IsRefusedToWhoNeedsNoneOrIsNoFriend) {
     }
 }
 
-TEST(Repair, GivesUpWhoFleesOrCannotBeReached) {
-    for (const bool flees : {true, false}) {
-        Workshop shop;
-        if (!flees) blockCells(shop.world, {20, 0, 1, 64}, true);
-        const std::int32_t tank = shop.damagedTank(600, 200);
-        if (flees) orders::patrol(shop.world, tank, 600, 900);
-        repair(shop.world, shop.truck, tank, false);
-        EXPECT_LT(shop.ticksUntil([&] { return shop.world.unit(shop.truck)->orders.empty(); }), 1500);
-        EXPECT_FALSE(shop.isWhole(tank));
-        EXPECT_EQ(shop.world.unit(shop.truck)->work.repairTarget, 0);
-    }
+TEST(Repair, GivesUpWhoCannotBeReached) {
+    Workshop shop;
+    blockCells(shop.world, {20, 0, 1, 64}, true);
+    const std::int32_t tank = shop.damagedTank(600, 200);
+    repair(shop.world, shop.truck, tank, false);
+    EXPECT_LT(shop.ticksUntil([&] { return shop.world.unit(shop.truck)->orders.empty(); }), 1500);
+    EXPECT_FALSE(shop.isWhole(tank));
+    EXPECT_EQ(shop.world.unit(shop.truck)->work.repairTarget, 0);
 }
 
 }  // namespace
