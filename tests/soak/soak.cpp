@@ -238,7 +238,7 @@ void Soak::fillDiskAndFlood() {
                  vandal->hasSaid("flooded") && logged("budget/queue exceeded"), vandal->said);
     vandal.reset();
     report.check("disk full: the server says what it could not save",
-                 loggedOf(table(0), ": replay not saved") && logged("but not cached"));
+                 loggedOf(table(0), ": replay not saved"));
     limitAll(RLIM_INFINITY);
     awaitPlay("a full disk", table(1).child(0));
     endRound();

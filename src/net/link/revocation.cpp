@@ -135,7 +135,7 @@ RevocationResult checkPeerRevocation(SSL* session, int timeoutMs) {
 }
 
 RevocationResult checkRevocation(X509* certificate, X509* issuer, int timeoutMs) {
-    static Cache cache;
+    static Cache& cache = *new Cache;  // kept for calls that outlast the program's statics
     if (!certificate || !issuer) return {RevocationStatus::NotApplicable, "no issuer"};
     const std::string url = crlUrl(certificate);
     if (url.empty()) return {RevocationStatus::NotApplicable, "no CRL distribution point"};

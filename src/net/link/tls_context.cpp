@@ -12,6 +12,10 @@ namespace vh::net {
 
 namespace {
 
+// A call to a silent server may still be under way when the program ends, so the library must not clean up
+// before it. This comes first, because the first call decides.
+[[maybe_unused]] const int keptAtExit = OPENSSL_init_crypto(OPENSSL_INIT_NO_ATEXIT, nullptr);
+
 constexpr std::size_t largestPem = 1 << 20;
 
 using Certificate = Owned<X509, X509_free>;
