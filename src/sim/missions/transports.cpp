@@ -173,7 +173,11 @@ bool tickGroundUnload(World& world, Unit& transport) {
         RetailMissionState& mission = order.missionB;
         switch (mission.stage) {
             case GoThere:
-                if (order.missionBFlags & failedOnce) {  // out of the boom's reach, so as near as it comes
+                if (order.approachTries >= mostTries && !(order.missionBFlags & failedOnce)) {
+                    order.missionBFlags |= failedOnce;
+                    order.approachTries = 0;
+                }
+                if (order.missionBFlags & failedOnce) {  // out of the boom's reach, so beside the transport
                     order.snappedGoalX = transport.x;
                     order.snappedGoalZ = transport.z;
                 }
