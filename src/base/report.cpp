@@ -47,11 +47,14 @@ struct LogWriter::Queue {
     std::size_t leftOut = 0;
     bool closed = false;
 
+    std::string noteOfGap() const {
+        return leftOut ? formatted("(%zu lines left out: nobody was reading)\n", leftOut) : "";
+    }
+
     void add(const std::string& line) {
         constexpr std::size_t most = 256 << 10;
         const std::lock_guard lock(mutex);
-        const std::string gap =
-            leftOut ? formatted("(%zu lines left out: nobody was reading)\n", leftOut) : "";
+        const std::string gap = noteOfGap();
         if (lines.size() + gap.size() + line.size() > most) {
             ++leftOut;
             return;
@@ -77,6 +80,7 @@ struct LogWriter::Queue {
 
     void finish() {
         std::unique_lock lock(mutex);
+        lines += noteOfGap();
         closed = true;
         changed.notify_all();
         changed.wait_for(lock, std::chrono::seconds(1), [this] { return lines.empty(); });

@@ -1,8 +1,10 @@
 #include "base/report.h"
 
 #include <atomic>
+#include <chrono>
 #include <future>
 #include <gtest/gtest.h>
+#include <thread>
 
 namespace vh {
 namespace {
@@ -21,16 +23,17 @@ TEST(Log, NoTextFromOutsideCommandsTheTerminal) {
 TEST(Log, WaitsForNobody) {
     std::promise<void> terminalRuns;
     std::string shown;
-    std::atomic<bool> printed = false;
+    std::atomic<int> prints = 0;
     {
         const LogWriter log([&, running = terminalRuns.get_future().share()](const std::string& lines) {
             running.wait();
             shown += lines;
-            printed = true;
+            ++prints;
         });
         for (int i = 0; i < 10000; ++i) logLine("line %04d: %s", i, std::string(100, '.').c_str());
         terminalRuns.set_value();
-        while (!printed) logLine("still waiting");
+        for (; prints < 2; std::this_thread::sleep_for(std::chrono::milliseconds(1)))
+            logLine("still waiting");  // There is room again only when the first print is over.
         logLine("it runs again");
     }
     EXPECT_TRUE(shown.starts_with("line 0000: ....")) << shown.substr(0, 200);
