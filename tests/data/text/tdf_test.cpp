@@ -1,5 +1,6 @@
 #include "data/text/tdf.h"
 
+#include <algorithm>
 #include <gtest/gtest.h>
 
 namespace vh::tdf {
