@@ -12,6 +12,10 @@
 #include <tuple>
 #include <vector>
 
+#ifdef __SANITIZE_ADDRESS__
+extern "C" std::size_t __sanitizer_get_current_allocated_bytes();  // g++ comes without its header
+#endif
+
 namespace vh {
 namespace {
 
@@ -38,16 +42,25 @@ TEST(Numbers, AreReadToTheSameBitEverywhere) {
     }
 }
 
+// The address sanitizer has a heap of its own, which the C library knows nothing of.
+std::uint64_t liveMemory() {
+#ifdef __SANITIZE_ADDRESS__
+    return __sanitizer_get_current_allocated_bytes();
+#else
+    return platform::memoryInUse();
+#endif
+}
+
 // The scripts of a battle's units are such blocks, and a server must not hold its largest battle for a year.
 TEST(BlockMemory, IsGivenBackWithTheLastBlock) {
     constexpr std::uint64_t mib = 1 << 20;
-    const std::uint64_t before = platform::memoryInUse();
+    const std::uint64_t before = liveMemory();
     for (int battle = 0; battle < 2; ++battle) {
         std::vector<platform::Block> blocks;
         for (std::size_t i = 0; i < 20000; ++i) blocks.push_back(platform::makeBlock(1000 + i % 3000));
-        EXPECT_GT(platform::memoryInUse(), before + 30 * mib);
+        EXPECT_GT(liveMemory(), before + 30 * mib);
     }
-    EXPECT_LT(platform::memoryInUse(), before + mib);
+    EXPECT_LT(liveMemory(), before + mib);
 }
 
 TEST(ThreadLocal, StillHasItsMemoryWhenItIsDestroyed) {
