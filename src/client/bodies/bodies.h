@@ -67,8 +67,9 @@ class Bodies {
     ShadowAtlas shadows;
     ModelRuns runs;
     NanoTextures nanoTextures;
-    std::vector<const UnitGeom*> groundBatch, airBatch;
-    std::vector<SDL_Vertex> scratch;
+    std::vector<const UnitGeom*> groundBatch;
+    render::RefilledList<const UnitGeom*> airBatch;
+    render::RefilledList<SDL_Vertex> scratch;
     render::RetainedLists retained;
 };
 

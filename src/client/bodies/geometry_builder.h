@@ -1,6 +1,7 @@
 #pragma once
 
 #include "client/bodies/unit_geom.h"
+#include "client/work/retained.h"
 
 namespace vh::client {
 
@@ -26,6 +27,7 @@ class alignas(64) GeometryBuilder {
     explicit GeometryBuilder(unsigned thread) : lastStamp(std::uint64_t{thread} << 48) {}
 
     void buildUnitGeom(const BuildContext& context, const UnitR& unit, UnitGeom& geom);
+    void trim(render::RetainedLists& retained) { retained.trim(tris, order, shadow.opaque, shadow.masked); }
     // A number that no builder has given out before.
     std::uint64_t nextStamp() { return ++lastStamp; }
 

@@ -2,6 +2,7 @@
 
 #include "client/bodies/frame_time.h"
 #include "client/bodies/unit_geom.h"
+#include "client/work/retained.h"
 
 #include <memory>
 
@@ -35,6 +36,7 @@ class GeometryPool {
     UnitGeom* find(std::int32_t id) const;
     // Makes every unit be built anew.
     void clearEntries();
+    void trim(render::RetainedLists& retained) { retained.trim(claimed); }
     std::size_t slotCount() const { return slots.size(); }
 
   private:

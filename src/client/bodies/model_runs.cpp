@@ -99,7 +99,7 @@ void ModelRuns::enlist(std::span<const SDL_Vertex> vertices) {
 
 void ModelRuns::trim(render::RetainedLists& retained) {
     retained.trimToUse(frameVertices, mostListed);
-    retained.trim(routes, commands, firsts, lengths);
+    retained.trim(routes, commands, firsts, lengths, copies);
 }
 
 void ModelRuns::runCopies() {

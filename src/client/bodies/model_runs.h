@@ -61,7 +61,7 @@ class ModelRuns {
     std::vector<VertexArena::Planner::Command> commands;
     std::vector<GLint> firsts;
     std::vector<GLsizei> lengths;
-    std::vector<Copy> copies;
+    render::RefilledList<Copy> copies;
     std::size_t listed = 0, mostListed = 0;  // vertices: so far, and at any time of this frame
     std::vector<SDL_Vertex> frameVertices;
     render::WorkPlan plan;

@@ -48,7 +48,8 @@ void ShadowAtlas::pass(std::span<const GeometryPool::Claim> claims, std::uint64_
 
 void ShadowAtlas::trim(render::RetainedLists& retained) {
     retained.trimToUse(opaque, mostPoints);
-    retained.trim(requests);
+    retained.trim(requests, redraws, toClear, masked);
+    tiles.trim(retained);
 }
 
 const char* ShadowAtlas::update(std::span<const GeometryPool::Claim> claims) {

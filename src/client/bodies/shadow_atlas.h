@@ -50,10 +50,10 @@ class ShadowAtlas {
     const ShadowMasks& masks;
     SDL_FPoint scale{1, 1};
     std::vector<ShadowTileRequest> requests;
-    std::vector<Redraw> redraws;
-    std::vector<SDL_Rect> toClear;
+    render::RefilledList<Redraw> redraws;
+    render::RefilledList<SDL_Rect> toClear;
     std::vector<SDL_FPoint> opaque;
-    std::vector<SDL_Vertex> masked;
+    render::RefilledList<SDL_Vertex> masked;
     render::WorkPlan plan;
     const char* lastStatus = "not requested";
     std::size_t drawn = 0, mostPoints = 0;

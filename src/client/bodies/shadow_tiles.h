@@ -3,6 +3,7 @@
 #include "client/bodies/frame_time.h"
 #include "client/bodies/shadow_allocator.h"
 #include "client/bodies/unit_geom.h"
+#include "client/work/retained.h"
 
 namespace vh::client {
 
@@ -41,6 +42,7 @@ class ShadowTiles {
     // Sets `shadowTile` of every request's body. Returns null, or why that was not possible.
     const char* place(std::span<const ShadowTileRequest> requests, PixelSize largestPage);
     void reset();
+    void trim(render::RetainedLists& retained) { retained.trim(homeless); }
     void setScaleMode(SDL_ScaleMode mode);
 
     const render::ShadowAtlasAllocator& layout() const { return allocator; }

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cstdint>
 #include <iterator>
+#include <utility>
 #include <vector>
 
 namespace vh::render {
@@ -24,6 +25,21 @@ class TrimTracker {
     std::size_t trimmedTo = 0;  // 0 once the last trim has been judged
     std::uint64_t trimmedAtMs = 0;
     std::uint64_t scale = 1;
+};
+
+// A list that is filled several times in a frame. What it holds at the end says little about what it needs,
+// so it remembers the most that it has held since it was last asked.
+template <class T>
+class RefilledList : public std::vector<T> {
+  public:
+    void clear() {
+        most = std::max(most, this->size());
+        std::vector<T>::clear();
+    }
+    std::size_t takeMost() { return std::max(std::exchange(most, 0), this->size()); }
+
+  private:
+    std::size_t most = 0;
 };
 
 // The trackers of one owner. At the end of each frame it calls `beginPass`, and then `trim` for its lists,
@@ -49,10 +65,19 @@ class RetainedLists {
                   std::back_inserter(smaller));
         list.swap(smaller);
     }
-    // For lists that still hold all that the frame has put into them.
-    void trim(auto&... lists) { (trimToUse(lists, lists.size()), ...); }
+    // For lists that still hold all that the frame has put into them, or know the most of it.
+    void trim(auto&... lists) { (trimToUse(lists, mostOf(lists)), ...); }
 
   private:
+    template <class T>
+    static std::size_t mostOf(const std::vector<T>& list) {
+        return list.size();
+    }
+    template <class T>
+    static std::size_t mostOf(RefilledList<T>& list) {
+        return list.takeMost();
+    }
+
     std::vector<TrimTracker> trackers;
     std::size_t next = 0;
     std::uint64_t frame = 0, now = 0;

@@ -161,5 +161,19 @@ TEST(RetainedLists, ShrinkAListOnlyAfterItHasBeenSmallForTwoWindows) {
     EXPECT_EQ(list, std::vector<int>(100'000, 3));
 }
 
+TEST(RetainedLists, LeaveAListWhatItsFullestRoundOfAFrameNeeds) {
+    render::RefilledList<int> list;
+    render::RetainedLists retained;
+    for (std::uint64_t frame = 0; frame < 1000; ++frame) {
+        for (const std::size_t size : {100'000, 10}) {
+            list.clear();
+            list.resize(size);
+        }
+        retained.beginPass(1000 + 50 * frame);
+        retained.trim(list);
+        ASSERT_GE(list.capacity(), 100'000U) << frame;
+    }
+}
+
 }  // namespace
 }  // namespace vh::client
