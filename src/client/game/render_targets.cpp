@@ -8,6 +8,8 @@ void dropRenderTargets(GameView& v) {
     v.terrain.view.invalidateRenderTargets();
     v.stage->art.invalidateRenderTargets();
     v.stage->scene.bodies.invalidateRenderTargets();
+    v.stage->scene.fog.invalidateRenderTargets();
+    v.stage->hud.minimap.invalidateRenderTargets();
 }
 
 }  // namespace vh::client

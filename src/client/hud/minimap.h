@@ -25,6 +25,8 @@ class Minimap {
     void buildMinimap(std::uint64_t nowMs);
     // Waits for the thread, which reads the terrain, and drops the picture.
     void resetMinimap();
+    // For when the renderer has lost its targets, and perhaps more.
+    void invalidateRenderTargets() { fog.invalidate(); }
     // Null until the picture is ready.
     SDL_Texture* texture() const { return ground.get(); }
 

@@ -16,6 +16,11 @@ class Fog {
     void draw(const FogPlane& plane, const Camera& camera, PixelSize port);
     // It is read on first use. Null when the data set has none.
     const terrain::FogArt* art();
+    // For when the renderer has lost its targets, and perhaps more.
+    void invalidateRenderTargets() {
+        remap.invalidate();
+        veil.invalidate();
+    }
 
     std::uint64_t remapPasses() const { return remap.installs(); }
 

@@ -15,6 +15,8 @@ class FogRemapGL final : NativeProgram {
     // The texture coordinates of `quad` are points of the map's picture, in world units. After false nothing
     // has been drawn.
     bool draw(std::span<const SDL_Vertex> quad, const FogPlane& plane, const terrain::FogArt& art);
+    // Makes the next draw send all cells anew.
+    void invalidate() { objects.revision.reset(); }
     std::uint64_t installs() const { return installed; }
 
   private:

@@ -40,6 +40,9 @@ class FogTexture {
     // cells are half black.
     void setExploredColours(std::vector<gaf::Color> colours);
 
+    // For when the renderer may have lost the texture's contents. The next `sync` writes all of it.
+    void invalidate() { shown.clear(); }
+
     // What the last call of `sync` has written.
     std::uint64_t bytesWritten() const { return written; }
 

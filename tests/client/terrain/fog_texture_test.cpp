@@ -37,6 +37,9 @@ TEST(FogTexture, WritesOnlyTheBlocksThatChangedAndEndsLikeAFreshOne) {
         EXPECT_EQ(int(kept.bytesWritten()), cellsWritten * cellBytes) << x;
         EXPECT_TRUE(updated == picture(FogTexture(surface.gpu, FogTexture::Look::Soft).sync(plane))) << x;
     }
+    kept.invalidate();
+    kept.sync(plane);
+    EXPECT_EQ(int(kept.bytesWritten()), 100 * 70 * cellBytes) << "the renderer has lost it";
 }
 
 TEST(FogTexture, ThePlainLookShowsExploredCellsInTheirOwnColours) {
