@@ -154,7 +154,7 @@ std::string statusNotice(const LobbyState& state) {
 void drawRoom(Pen& pen, LobbyState& state) {
     const bool titled = !state.links.singlePlayer();
     if (titled) drawTitleRow(pen, state);
-    const Rect seats(left, titled ? 88 : 60, width, kSeatRowHeight * net::seatCount);
+    const Rect seats(left, titled ? 88 : 54, width, kSeatRowHeight * net::seatCount);
     drawSeatRows(pen, state, seats);
     const float y = seats.bottom() + 10;
     drawButtons(pen, state, y);
