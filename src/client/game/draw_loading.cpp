@@ -4,7 +4,6 @@
 #include "client/game/roads.h"
 #include "client/game/stage.h"
 #include "client/panels/status_texts.h"
-#include "ui/text/text.h"
 
 namespace vh::client {
 
@@ -19,11 +18,7 @@ bool drawLoading(GameView& v) {
 
     showOthersProgress(*v.loadScreen, *v.lent.session);
     v.loadScreen->draw();
-    drawWaits(v.stage->panels.links, v.moment(), v.window.w);
-    if (const std::string& failure = v.messages.failureText; !failure.empty()) {
-        hudBanner(v.lent.gpu, failure, 150, 2, {255, 140, 120, 255}, v.window.w);
-        hudBanner(v.lent.gpu, "ESC TO RETURN", 190, 2, {240, 240, 240, 255}, v.window.w);
-    }
+    drawLoadingTexts(v.stage->panels.links, v.moment());
     return true;
 }
 

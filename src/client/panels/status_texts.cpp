@@ -20,7 +20,7 @@ namespace vh::client {
 namespace {
 
 constexpr SDL_Color noticeYellow{255, 230, 120, 255}, victoryGold{255, 220, 90, 255},
-    defeatRed{255, 90, 70, 255};
+    defeatRed{255, 90, 70, 255}, failureRed{255, 140, 120, 255};
 constexpr float paceY = 78, noticeY = 120, failureY = 150, waitListY = 200;
 
 void drawGameClock(Gpu& gpu, std::uint32_t tick, float& statusTop) {
@@ -56,9 +56,10 @@ std::vector<std::string> waitLines(const PanelLinks& links, const Moment& m) {
     return lines;
 }
 
-void drawWaitList(Gpu& gpu, const std::vector<std::string>& lines, int width) {
+void drawWaits(const PanelLinks& links, const Moment& m, int width) {
+    Gpu& gpu = links.gpu;
     float y = waitListY;
-    for (const std::string& line : lines) {
+    for (const std::string& line : waitLines(links, m)) {
         const float size = uiTextFitPx(line, 3, static_cast<float>(width) - 28, 1);
         const float textWidth = uiTextWidth(line, size), x = (static_cast<float>(width) - textWidth) / 2;
         const Rect box{x - 14, y, textWidth + 28, uiTextInkDescent(line, size) + size * kCapitalHeight + 20};
@@ -78,7 +79,7 @@ void drawNetwork(const PanelLinks& links, const Moment& m, int width) {
     if (links.driver.matchOutcome() == 0 && !m.viewer.paused)
         drawLag(links.gpu, links.net->ticksBehind(), width);
     if (const std::string& failure = links.messages.failureText; !failure.empty())
-        drawBanner(links.gpu, "NETWORK: " + failure, failureY, 2, {255, 140, 120, 255}, width);
+        drawBanner(links.gpu, "NETWORK: " + failure, failureY, 2, failureRed, width);
     drawWaits(links, m, width);
 }
 
@@ -113,10 +114,26 @@ void drawSpectatorLabel(Gpu& gpu, const std::string& text, const Rect& bar, floa
     uiText(gpu, text, at.x, at.y, size, {235, 175, 110, 255});
 }
 
+// From here on all is drawn in units of the overlay. Returns the size of the view in them.
+PixelSize useOverlayUnits(Gpu& gpu, const Layout& layout, PixelSize view) {
+    const float k = layout.overlayScale;
+    SDL_RenderSetScale(gpu.renderer(), k, k);
+    const auto units = [k](int pixels) {
+        return static_cast<int>(std::ceil(static_cast<float>(pixels) / k));
+    };
+    return {units(view.w), units(view.h)};
+}
+
 }  // namespace
 
-void drawWaits(const PanelLinks& links, const Moment& m, int width) {
-    drawWaitList(links.gpu, waitLines(links, m), width);
+void drawLoadingTexts(const PanelLinks& links, const Moment& m) {
+    const RenderState outside(links.gpu);
+    const int width = useOverlayUnits(links.gpu, m.layout, m.layout.window).w;
+    drawWaits(links, m, width);
+    if (const std::string& failure = links.messages.failureText; !failure.empty()) {
+        drawBanner(links.gpu, failure, failureY, 2, failureRed, width);
+        drawBanner(links.gpu, "ESC TO RETURN", failureY + 40, 2, {240, 240, 240, 255}, width);
+    }
 }
 
 std::optional<ResultBanner> resultBanner(const PanelLinks& links, const Moment& m) {
@@ -152,13 +169,8 @@ void drawStatusTexts(const PanelLinks& links, const Moment& m) {
     if (m.viewer.spectator && !(links.benchmark && links.benchmark->done()))
         drawSpectatorLabel(gpu, spectatorLabel(links, m), resourceBar, rects.statusTop);
 
-    // From here on all is measured in units of the overlay.
     const float k = m.layout.overlayScale;
-    const auto units = [k](int pixels) {
-        return static_cast<int>(std::ceil(static_cast<float>(pixels) / k));
-    };
-    const PixelSize view{units(port.w), units(port.h)};
-    SDL_RenderSetScale(gpu.renderer(), k, k);
+    const PixelSize view = useOverlayUnits(gpu, m.layout, {port.w, port.h});
     if (m.frame.showGameTime) {
         float top = rects.statusTop / k;
         drawGameClock(gpu, m.frame.tick, top);

@@ -20,9 +20,8 @@ struct ResultBanner {
 // Empty while the match is undecided.
 std::optional<ResultBanner> resultBanner(const PanelLinks& links, const Moment& m);
 
-// Draws whom the match waits for, and for how many seconds more. Under a loading screen that is all there is
-// to say.
-void drawWaits(const PanelLinks& links, const Moment& m, int width);
+// Draws what there is to say over a loading screen: whom the match waits for, and what has failed.
+void drawLoadingTexts(const PanelLinks& links, const Moment& m);
 
 // Draws all that is said over the world about the state of the match: its clock, trouble with the network,
 // the notice, the pause, the result, and that one only watches.
