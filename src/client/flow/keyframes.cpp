@@ -1,10 +1,10 @@
 #include "client/flow/keyframes.h"
 
+#include "base/report.h"
 #include "platform/alloc_count.h"
 #include "sim/world/world.h"
 
 #include <algorithm>
-#include <cstdio>
 #include <numeric>
 
 namespace vh::client {
@@ -113,7 +113,7 @@ void Keyframes::capture(const sim::World& world, std::uint32_t tick, const BySea
     try {
         add(world, tick, seatIsComputer);
     } catch (const std::bad_alloc&) {
-        std::fprintf(stderr, "replay: out of memory at tick %u: keyframe budget halved\n", tick);
+        logLine("replay: out of memory at tick %u: keyframe budget halved", tick);
         budget /= 2;
         if (!thin(0, tick) && !keys.empty()) keys.resize(1);
     }

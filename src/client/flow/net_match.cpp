@@ -1,11 +1,11 @@
 #include "client/flow/net_match.h"
 
+#include "base/report.h"
 #include "client/flow/seating.h"
 #include "client/frame/snapshots.h"
 #include "net/session/mp_client.h"
 
 #include <cinttypes>
-#include <cstdio>
 #include <utility>
 
 namespace vh::client {
@@ -87,13 +87,13 @@ void NetMatch::started(std::uint64_t nowMs) {
 
     if (std::exchange(session.game.watchStartPending, false)) {
         match.catchUpTarget = session.game.ticksAtStart;
-        std::fputs("spectating -- replaying to catch up...\n", stderr);
+        logLine("spectating -- replaying to catch up...");
     }
     if (session.lobby.spectator) {
         messages.status.statsClockStartMs = nowMs;
         return;
     }
-    std::fprintf(stderr, "loaded: reporting map digest %016" PRIx64 "\n", snapshots.facts.mapDigest);
+    logLine("loaded: reporting map digest %016" PRIx64, snapshots.facts.mapDigest);
     session.game.reportLoaded(dataDigest, snapshots.facts.mapDigest);
 }
 
@@ -152,8 +152,7 @@ void NetMatch::watchForTheEnd(std::uint64_t nowMs) {
         match.watchEnded = true;
         const std::string winner =
             game.winningTeam < 0 ? "no winner" : "team " + std::to_string(game.winningTeam + 1) + " wins";
-        std::fprintf(stderr, "watch: the server ended the game after %u ticks (%s)\n", game.gameOverTick,
-                     winner.c_str());
+        logLine("watch: the server ended the game after %u ticks (%s)", game.gameOverTick, winner.c_str());
     }
     if (driver.takeResultReached() && recorder.saveResult(match.played, viewer.spectator, nowMs))
         messages.postNotice("REPLAY SAVED", 5);

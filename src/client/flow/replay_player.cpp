@@ -1,5 +1,6 @@
 #include "client/flow/replay_player.h"
 
+#include "base/report.h"
 #include "client/driver/sim_driver.h"
 #include "client/flow/seating.h"
 #include "client/frame/snapshots.h"
@@ -10,7 +11,6 @@
 #include <SDL_cpuinfo.h>
 #include <algorithm>
 #include <cinttypes>
-#include <cstdio>
 
 namespace vh::client {
 
@@ -117,8 +117,8 @@ void ReplayPlayer::check() {
     const std::uint64_t replayed = driver.idleWorld().stateHash();
     if (replayed == recorded->stateHash) return;
     hasDiverged = true;
-    std::fprintf(stderr, "replay: DIVERGED at tick %u -- recorded %016" PRIx64 ", replayed %016" PRIx64 "\n",
-                 played, recorded->stateHash, replayed);
+    logLine("replay: DIVERGED at tick %u -- recorded %016" PRIx64 ", replayed %016" PRIx64, played,
+            recorded->stateHash, replayed);
     messages.postNotice(divergedNotice, noticeSeconds);
 }
 
@@ -127,7 +127,7 @@ void ReplayPlayer::restore(const Keyframes::Keyframe& key) {
     try {
         world.restoreFrom(*key.world);
     } catch (const std::bad_alloc&) {
-        std::fprintf(stderr, "replay: out of memory restoring tick %u\n", key.tick);
+        logLine("replay: out of memory restoring tick %u", key.tick);
         messages.postNotice("NOT ENOUGH MEMORY TO REWIND", noticeSeconds);
         outOfMemory = true;
         target = played;
@@ -136,9 +136,8 @@ void ReplayPlayer::restore(const Keyframes::Keyframe& key) {
     played = key.tick;
     viewer.seats.seatIsComputer = key.seatIsComputer;
     if (const std::uint64_t restored = world.stateHash(); restored != key.stateHash) {
-        std::fprintf(stderr,
-                     "replay: DIVERGED restoring tick %u -- kept %016" PRIx64 ", restored %016" PRIx64 "\n",
-                     key.tick, key.stateHash, restored);
+        logLine("replay: DIVERGED restoring tick %u -- kept %016" PRIx64 ", restored %016" PRIx64, key.tick,
+                key.stateHash, restored);
         messages.postNotice(divergedNotice, noticeSeconds);
     }
 }

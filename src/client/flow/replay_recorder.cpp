@@ -1,9 +1,9 @@
 #include "client/flow/replay_recorder.h"
 
 #include "base/files.h"
+#include "base/report.h"
 #include "net/session/mp_client.h"
 
-#include <cstdio>
 #include <ctime>
 
 namespace vh::client {
@@ -42,18 +42,16 @@ void ReplayRecorder::begin(std::uint64_t gameplayDigest, std::uint64_t nowMs) {
 void ReplayRecorder::tryOpen(Failures failures, std::uint64_t nowMs) {
     retryAtMs = nowMs + retryMs;
     if (folder.empty()) {
-        if (failures == Failures::Told)
-            std::fputs("replay: no replay folder yet; will keep trying\n", stderr);
+        if (failures == Failures::Told) logLine("replay: no replay folder yet; will keep trying");
         return;
     }
     if (!writer.emplace().open(folder, wanted->header, wanted->gameId,
                                static_cast<std::uint64_t>(std::time(nullptr)))) {
         if (failures == Failures::Told)
-            std::fprintf(stderr, "replay: cannot record yet (%s); will keep trying\n",
-                         writer->error().c_str());
+            logLine("replay: cannot record yet (%s); will keep trying", writer->error().c_str());
         return writer.reset();
     }
-    std::fprintf(stderr, "replay: recording to %s\n", utf8(writer->path()).c_str());
+    logLine("replay: recording to %s", utf8(writer->path()).c_str());
     lastFlushMs = lastSyncMs = nowMs;
 }
 
@@ -61,9 +59,9 @@ void ReplayRecorder::flush(std::uint64_t nowMs) {
     lastFlushMs = nowMs;
     const bool wasFailing = writer->failed();
     if (!writer->flush()) {
-        if (!wasFailing) std::fprintf(stderr, "replay: %s; will keep trying\n", writer->error().c_str());
+        if (!wasFailing) logLine("replay: %s; will keep trying", writer->error().c_str());
     } else if (wasFailing && !writer->failed()) {
-        std::fprintf(stderr, "replay: writing %s again\n", utf8(writer->path()).c_str());
+        logLine("replay: writing %s again", utf8(writer->path()).c_str());
     }
 }
 
@@ -87,13 +85,13 @@ bool ReplayRecorder::saveResult(std::uint32_t played, bool watching, std::uint64
     writer->syncAsync();
     lastSyncMs = nowMs;
     if (session.game.gameOver) {
-        std::fprintf(stderr,
-                     "replay: result at tick %u, %u ticks recorded; the server ended the game after %u "
-                     "ticks, and the recording ends there\n",
-                     played, writer->ticks(), session.game.gameOverTick);
+        logLine(
+            "replay: result at tick %u, %u ticks recorded; the server ended the game after %u "
+            "ticks, and the recording ends there",
+            played, writer->ticks(), session.game.gameOverTick);
     } else {
-        std::fprintf(stderr, "replay: result at tick %u, %u ticks recorded; recording continues%s\n", played,
-                     writer->ticks(), watching ? " while the game does" : "");
+        logLine("replay: result at tick %u, %u ticks recorded; recording continues%s", played,
+                writer->ticks(), watching ? " while the game does" : "");
     }
     return !writer->failed();
 }
@@ -109,10 +107,10 @@ void ReplayRecorder::finish() {
     if (!writer) return;
     const std::uint32_t ticks = writer->ticks();
     if (const std::filesystem::path written = writer->finish(); !written.empty()) {
-        std::fprintf(stderr, "replay: wrote %s (%u ticks)\n", utf8(written).c_str(), ticks);
+        logLine("replay: wrote %s (%u ticks)", utf8(written).c_str(), ticks);
     } else if (ticks > 0) {
-        std::fprintf(stderr, "replay: could not finish %s (%s); it is completed at the next start\n",
-                     utf8(writer->path()).c_str(), writer->error().c_str());
+        logLine("replay: could not finish %s (%s); it is completed at the next start",
+                utf8(writer->path()).c_str(), writer->error().c_str());
     }
     writer.reset();
 }

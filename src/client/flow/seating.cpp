@@ -1,8 +1,7 @@
 #include "client/flow/seating.h"
 
+#include "base/report.h"
 #include "data/archives/sides.h"
-
-#include <cstdio>
 
 namespace vh::client {
 
@@ -75,7 +74,7 @@ void noteEvent(const net::Event& event, std::uint32_t tick, Viewer& viewer, Mess
     if (viewer.replayFrozen) return;
     messages.postNotice(viewer.seats.nameOf(event.player) + " STOPPED RESPONDING: AN AI (NORMAL) TAKES OVER",
                         6);
-    std::fprintf(stderr, "player %d: AI takeover at tick %u\n", event.player, tick);
+    logLine("player %d: AI takeover at tick %u", event.player, tick);
 }
 
 }  // namespace vh::client

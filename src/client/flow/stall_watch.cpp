@@ -1,5 +1,6 @@
 #include "client/flow/stall_watch.h"
 
+#include "base/report.h"
 #include "client/driver/sim_driver.h"
 #include "client/flow/intake.h"
 #include "net/session/mp_client.h"
@@ -43,7 +44,7 @@ void stallReport(const StallWatch::Report& report, const StallFacts& facts, std:
                   "inbox %s%zu, buffered %zu (next %u %s, newest %u), last from server %" PRIu64
                   " ms ago, "
                   "rtt %.0f ms, speed %d, delay %d ready %d, sim thread %d, catch-up %d, spectator %d, "
-                  "link state %d, protocol %u\n",
+                  "link state %d, protocol %u",
                   date, report.what, report.forMs, played, driver.lastSimTick(),
                   tickStart ? "IN A TICK" : "idle", driver.tickInProgress(),
                   tickStart ? nowMs - std::min(tickStart, nowMs) : 0, inbox ? "" : "locked ",
@@ -52,8 +53,8 @@ void stallReport(const StallWatch::Report& report, const StallFacts& facts, std:
                   session.line.smoothedRttMs, session.gameSpeed(), intake.delay(), intake.ready(),
                   driver.simThreadRunning(), catchUp, session.lobby.spectator,
                   static_cast<int>(session.state()), net::protocolNumber);
-    std::fputs(line, stderr);
-    if (!folder.empty()) std::ofstream(folder / "stall.log", std::ios::app) << line;
+    logLine("%s", line);
+    if (!folder.empty()) std::ofstream(folder / "stall.log", std::ios::app) << line << '\n';
 }
 
 }  // namespace vh::client

@@ -1,11 +1,11 @@
 #include "ui/settings/settings_store.h"
 
 #include "base/files.h"
+#include "base/report.h"
 #include "platform/replace_file.h"
 #include "ui/settings/settings_text.h"
 
 #include <SDL.h>
-#include <cstdio>
 #include <utility>
 
 namespace vh {
@@ -54,8 +54,7 @@ Settings SettingsStore::valueToSave() {
 
 SettingsStore::~SettingsStore() {
     if (unsaved && !save())
-        std::fprintf(stderr, "settings: %s cannot be written, so the last changes are lost\n",
-                     utf8(file).c_str());
+        logLine("settings: %s cannot be written, so the last changes are lost", utf8(file).c_str());
 }
 
 bool SettingsStore::save() {
