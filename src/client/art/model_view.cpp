@@ -58,7 +58,8 @@ void ModelView::draw(PixelSize output, float seconds) {
     const float sin = std::sin(pitch), cos = std::cos(pitch);
     const auto& m = turn.m;
     tris.clear();
-    walk(model, {{m[0], 0, m[2], -sin * m[6], cos, -sin * m[8], cos * m[6], sin, cos * m[8]}, {}});
+    // From above, as in the game.
+    walk(model, {{m[0], 0, m[2], sin * m[6], cos, sin * m[8], cos * m[6], -sin, cos * m[8]}, {}});
     if (tris.empty()) return;
     sortIntoRuns(tris, order, vertices, runs);
 

@@ -4,6 +4,7 @@
 #include "demo/writers/gaf.h"
 #include "sim/types/unit_type.h"
 #include "tests/support/data_set.h"
+#include "tests/support/temp_folder.h"
 #include "tests/support/ui/surface.h"
 
 #include <gtest/gtest.h>
@@ -250,6 +251,29 @@ TEST(ModelViewer, FitsAModelIntoItsOutputAndCanBeCancelled) {
 
     const std::atomic<bool> cancel = true;
     EXPECT_THROW(ModelView::loadAsset(vfs, "tarrad", &cancel), std::runtime_error);
+}
+
+TEST(ModelViewer, ShowsLooseFilesAndRunsAnyFunctionOfTheScript) {
+    const hpi::Vfs vfs = hpi::mountRetailRoot(test::demoInstallation(), {}, {});
+    const test::TempFolder folder;
+    const auto unpack = [&](const std::string& path) { return folder.write(path, vfs.read(path)); };
+    for (const std::string& path : vfs.list("textures")) unpack(path);
+    ModelView::Files files;
+    files.model = unpack("objects3d/tarrad.3do");
+    files.textureFolder = folder.path / "textures";
+    files.palette = unpack("palettes/palette.pal");
+    files.script = unpack("scripts/tarrad.cob");
+
+    const auto picture = [&](const char* function) {
+        test::Surface surface(200, 100);
+        files.function = function;
+        ModelView view(surface.gpu, files);
+        view.advance(0.5F);
+        view.draw(surface.size(), 0);
+        EXPECT_GT(surface.countOther(test::kBlack, {0, 0, 200, 100}), 500);
+        return surface.pixels();
+    };
+    EXPECT_NE(picture("Activate"), picture("Create")) << "the dish turns";
 }
 
 }  // namespace
