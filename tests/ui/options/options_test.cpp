@@ -89,19 +89,21 @@ TEST_P(EveryPage, EachRowActsOutlastsARestartAndGoesBackWithDefaults) {
     unsynced.vsync = false;
     unsynced.hiddenUnits = hiddenunits::fade;
 
-    for (const Control& row : o.screen->rows()) {
-        SCOPED_TRACE(row.label);
+    for (std::size_t i = 0; i < o.screen->rows().size(); ++i) {
+        // Another sound device replaces all rows.
+        const auto row = [&]() -> const Control& { return o.screen->rows()[i]; };
+        SCOPED_TRACE(row().label);
         for (const Settings& start : {fresh, talking, unsynced}) {
             o.store.value = start;
             applied = 0;
-            const bool enabled = row.isEnabled();
-            if (!o.change(row)) break;
+            const bool enabled = row().isEnabled();
+            if (!o.change(row())) break;
             ASSERT_EQ(o.store.value != start, enabled);
             ASSERT_EQ(applied > 0, enabled);
             if (!enabled) continue;
-            const float chosen = row.get();
+            const float chosen = row().get();
             o.store.value = o.afterRestart();
-            EXPECT_NEAR(row.get(), chosen, 0.01);
+            EXPECT_NEAR(row().get(), chosen, 0.01);
             if (start != fresh) break;
             o.restoreDefaults();
             EXPECT_TRUE(o.afterRestart() == fresh);
