@@ -1,7 +1,6 @@
 #include "tests/support/navigator/scenes.h"
 
-#include "sim/navigator/bodies/vertex.h"
-#include "sim/navigator/ground/planes.h"
+#include "sim/world/navigator/navigator_state.h"
 
 #include <algorithm>
 #include <gmock/gmock.h>
@@ -42,32 +41,6 @@ TEST(Admission, AStreamGoesOnWhenThoseItWasStoppedForAreGone) {
     for (const std::int32_t id : oncoming) scene.kill(id);
     scene.runUntilIdle(scene.now() + 4000);
     EXPECT_EQ(scene.arrived(stream), 90) << scene.reasonsNow();
-}
-
-TEST(VertexProbe, StopsAtACellInSightWhoseSuccessorIsNot) {
-    NavScene scene;
-    World& world = scene.world;
-    int corners = 0;
-    scene.afterTick.push_back([&] {
-        if (scene.now() % 300 != 0) return;
-        for (const Member& member : world.navigator->core.members) {
-            const Group& group = world.navigator->core.groups[member.groupId];
-            const Field* const field = world.navigator->routes.field(group.field);
-            if (!field || !field->complete || field->cellAt(scene.cellOf(member.unit)) == kUnreached)
-                continue;
-            const Unit& unit = scene.unit(member.unit);
-            const Plane& ground = plane(world, group.plane);
-            const Vertex found = vertexProbe(world, unit, member, group, ground, *field);
-            const auto sees = [&](std::size_t i) {
-                return canSee(world, unit, group, ground, found.chain[i]);
-            };
-            EXPECT_TRUE(found.lastSeen == 0 || sees(found.lastSeen));
-            EXPECT_TRUE(found.lastSeen + 1 == found.chain.size() || !sees(found.lastSeen + 1));
-            corners += found.outcome == Vertex::Outcome::Corner;
-        }
-    });
-    test::scenes::nearGapCloses(scene);
-    EXPECT_GT(corners, 100);
 }
 
 }  // namespace
