@@ -4,6 +4,8 @@
 #include "client/view/moment.h"
 #include "client/visuals/debris.h"
 
+#include <algorithm>
+
 namespace vh::client {
 
 namespace {
@@ -37,6 +39,12 @@ void spawnExplosion(const FxContext& fx, std::string_view name, const sim::Point
                     std::uint32_t tick) {
     fx.effects.lightFlashes.push_back({point, tick, size});
     spawnRetailEffect(fx, name, point, tick);
+}
+
+void spawnRing(const FxContext& fx, std::string_view name, RingFx ring) {
+    ring.anim = fx.art.effectFor(name);
+    ring.count = std::clamp(ring.count, 6, 48);
+    if (ring.anim) fx.effects.rings.push_back(ring);
 }
 
 void updateEffects(const FxContext& fx, float dt) {

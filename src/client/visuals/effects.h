@@ -50,6 +50,8 @@ void spawnRetailEffect(const FxContext& fx, std::string_view name, const sim::Po
 // Plays an animation once and adds a flash, which shows also when the data set lacks the animation.
 void spawnExplosion(const FxContext& fx, std::string_view name, const sim::Point3& point, FlashSize size,
                     std::uint32_t tick);
+// Adds a circle of 6 to 48 sprites. An animation that the data set lacks shows nothing.
+void spawnRing(const FxContext& fx, std::string_view name, RingFx ring);
 // Brings all that counts in ticks up to the presented frame, lets `dt` seconds of game time pass for the
 // rest, and drops what is over.
 void updateEffects(const FxContext& fx, float dt);

@@ -1,6 +1,9 @@
 #include "client/visuals/impacts.h"
 
+#include "client/art/game_art.h"
 #include "client/view/moment.h"
+
+#include <algorithm>
 
 namespace vh::client {
 
@@ -70,6 +73,29 @@ void spawnWeaponImpact(const FxContext& fx, const sim::HitFx& hit) {
     spawnExplosion(fx, file + ":" + sequence, point, FlashSize::Small, fx.m.frame.tick);
 }
 
+void spawnRings(const FxContext& fx, const sim::HitFx& hit) {
+    const sim::BlastRings& rings = hit.weapon->look.rings;
+    const float radius = std::max(48.0F, static_cast<float>(hit.weapon->areaOfEffect) / 2);
+    for (std::int32_t i = 0; i < std::min(rings.count, std::int32_t(rings.effects.size())); ++i)
+        spawnRing(fx, rings.effects[static_cast<std::size_t>(i)],
+                  {.x = hit.hitX,
+                   .z = hit.hitZ,
+                   .start = static_cast<float>(i) * rings.interval,
+                   .duration = rings.duration,
+                   .radius = radius,
+                   .count = rings.sprites});
+}
+
+// It burns on for a while where it has been lit, unless that is water.
+void spawnFlame(const FxContext& fx, const sim::HitFx& hit) {
+    EffectRun run;
+    run.anim = fx.art.effectFor("flame");
+    run.x = hit.hitX;
+    run.z = hit.hitZ;
+    run.repeats = 5;
+    if (run.anim && !fx.m.ground.isWater({run.x, run.z})) fx.effects.effectRuns.push_back(run);
+}
+
 }  // namespace
 
 void showHits(const FxContext& fx, std::span<const QueuedHit> hits) {
@@ -80,7 +106,10 @@ void showHits(const FxContext& fx, std::span<const QueuedHit> hits) {
         const bool inSight = fx.m.fogCellR({hit.hitX, hit.hitZ}) == fog_cell::inSight;
         if (inSight && arrivesAtOnce(*hit.weapon)) fx.effects.beams.push_back(beamOf(fx.m.ground, hit));
         if (hit.showImpact) spawnWeaponImpact(fx, hit);
-        if (inSight && hit.showBlast && fx.m.prefs.screenShake)
+        if (!hit.showBlast) continue;
+        spawnRings(fx, hit);
+        if (hit.weapon->look.leavesFlame) spawnFlame(fx, hit);
+        if (inSight && fx.m.prefs.screenShake)
             fx.effects.shake.trigger(static_cast<float>(hit.weapon->shakeMagnitude),
                                      hit.weapon->shakeDuration);
     }

@@ -63,13 +63,23 @@ namespace guidance_kind {
 constexpr std::uint8_t none = 0, steers = 1, falls = 2;
 }
 
-// How the client draws a shot. No key of a weapon file sets any of it.
+// Circles of sprites that widen round a hit, one after the other.
+struct BlastRings {
+    std::int32_t count = 0;
+    std::array<std::string, 3> effects;  // the animation of each
+    float interval = 0, duration = 0;    // seconds between two, and until one is at its widest
+    std::int32_t sprites = 0;            // on a circle
+};
+
+// How the client draws a shot and its hit. No key of a weapon file sets any of it.
 struct WeaponLook {
     std::int32_t effectStyle = 0;
     std::int32_t beamKind = 0;
     std::array<std::uint8_t, 3> beamColor{255, 255, 255}, beamColor2{0, 0, 255};
-    std::int32_t glow = 0, rings = 0;
+    std::int32_t glow = 0;
     std::string sprite;
+    BlastRings rings;
+    bool leavesFlame = false;
 };
 
 struct Weapon {

@@ -1,3 +1,4 @@
+#include "client/visuals/impacts.h"
 #include "client/visuals/poses.h"
 #include "client/visuals/unit_candidates.h"
 #include "sim/combat/corpses.h"
@@ -127,6 +128,37 @@ TEST_F(CosmeticStep, CandidatesHoldEveryUnitThatIsDrawnInTheBand) {
         const bool inBand = drawn.x >= 0 && drawn.x <= 400 && drawn.y >= 0 && drawn.y <= 300;
         EXPECT_TRUE(!inBand || std::ranges::binary_search(found, entry));
     }
+}
+
+TEST(Impacts, ThrowRingsAndSetTheGroundOnFireButNotWater) {
+    test::Surface surface(640, 480);
+    test::LocalView local(surface.gpu, surface.clock, "broadlevels");
+    Effects& effects = local.stage().effects;
+    sim::Weapon bomb;
+    bomb.areaOfEffect = 200;
+    bomb.look.leavesFlame = true;
+    bomb.look.rings = {3, {"fx:explosion", "fx:nothing", "fx:explosion"}, 0.5F, 1, 100};
+    constexpr WorldPoint land{900, 960}, pond{2528, 1344};
+    const Moment m = local.view->moment();
+    ASSERT_TRUE(m.ground.isWater(pond) && !m.ground.isWater(land));
+    for (const WorldPoint place : {land, pond}) {
+        QueuedHit queued;
+        queued.hit.hitX = place.x;
+        queued.hit.hitZ = place.z;
+        queued.hit.weapon = &bomb;
+        queued.hit.showImpact = false;
+        showHits({m, local.stage().art, effects}, {&queued, 1});
+    }
+
+    ASSERT_EQ(effects.rings.size(), 4U);
+    const RingFx& later = effects.rings[1];
+    EXPECT_EQ(std::tuple(later.start, later.radius, later.count), std::tuple(1, 100, 48));
+    ASSERT_EQ(effects.effectRuns.size(), 1U);
+    EXPECT_EQ(effects.effectRuns[0].x, land.x);
+    local.play(55);
+    EXPECT_EQ(effects.rings.size(), 2U);
+    local.play(100);
+    EXPECT_TRUE(effects.rings.empty() && effects.effectRuns.empty());
 }
 
 TEST(CosmeticStepOnThreads, GivesTheSamePosesAndDebrisAsOnOne) {
