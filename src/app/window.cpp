@@ -37,31 +37,50 @@ void setIcon(SDL_Window* window) {
     SDL_FreeSurface(icon);
 }
 
-struct FirstWindow {
-    PixelSize size;
-    Uint32 flags = SDL_WINDOW_RESIZABLE;
+// Full HD, or as much of it as the display has room for.
+struct FirstSize {
+    PixelSize pixels{1920, 1080};
+    bool takesAllRoom = false;
+
+    FirstSize() {
+        SDL_Rect room{};
+        if (SDL_GetDisplayUsableBounds(0, &room) != 0 || room.w <= 0 || room.h <= 0) return;
+        pixels = {std::min(room.w, pixels.w), std::min(room.h, pixels.h)};
+        takesAllRoom = pixels.w == room.w || pixels.h == room.h;
+    }
 };
 
-// Full HD, or as much of it as the display has room for. A window that takes all of the room is maximised:
-// the desktop then fits its frame in too, which would otherwise push the lowest buttons off the screen.
-FirstWindow firstWindow() {
-    constexpr PixelSize fullHd{1920, 1080};
-    SDL_Rect room{};
-    if (SDL_GetDisplayUsableBounds(0, &room) != 0 || room.w <= 0 || room.h <= 0) return {fullHd};
-    FirstWindow first{{std::min(room.w, fullHd.w), std::min(room.h, fullHd.h)}};
-    if (first.size.w == room.w || first.size.h == room.h) first.flags |= SDL_WINDOW_MAXIMIZED;
-    return first;
-}
-
 SDL_Window* openWindow(const Settings& settings) {
-    const auto [size, flags] = firstWindow();
+    const PixelSize size = FirstSize().pixels;
     SDL_Window* const window = SDL_CreateWindow(plainTitle().c_str(), SDL_WINDOWPOS_CENTERED,
-                                                SDL_WINDOWPOS_CENTERED, size.w, size.h, flags);
+                                                SDL_WINDOWPOS_CENTERED, size.w, size.h, SDL_WINDOW_RESIZABLE);
     if (!window) throw StartFailure(std::string("window: ") + SDL_GetError());
     setIcon(window);
     if (settings.fullscreen) SDL_SetWindowFullscreen(window, SDL_WINDOW_FULLSCREEN_DESKTOP);
     SDL_StopTextInput();  // Until a field asks for it.
     return window;
+}
+
+void resize(SDL_Window* window, PixelSize size) {
+    SDL_SetWindowSize(window, size.w, size.h);
+    SDL_SetWindowPosition(window, SDL_WINDOWPOS_CENTERED, SDL_WINDOWPOS_CENTERED);
+}
+
+// The desktop then fits the frame in too, which would otherwise push the lowest buttons off the screen.
+// Before that the window gets the size that it is to have when the player restores it. SDL makes windows anew
+// for their renderers and forgets that size, so the renderer comes first.
+void maximise(SDL_Window* window, PixelSize whole) {
+    const PixelSize restored{3 * whole.w / 4, 3 * whole.h / 4};
+    resize(window, restored);
+    SDL_MaximizeWindow(window);
+    for (int wait = 0; wait < 20; ++wait) {
+        SDL_PumpEvents();
+        PixelSize now;
+        SDL_GetWindowSize(window, &now.w, &now.h);
+        if (now != restored) return;
+        SDL_Delay(10);
+    }
+    resize(window, whole);  // There is no desktop.
 }
 
 SDL_Renderer* rendererFor(SDL_Window* window, const Settings& settings) {
@@ -104,6 +123,8 @@ void adjustToDisplayScale(SettingsStore& settings) {
 
 Window::Window(const Settings& settings, const WallClock& clock)
     : handle(openWindow(settings), SDL_DestroyWindow), gpu(rendererFor(handle.get(), settings), clock) {
+    if (const FirstSize first; first.takesAllRoom && !settings.fullscreen)
+        maximise(handle.get(), first.pixels);
     applyRuntimeSettings(gpu, settings);
     PixelSize size;
     SDL_GetWindowSize(handle.get(), &size.w, &size.h);
