@@ -13,6 +13,8 @@
 #include <SDL.h>
 #include <cstdio>
 #include <cstdlib>
+#include <stdexcept>
+#include <utility>
 
 using namespace vh;
 using client::ModelView;
