@@ -68,7 +68,7 @@ struct Scene {
         if (stage == Loading) return;
         Room& room = house->rooms.all.at(1);
         room.game->tokens[1].renew(1);  // One that the fuzzer can guess.
-        if (stage == PlayingWithOrders) room.options.pathfindingMode = 4;
+        if (stage == PlayingWithOrders) room.options.pathfindingMode = net::PathfindingMode::Rirozo;
         for (const PeerId id : {1, 2}) say(id, Msg::Loaded, {});
         pass(100ms);
     }

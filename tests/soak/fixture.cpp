@@ -91,7 +91,7 @@ Fixture FixtureDeck::deal(std::mt19937& random) {
 
     Fixture fixture = maps[card / 2](random);
     const bool rirozo = card % 2 == 1;
-    if (rirozo) fixture.rules.pathfindingMode = srv::pathfindingRirozo;
+    if (rirozo) fixture.rules.pathfindingMode = net::PathfindingMode::Rirozo;
     fixture.title += rirozo ? ", Rirozo" : ", Retail";
     return fixture;
 }

@@ -30,7 +30,7 @@ struct Gang {
     Bot& signIn(const std::string& name, U16 port) {
         Bot& bot = bots.emplace_back();
         if (!bot.conn.connect("tls://127.0.0.1", port, 60000)) throw std::runtime_error(bot.conn.error);
-        const Bytes nonce = crypto::randomVec(auth::nonceSize);
+        const Bytes nonce = crypto::randomVec(net::loginBlock);
         bot.say(Msg::Hello, net::protocolNumber, "", demoData()->hash, name);
         bot.say(Msg::AuthBegin, name, nonce);
         await([&] { return bot.count(Msg::AuthChallenge) > 0; });

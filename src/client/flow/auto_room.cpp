@@ -49,7 +49,7 @@ RoomPlan skirmishPlan(const SkirmishSetup& setup, int capacity, bool gameMods) {
     net::GameOptions& options = plan.room.options;
     options.commanderContinues = !setup.commanderDeath;
     options.startMode = !setup.startLocation;
-    options.fog = setup.lineOfSight == 0 ? 2 : setup.mapping;
+    options.fog = setup.lineOfSight == 0 ? net::fullVision : byteOf(setup.mapping);
 
     const auto order = seatingOrder(setup);
     for (const SkirmishSetup::Slot* const slot : order) {

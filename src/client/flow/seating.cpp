@@ -7,8 +7,6 @@ namespace vh::client {
 
 namespace {
 
-constexpr std::uint8_t fullVision = 2;  // Of the room's rule for the fog.
-
 bool plays(const net::SlotInfo& slot) {
     return slot.kind == net::SeatKind::Human || slot.kind == net::SeatKind::Ai;
 }
@@ -61,7 +59,7 @@ void takeSeats(Viewer& viewer, const net::RoomView& room, bool spectator) {
     viewer.spectator = spectator;
     viewer.missionSpec = room.mission;
     viewer.revealRadar = false;
-    viewer.revealAll = spectator || (room.mission.empty() && room.options.fog == fullVision);
+    viewer.revealAll = spectator || (room.mission.empty() && room.options.fog == net::fullVision);
     viewer.hudSidePrefix = sides::lowerPrefix(room.slots[viewer.localPlayer].side);
     viewer.diplomacy = diplomacyOf(room);
     viewer.seats = {};

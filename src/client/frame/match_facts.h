@@ -1,14 +1,11 @@
 #pragma once
 
+#include "net/wire/pathfinding_mode.h"
 #include "sim/world/terrain_state.h"
 
 #include <cstdint>
 #include <string>
 #include <vector>
-
-namespace vh::sim {
-enum class PathfindingMode : std::uint8_t;
-}
 
 namespace vh::client {
 
@@ -16,7 +13,7 @@ namespace vh::client {
 struct MatchFacts {
     std::vector<sim::FeatType> featTypes;
     std::int32_t gravityPerTick = 0;  // 16.16 world units a tick, each tick.
-    sim::PathfindingMode pathfindingMode{};
+    net::PathfindingMode pathfindingMode{};
     bool doubleSight = false, lavaWorld = false, noSeaLevelTrigger = false;
     std::int32_t unitLimit = 0;  // 0 or less: none.
     std::uint64_t mapDigest = 0;

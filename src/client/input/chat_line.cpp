@@ -13,13 +13,21 @@
 namespace vh::client {
 namespace {
 
+using net::PowerCode;
+
 constexpr std::size_t longestLine = 200;  // bytes
 
-constexpr std::pair<std::string_view, PowerCode> codeWords[] = {
-    {"ATM", PowerCode::Atm},     {"DOUBLESHOT", PowerCode::DoubleShot}, {"HALFSHOT", PowerCode::HalfShot},
-    {"LOS", PowerCode::Los},     {"MAPPING", PowerCode::Mapping},       {"NOWISEE", PowerCode::NowISee},
-    {"RADAR", PowerCode::Radar}, {"MAKEPOSTER", PowerCode::MakePoster}, {"METEOR", PowerCode::Meteor},
-    {"VIEW", PowerCode::View},   {"LOSTYPE", PowerCode::LosType}};
+constexpr std::pair<std::string_view, PowerCode> codeWords[] = {{"ATM", PowerCode::Resources},
+                                                                {"DOUBLESHOT", PowerCode::DoubleDamage},
+                                                                {"HALFSHOT", PowerCode::HalfDamage},
+                                                                {"LOS", PowerCode::SeeExplored},
+                                                                {"MAPPING", PowerCode::ExploreMap},
+                                                                {"NOWISEE", PowerCode::SeeAll},
+                                                                {"RADAR", PowerCode::Radar},
+                                                                {"MAKEPOSTER", PowerCode::Poster},
+                                                                {"METEOR", PowerCode::Meteors},
+                                                                {"VIEW", PowerCode::View},
+                                                                {"LOSTYPE", PowerCode::TrueLineOfSight}};
 
 std::string_view takeWord(std::string_view& text) {
     text = withoutBlanks(text);
@@ -48,22 +56,23 @@ void showSightOf(const Controller& c, int seat) {
 }
 
 void powerCode(const Controller& c, const Moment& m, const PowerCodeInput& input) {
-    constexpr std::uint8_t oneStrike = 0, stormsOn = 1, stormsOff = 2;
     net::Command command{.type = net::Cmd::ApplyPowerCode, .param = static_cast<std::int32_t>(input.code)};
     switch (input.code) {
         case PowerCode::Radar:
             c.viewer.revealRadar = !c.viewer.revealRadar;
             return;
-        case PowerCode::MakePoster:
+        case PowerCode::Poster:
             c.requests.poster = true;
             return;
         case PowerCode::View:
             return showSightOf(c, input.number.value_or(0));
-        case PowerCode::Atm:
+        case PowerCode::Resources:
             command.unit = c.viewer.viewPlayer + 1;
             break;
-        case PowerCode::Meteor:
-            command.flags = !input.number ? oneStrike : *input.number != 0 ? stormsOn : stormsOff;
+        case PowerCode::Meteors:
+            command.flags = !input.number        ? net::StormNow
+                            : *input.number != 0 ? net::StormsOn
+                                                 : net::StormsOff;
             break;
         default:
             break;
@@ -105,12 +114,12 @@ bool chatLineInput(const Controller& c, const Moment& m, const SDL_Event& event)
 
 void submitChat(const Controller& c, const Moment& m, const std::string& text) {
     const std::optional<PowerCodeInput> input = parsePowerCode(text);
-    if (!input || !(input->code == PowerCode::LosType ? playsCodes(c) : powerCodesOn(c)))
+    if (!input || !(net::isCheat(input->code) ? powerCodesOn(c) : playsCodes(c)))
         return c.session->lobby.chat(text, m.viewer.diplomacy.chatTargets,
                                      m.viewer.diplomacy.chatToSpectators);
 
     c.messages.flushSystemChat();
-    if (input->code == PowerCode::MakePoster) {  // The only code to which the system has something to say.
+    if (input->code == PowerCode::Poster) {  // The only code to which the system has something to say.
         c.messages.pendingCodeText = text;
         c.messages.pendingCodeSince = m.nowMs;
     }

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "client/input/controller.h"
+#include "net/wire/power_code.h"
 
 #include <cstdint>
 #include <optional>
@@ -16,23 +17,8 @@ bool chatLineInput(const Controller& c, const Moment& m, const SDL_Event& event)
 // A line that names an available power code is carried out, and goes to everybody so that all see it.
 void submitChat(const Controller& c, const Moment& m, const std::string& text);
 
-// The numbers travel in commands.
-enum class PowerCode : std::uint8_t {
-    Atm = 1,
-    DoubleShot = 3,
-    HalfShot,
-    Los,
-    Mapping,
-    NowISee,
-    Radar,
-    MakePoster,
-    Meteor,
-    View,
-    LosType,
-};
-
 struct PowerCodeInput {
-    PowerCode code{};
+    net::PowerCode code{};
     std::optional<std::int32_t> number;  // What follows the word; a word that is no number counts as 0.
 
     bool operator==(const PowerCodeInput&) const = default;

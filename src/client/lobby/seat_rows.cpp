@@ -148,8 +148,7 @@ class SeatRow {
 
     // Which seat one has matters only where it decides the start position, or the part in a scenario.
     void drawMoveHere() {
-        const bool matters =
-            room.options.startMode == rule_value::startsBySlot || state.scenario.neededSeats() != 0;
+        const bool matters = room.options.startMode == net::startsBySeat || state.scenario.neededSeats() != 0;
         const Rect place = button("MOVE HERE", matters && (!links.isHost() || links.editable()),
                                   [&lobby = links.session.lobby, at = index] { lobby.moveSeat(at); });
         if (matters || !pen.ui.hot(place)) return;
@@ -176,7 +175,7 @@ class SeatRow {
 void drawStartNotes(Pen& pen, const LobbyState& state, const Rect& area) {
     const net::RoomView& room = state.links.room();
     const std::optional<int> starts = state.roomMap.roomStarts();
-    if (!starts || room.options.startMode != rule_value::startsBySlot || !state.links.isFreePlay()) return;
+    if (!starts || room.options.startMode != net::startsBySeat || !state.links.isFreePlay()) return;
     if (state.scenario.placesUnits()) return;
     const std::vector<int> spots = startsOfSeats(room, *starts);
     for (int seat = *starts; seat < std::ssize(spots); ++seat) {

@@ -78,10 +78,10 @@ net::GameOptions RoomRules::wanted() const {
 net::GameOptions RoomRules::effective() const {
     net::GameOptions options = withHostRules(links.room().options, wanted());
     if (links.watchesAis()) {
-        options.fog = rule_value::fullVision;
+        options.fog = net::fullVision;
         options.cheatCodes = 0;
     }
-    if (scenario.shapesRules()) options.startMode = rule_value::fixedStarts;
+    if (scenario.shapesRules()) options.startMode = net::fixedStarts;
     return options;
 }
 

@@ -13,10 +13,6 @@ inline constexpr std::array<RoomField, 10> kHostRules{
     RoomField::Fog,         RoomField::LineOfSight, RoomField::StartLocations, RoomField::Pathfinding,
     RoomField::CheatCodes,  RoomField::Spectators};
 
-namespace rule_value {
-constexpr std::uint8_t fullVision = 2, fixedStarts = 0, startsBySlot = 2;
-}
-
 int ruleNumber(RoomField field, const net::GameOptions& options);
 void setRule(net::GameOptions& options, RoomField field, int value);
 // Returns why the rule cannot have this value, or nothing.

@@ -6,8 +6,6 @@
 // side proves over one message, which holds fresh nonces of both, that it knows its keys.
 namespace vh::auth {
 
-constexpr std::size_t nonceSize = 32;
-
 // What the client makes of the password. They live only while it signs in.
 struct Keys {
     crypto::Hash clientKey = {}, storedKey = {}, serverKey = {};

@@ -14,32 +14,8 @@ constexpr std::size_t queueLimit = 128 * 1024;
 }  // namespace
 
 Bytes offer(std::uint32_t id, std::string_view name, const Package& package) {
-    Writer writer;
-    writer.u32(id);
-    writer.str(name);
-    writer.str(package.digest);
-    writer.u32(static_cast<std::uint32_t>(package.bytes.size()));
-    return std::move(writer.payload);
-}
-
-Bytes request(const Request& wanted) {
-    Writer writer;
-    writer.u32(wanted.id);
-    writer.str(wanted.digest);
-    writer.u32(wanted.serial);
-    return std::move(writer.payload);
-}
-
-std::optional<Offer> readOffer(ByteView payload) {
-    Reader reader(payload);
-    Offer read{reader.u32(), reader.str(), reader.str(), reader.u32()};
-    return reader.ok && reader.left() == 0 ? std::optional(std::move(read)) : std::nullopt;
-}
-
-std::optional<Request> readRequest(ByteView payload) {
-    Reader reader(payload);
-    Request read{reader.u32(), reader.str(), reader.u32()};
-    return reader.ok && reader.left() == 0 ? std::optional(std::move(read)) : std::nullopt;
+    return written(
+        Offer{id, std::string(name), package.digest, static_cast<std::uint32_t>(package.bytes.size())});
 }
 
 void Receiver::begin(std::uint32_t transferId, std::uint32_t requestSerial, std::uint32_t packageSize,
@@ -50,11 +26,12 @@ void Receiver::begin(std::uint32_t transferId, std::uint32_t requestSerial, std:
 }
 
 Receiver::Progress Receiver::append(Reader& chunk) {
-    const std::uint32_t chunkId = chunk.u32(), chunkSerial = chunk.u32(), offset = chunk.u32();
+    const auto head = read<ChunkHead>(chunk);
     if (!chunk.ok) throw std::runtime_error("invalid map chunk");
-    if (!isActive() || chunkId != id || chunkSerial != serial) return Ignored;
+    if (!isActive() || head.id != id || head.serial != serial) return Ignored;
     const ByteView content = chunk.raw(chunk.left());
-    if (offset != data.size() || content.empty() || content.size() > std::min(chunkBytes, size - data.size()))
+    if (head.offset != data.size() || content.empty() ||
+        content.size() > std::min(chunkBytes, size - data.size()))
         throw std::runtime_error("invalid map chunk");
     if (data.empty()) platform::reserveLarge(data, size);
     data.insert(data.end(), content.begin(), content.end());
@@ -66,9 +43,7 @@ void Sender::pump(Conn& conn, Msg type) {
         const ByteView rest = ByteView(package->bytes).subspan(offset);
         const ByteView content = rest.first(std::min(rest.size(), chunkBytes));
         Writer chunk;
-        chunk.u32(id);
-        chunk.u32(serial);
-        chunk.u32(static_cast<std::uint32_t>(offset));
+        put(chunk, ChunkHead{id, serial, static_cast<std::uint32_t>(offset)});
         chunk.raw(content);
         conn.send(type, chunk.payload);
         offset += content.size();

@@ -2,7 +2,7 @@
 
 #include "net/link/messages.h"
 #include "net/packages/package.h"
-#include "net/wire/serializer.h"
+#include "net/wire/message.h"
 
 #include <optional>
 
@@ -15,25 +15,51 @@ class Conn;
 namespace vh::net::maps {
 
 constexpr std::size_t chunkBytes = 65536;
+constexpr std::string_view modsName = "mods";
 
+// MapOffer and ModOffer
 struct Offer {
     std::uint32_t id = 0;  // of the room
-    std::string name;      // the map as the room calls it, or "mods"
+    std::string name;      // the map as the room calls it, or `modsName`
     std::string digest;
     std::uint32_t size = 0;
+
+    static void fields(auto& m, auto& visit) { visit(m.id, m.name, m.digest, m.size); }
 };
 
+// MapRequest and ModRequest
 struct Request {
     std::uint32_t id = 0;
     std::string digest;
     std::uint32_t serial = 0;  // Chunks repeat it, so that those of an abandoned request can be told apart.
+
+    static void fields(auto& m, auto& visit) { visit(m.id, m.digest, m.serial); }
+};
+
+// MapChunk and ModChunk. The rest of the payload is a part of the package.
+struct ChunkHead {
+    std::uint32_t id = 0, serial = 0, offset = 0;
+
+    static void fields(auto& m, auto& visit) { visit(m.id, m.serial, m.offset); }
+};
+
+// MapAccepted and ModsAccepted: the sender holds the package.
+struct Confirmation {
+    std::uint32_t id = 0;
+    std::string digest;
+
+    static void fields(auto& m, auto& visit) { visit(m.id, m.digest); }
+};
+
+// MapRefused and ModRefused
+struct Refusal {
+    std::uint32_t id = 0;
+    std::string reason;
+
+    static void fields(auto& m, auto& visit) { visit(m.id, m.reason); }
 };
 
 Bytes offer(std::uint32_t id, std::string_view name, const Package& package);
-Bytes request(const Request& wanted);
-// Nothing unless the payload is exactly one such record.
-std::optional<Offer> readOffer(ByteView payload);
-std::optional<Request> readRequest(ByteView payload);
 
 // Puts a package together from its chunks. Only a decoder checks the digest.
 struct Receiver {

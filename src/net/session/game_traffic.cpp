@@ -6,18 +6,14 @@ namespace vh::net {
 
 namespace {
 
-constexpr std::size_t membersPerFrame = 2048;
 constexpr float longestReportedRttMs = 60000;
 constexpr float jitterDecayPerMs = 0.012F;
 // One long gap is an accident of the other side. It must not cost its whole length for minutes.
 constexpr float mostLateMs = 500;
-constexpr std::uint8_t noWinner = 255;
 // What the match takes out in every frame piles up while a World is being built.
 constexpr std::size_t mostDroppedInputs = 4096;
 // Replays of more cannot be loaded. Checks need the rest.
 constexpr std::size_t mostRecorded = maxReplayBytes / 16 * 15;
-
-enum SeatEventKind : std::uint8_t { HasLoaded = 2, IsLoading = 3 };
 
 }  // namespace
 
@@ -28,10 +24,7 @@ void GameTraffic::reportLoadProgress(int percent) {
 }
 
 void GameTraffic::reportLoaded(std::uint64_t gameplayHash, std::uint64_t mapDigest) {
-    Writer report;
-    report.u64(gameplayHash);
-    report.u64(mapDigest);
-    line.send(Msg::Loaded, report.payload);
+    line.send(Msg::Loaded, written(LoadReport{gameplayHash, mapDigest}));
 }
 
 void GameTraffic::sendCommands(std::span<const Command> commands) {
@@ -50,37 +43,30 @@ void GameTraffic::sendOrder(const SelectionOrder& order) {
         line.send(type, writer.payload);
     };
     const std::size_t count = order.members.size();
+    const auto members = static_cast<std::uint32_t>(count);
     sendStep(Msg::OrderBegin, [&](Writer& writer) {
-        writer.cmd(order.templateCommand);
-        writer.u8(static_cast<std::uint8_t>(order.shape));
-        writer.u32(static_cast<std::uint32_t>(count));
+        put(writer, OrderHead{order.templateCommand, order.shape, members});
     });
     std::int32_t previous = -1;
-    for (std::size_t first = 0; first < count; first += membersPerFrame)
+    for (std::size_t first = 0; first < count; first += membersPerMessage)
         sendStep(Msg::OrderMembers, [&](Writer& writer) {
-            putMembers(writer, &order.members[first], std::min(membersPerFrame, count - first), previous);
+            putMembers(writer, &order.members[first], std::min(membersPerMessage, count - first), previous);
         });
     sendStep(Msg::OrderCommit, [&](Writer& writer) {
-        writer.u32(static_cast<std::uint32_t>(count));
-        writer.u64(orderDigest(order.members));
+        put(writer, OrderEnd{members, orderDigest(order.members)});
     });
 }
 
 void GameTraffic::sendHash(std::uint32_t tick, std::uint64_t hash, std::uint64_t position) {
     const bool isNew = recording.checks.empty() || tick > recording.checks.back().tick;
     if (isRecording && !lobby.spectator && isNew) recording.checks.push_back({tick, hash, position});
-    Writer report;
-    report.u32(tick);
-    report.u64(hash);
-    line.send(Msg::StateHash, report.payload);
+    line.send(Msg::StateHash, written(StateCheck{tick, hash}));
 }
 
 void GameTraffic::sendProgress(std::uint32_t tick) {
-    Writer report;
-    report.u32(tick);
-    report.u32(static_cast<std::uint32_t>(std::min(line.smoothedRttMs + 0.5F, longestReportedRttMs)));
-    report.u32(bundles.empty() ? tick : std::max(tick, bundles.rbegin()->first));
-    line.send(Msg::Progress, report.payload);
+    const float delayMs = std::min(line.smoothedRttMs + 0.5F, longestReportedRttMs);
+    const std::uint32_t received = bundles.empty() ? tick : std::max(tick, bundles.rbegin()->first);
+    line.send(Msg::Progress, written(ProgressReport{tick, static_cast<std::uint32_t>(delayMs), received}));
     line.flushNow();
 }
 
@@ -137,11 +123,10 @@ void GameTraffic::noteArrival() {
 }
 
 void GameTraffic::onSeatEvent(Reader& reader) {
-    const std::uint8_t seat = reader.u8(), kind = reader.u8();
-    const std::uint32_t value = reader.u32();
+    const auto [seat, event, value] = read<SeatNews>(reader);
     if (!reader.ok || seat >= seatCount) return;
-    if (kind == HasLoaded) seatLoaded[seat] = true;
-    if (kind == IsLoading) seatProgress[seat] = static_cast<std::uint8_t>(std::min(value, 100U));
+    if (event == SeatEvent::Loaded) seatLoaded[seat] = true;
+    if (event == SeatEvent::Loading) seatProgress[seat] = static_cast<std::uint8_t>(std::min(value, 100U));
 }
 
 void GameTraffic::onNews(Msg type, Reader& reader) {
@@ -153,26 +138,25 @@ void GameTraffic::onNews(Msg type, Reader& reader) {
             paused = type == Msg::Paused;
             return excuseGap();
         case Msg::Desync: {
-            const std::uint32_t tick = reader.u32();
+            const auto news = read<DesyncNews>(reader);
             desynced = true;
-            desyncText = reader.str() + " (tick " + std::to_string(tick) + ")";
+            desyncText = news.text + " (tick " + std::to_string(news.tick) + ")";
             return;
         }
         case Msg::MissionOutcome:
             if (reader.left() > 0) missionOutcome = static_cast<std::int8_t>(reader.u8());
             return;
         case Msg::InputDropped:
-            if (const DroppedInput dropped{reader.u32(), reader.u32()};
+            if (const auto dropped = read<DroppedInput>(reader);
                 reader.ok && droppedInputs.size() < mostDroppedInputs)
                 droppedInputs.push_back(dropped);
             return;
         case Msg::GameOver: {
-            const std::uint32_t tick = reader.u32();
-            const std::uint8_t team = reader.u8();
+            const auto over = read<GameOver>(reader);
             if (!reader.ok) return;
             gameOver = true;
-            gameOverTick = tick;
-            winningTeam = team == noWinner ? -1 : team;
+            gameOverTick = over.tick;
+            winningTeam = over.winner == noWinner ? -1 : over.winner;
             return;
         }
         default:

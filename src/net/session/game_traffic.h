@@ -2,6 +2,7 @@
 
 #include "net/replays/recording.h"
 #include "net/session/session_room.h"
+#include "net/wire/game_messages.h"
 
 #include <functional>
 #include <map>
@@ -12,12 +13,6 @@ namespace vh::net {
 struct SeatWait {
     std::uint8_t seat = 0;
     std::uint64_t deadline = 0;
-};
-
-// Input of ours that came too late: a number of commands, or the number of one selection order.
-struct DroppedInput {
-    std::uint32_t commands = 0;
-    std::uint32_t orderNumber = 0;
 };
 
 // What the server has told us of the running game. A game's start begins it anew; a reconnect keeps it.
@@ -36,7 +31,7 @@ struct GameNews {
 
     bool paused = false;
     std::vector<SeatWait> waits;
-    std::vector<DroppedInput> droppedInputs;  // The match takes them out.
+    std::vector<DroppedInput> droppedInputs;  // input of ours; the match takes them out
     bool desynced = false;
     std::string desyncText;
 

@@ -16,7 +16,6 @@ namespace {
 constexpr std::uint64_t changeLimitMs = 5000;
 constexpr std::uint64_t firstRetryMs = 2000;
 constexpr unsigned mostRetries = 3;
-constexpr std::uint8_t fixedStarts = 0, randomStarts = 1, startsBySeat = 2;
 
 bool saysBusy(const std::string& refusal) {
     return refusal.find("retry later") != refusal.npos || refusal.find("budget") != refusal.npos;
@@ -116,13 +115,7 @@ bool MapTransfer::setRoomMap(const std::string& map, std::uint8_t seats, bool sc
         return true;
     }
     lastChange = std::max(lastChange, room.mapRequest) + 1;
-    Writer request;
-    request.u32(lastChange);
-    request.str(map);
-    request.u8(seats);
-    request.u8(scenario);
-    request.u8(starts);
-    change = {lastChange, {}, map, nullptr, std::move(request.payload)};
+    change = {lastChange, {}, map, nullptr, written(MapChoice{lastChange, map, seats, scenario, starts})};
     if (map == room.map || !needsMapPackage(map, {})) {
         sendChange();
     } else {
@@ -246,7 +239,7 @@ maps::PackagePtr MapTransfer::findLocally(const maps::Offer& offered) const {
 }
 
 void MapTransfer::onOffer(ByteView payload) {
-    const auto offered = maps::readOffer(payload);
+    const auto offered = readWhole<maps::Offer>(payload);
     if (!offered) throw std::runtime_error("invalid map offer");
     const bool isUnderWay =
         isDownloading() && receiver.id == offered->id && receiver.digest == offered->digest;
@@ -276,8 +269,7 @@ void MapTransfer::take(maps::PackagePtr verified, std::uint32_t roomId) {
 }
 
 void MapTransfer::onRefusal(Reader& reader) {
-    const std::uint32_t roomId = reader.u32();
-    const std::string reason = reader.str();
+    const auto [roomId, reason] = read<maps::Refusal>(reader);
     if (!reader.ok || roomId != lobby.room.gameId) return;
     if (std::exchange(lobby.startSent, false)) {
         lobby.startRefusal = reason;

@@ -14,7 +14,6 @@ namespace {
 
 using Names = std::vector<std::string>;
 
-constexpr std::string_view offerName = "mods";
 // A host who ticks several packs in a row sends one package.
 constexpr std::uint64_t choiceDelayMs = 500;
 
@@ -126,7 +125,7 @@ void ModTransfer::offer() {
     didHeavyWork = true;
     try {
         package = mods::build(folders.dataFolder, hostGameModPacks());
-        line.send(Msg::ModOffer, maps::offer(offeredFor, offerName, *package));
+        line.send(Msg::ModOffer, maps::offer(offeredFor, maps::modsName, *package));
         status = "VERIFYING GAME MODS";
     } catch (const std::exception& fault) {
         package.reset();
@@ -153,8 +152,7 @@ void ModTransfer::onFrame(const Frame& frame) {
         if (frame.type == Msg::ModOffer) return onOffer(frame.payload);
         if (frame.type == Msg::ModRequest) return onUploadRequest(frame.payload);
         if (frame.type == Msg::ModChunk) return onChunk(reader);
-        const std::uint32_t roomId = reader.u32();
-        const std::string reason = reader.str();
+        const auto [roomId, reason] = read<maps::Refusal>(reader);
         if (reader.ok && roomId == lobby.room.gameId) fail(reason);
     } catch (const std::exception& fault) {
         fail(fault.what());
@@ -163,9 +161,10 @@ void ModTransfer::onFrame(const Frame& frame) {
 }
 
 void ModTransfer::onOffer(ByteView payload) {
-    const auto offered = maps::readOffer(payload);
+    const auto offered = readWhole<maps::Offer>(payload);
     const std::uint32_t roomId = lobby.room.gameId;
-    if (!offered || offered->id == 0 || offered->name != offerName || (roomId != 0 && roomId != offered->id))
+    if (!offered || offered->id == 0 || offered->name != maps::modsName ||
+        (roomId != 0 && roomId != offered->id))
         throw std::runtime_error("invalid game mod offer");
     expect(*offered);
 

@@ -114,9 +114,7 @@ void MpClient::flush() {
 
 void MpClient::disconnect(std::string_view reason) {
     if (line.isOpen() && line.conn.error.empty()) {
-        Writer bye;
-        bye.str(reason);
-        line.send(Msg::Bye, bye.payload);
+        line.send(Msg::Bye, written(Farewell{std::string(reason)}));
         line.conn.flushWrite();
     }
     line.close({});

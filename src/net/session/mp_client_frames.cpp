@@ -144,17 +144,14 @@ void MpClient::dispatch(const Frame& frame) {
 }
 
 void MpClient::onWelcome(Reader& reader) {
-    line.clientId = reader.u32();
-    line.playerName = reader.str();
-    if (!signIn.onWelcome(reader.u8() == 1)) return;
+    const auto welcome = read<Welcome>(reader);
+    line.clientId = welcome.clientId;
+    line.playerName = welcome.name;
+    if (!signIn.onWelcome(welcome.isOpen == 1)) return;
     line.state = State::Lobby;
     if (resume.step != Resume::SigningIn) return;
 
-    Writer request;
-    request.u32(room().gameId);
-    request.u64(resume.token);
-    request.u32(game.nextTick);
-    line.send(Msg::ResumeSeat, request.payload);
+    line.send(Msg::ResumeSeat, written(ResumeRequest{room().gameId, resume.token, game.nextTick}));
     line.awaitAnswer();
     resume.step = Resume::Asked;
 }
@@ -162,23 +159,20 @@ void MpClient::onWelcome(Reader& reader) {
 void MpClient::onBye(Reader& reader) {
     lobby.joinPending = false;
     resume.closedByServer = true;
-    line.error = reader.str();
+    line.error = read<Farewell>(reader).reason;
     line.close({});
 }
 
 void MpClient::onJoinResult(Reader& reader) {
-    const bool isGranted = reader.u8() != 0;
-    const std::uint8_t seat = reader.u8();
-    std::string text = reader.str();
-    const std::uint32_t revision = reader.u32();
+    JoinResult result = read<JoinResult>(reader);
     const bool isResuming = resume.step == Resume::Asked;
-    if (isGranted) {
+    if (result.joined) {
         if (!lobby.joinPending && state() == State::Lobby) return;
-        if (!isSeatOrWatcher(seat))
-            return line.protocolViolation("the server gave seat " + std::to_string(seat));
-        return lobby.onSeated(seat, revision);
+        if (!isSeatOrWatcher(result.seat))
+            return line.protocolViolation("the server gave seat " + std::to_string(result.seat));
+        return lobby.onSeated(result.seat, result.revision);
     }
-    if (lobby.joinPending || isResuming) lobby.onRefused(std::move(text));
+    if (lobby.joinPending || isResuming) lobby.onRefused(std::move(result.text));
     // The package of a room that was never opened must not pass for that of the next room we join.
     if (room().gameId == 0 && state() == State::Lobby) map.reset();
     if (!isResuming) return;
@@ -208,12 +202,10 @@ void MpClient::onRoomState(Reader& reader) {
 }
 
 void MpClient::onRoomRefused(Reader& reader) {
-    const auto kind = static_cast<RoomRequest>(reader.u8());
-    const std::uint32_t number = reader.u32();
-    const std::string text = reader.str();
+    const auto refusal = read<RoomRefusal>(reader);
     if (!reader.ok) return;
-    lobby.refusalText = text.empty() ? "the server refused the change" : text;
-    if (kind == RoomRequest::MapChange) map.onChangeRefused(number, lobby.refusalText);
+    lobby.refusalText = refusal.text.empty() ? "the server refused the change" : refusal.text;
+    if (refusal.request == RoomRequest::MapChange) map.onChangeRefused(refusal.number, lobby.refusalText);
 }
 
 void MpClient::onGameStarting(const Frame& frame) {
@@ -222,28 +214,26 @@ void MpClient::onGameStarting(const Frame& frame) {
     get(reader, next);
     if (!reader.ok || (state() == State::InRoom && room().gameId != 0 && room().gameId != next.gameId))
         return;
-    const std::uint8_t seat = reader.u8();
-    if (!isSeatOrWatcher(seat))
-        return line.protocolViolation("the server started the game on seat " + std::to_string(seat));
+    const auto start = read<GameStart>(reader);
+    if (!isSeatOrWatcher(start.seat))
+        return line.protocolViolation("the server started the game on seat " + std::to_string(start.seat));
     lobby.joinPending = false;
     if (!map.isReadyFor(next) || !mods.isReadyFor(next)) {
         lobby.stashedStart = {frame};
         return;
     }
 
-    const std::uint32_t seed = reader.u32();
     resume = {};
-    resume.token = reader.u64();
-    const std::uint32_t ticksPlayed = reader.u32();
-    const int givenSeat = seat == watcherSeat ? -1 : seat;
+    resume.token = start.resumeToken;
+    const int givenSeat = start.seat == watcherSeat ? -1 : start.seat;
     lobby.room = {std::move(next), reader.ok ? givenSeat : room().mySeat};
-    lobby.spectator = std::exchange(lobby.watchPending, false) || (reader.ok && seat == watcherSeat);
+    lobby.spectator = std::exchange(lobby.watchPending, false) || (reader.ok && start.seat == watcherSeat);
     lobby.forgetStart();
     map.dropChange();
     map.saveGeneratedMap();
     map.keepForReplay();
     mods.keepForReplay();
-    game.begin(seed, ticksPlayed);
+    game.begin(start.seed, start.ticksPlayed);
     line.state = State::Starting;
 }
 
@@ -257,28 +247,23 @@ void MpClient::releaseStashedStart() {
 }
 
 void MpClient::onWaiting(Reader& reader) {
-    std::vector<SeatWait> waits;
-    for (std::uint8_t left = reader.u8(); left > 0; --left)
-        if (const SeatWait wait{reader.u8(), line.now + reader.u32()}; wait.seat < seatCount)
-            waits.push_back(wait);
-    const bool waitsForUs = reader.u8() != 0;
-    const std::uint32_t windowMs = reader.u32();
+    const auto news = read<WaitNews>(reader);
     if (!reader.ok) return;
-    game.waits = std::move(waits);
+    game.waits.clear();
+    for (const auto& [seat, leftMs] : news.waits)
+        if (seat < seatCount) game.waits.push_back({seat, line.now + leftMs});
     game.excuseGap();
-    resume.windowMs = windowMs;
-    resume.waitingSinceMs = waitsForUs ? std::optional(line.now) : std::nullopt;
+    resume.windowMs = news.receiverLeftMs;
+    resume.waitingSinceMs = news.isForReceiver ? std::optional(line.now) : std::nullopt;
 }
 
 void MpClient::onResumeGrant(Reader& reader) {
-    const std::uint8_t seat = reader.u8();
-    const std::uint64_t token = reader.u64();
-    const std::uint32_t fromTick = reader.u32(), serverTick = reader.u32();
-    if (!reader.ok || seat >= seatCount) return;
-    lobby.room.mySeat = seat;
-    resume.token = token;
-    resume.fromTick = fromTick;
-    resume.serverTick = serverTick;
+    const auto grant = read<ResumeGrant>(reader);
+    if (!reader.ok || grant.seat >= seatCount) return;
+    lobby.room.mySeat = grant.seat;
+    resume.token = grant.token;
+    resume.fromTick = grant.fromTick;
+    resume.serverTick = grant.serverTick;
     resume.step = Resume::NotTried;
     resume.gameLost = false;
     resume.resumed = true;

@@ -15,11 +15,11 @@ void PackageExchange::expect(const maps::Offer& offer) {
 }
 
 void PackageExchange::requestDownload() {
-    line.send(kind.request, maps::request({receiver.id, receiver.digest, receiver.serial}));
+    line.send(kind.request, written(maps::Request{receiver.id, receiver.digest, receiver.serial}));
 }
 
 void PackageExchange::onUploadRequest(ByteView payload) {
-    const auto request = maps::readRequest(payload);
+    const auto request = readWhole<maps::Request>(payload);
     if (!request) throw std::runtime_error(kind.invalidRequest);
     if (request->id != lobby.room.gameId || !lobby.isHost() || !package || package->digest != request->digest)
         return;
@@ -33,10 +33,7 @@ void PackageExchange::accept(maps::PackagePtr verified, std::uint32_t roomId) {
     receiver = {};
     status = kind.verified;
     didHeavyWork = true;
-    Writer confirmation;
-    confirmation.u32(roomId);
-    confirmation.str(package->digest);
-    line.send(kind.accepted, confirmation.payload);
+    line.send(kind.accepted, written(maps::Confirmation{roomId, package->digest}));
 }
 
 StorageLimit PackageExchange::storageLimit() {
@@ -59,10 +56,7 @@ void PackageExchange::keepForReplay() try {
 }
 
 void PackageExchange::reportFailure(std::uint32_t roomId) {
-    Writer report;
-    report.u32(roomId);
-    report.str(status);
-    line.send(kind.refused, report.payload);
+    line.send(kind.refused, written(maps::Refusal{roomId, status}));
 }
 
 void PackageExchange::stopTransfers() {

@@ -1,22 +1,12 @@
 #pragma once
 
-#include "net/wire/room.h"
+#include "net/wire/room_messages.h"
 
 namespace vh::net {
 
 // The room as this client sees it. Its `gameId` is 0 while there is none.
 struct RoomView : RoomState {
     int mySeat = -1;  // -1 while watching, or not known yet
-};
-
-// One line of the server's list of games.
-struct GameInfo {
-    std::uint32_t id = 0;
-    std::string name, map;
-    std::uint8_t players = 0, capacity = 0;
-    bool running = false, locked = false;
-    std::uint32_t ageSeconds = 0;
-    bool watchable = false;  // The host lets others watch.
 };
 
 struct ChatLine {

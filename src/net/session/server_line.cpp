@@ -1,7 +1,6 @@
 #include "net/session/server_line.h"
 
 #include "base/report.h"
-#include "net/wire/serializer.h"
 
 #include <algorithm>
 #include <thread>
@@ -17,15 +16,6 @@ constexpr std::uint64_t answerLimitMs = 15000;
 constexpr std::uint64_t longestRttMs = 60000;
 
 }  // namespace
-
-Bytes helloFrame(std::uint64_t dataHash, std::string_view name) {
-    Writer hello;
-    hello.u32(protocolNumber);
-    hello.str({});
-    hello.u64(dataHash);
-    hello.str(name);
-    return std::move(hello.payload);
-}
 
 Conn dial(const std::string& host, std::uint16_t port, int timeoutMs) {
     Conn conn;
@@ -57,7 +47,7 @@ bool ServerLine::open(Conn dialled, std::uint64_t nowMs) {
     conn.maxRecvFrame = maxFrameDown;
     state = SessionState::Handshake;
     lastRecvMs = now;
-    send(Msg::Hello, helloFrame(dataHash, playerName));
+    send(Msg::Hello, written(Hello{.dataHash = dataHash, .name = playerName}));
     return true;
 }
 

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "net/link/conn.h"
+#include "net/wire/sign_in_messages.h"
 
 #include <deque>
 #include <future>
@@ -23,8 +24,6 @@ Conn dial(const std::string& host, std::uint16_t port, int timeoutMs);
 // Does it on a thread of its own. Whoever no longer wants the answer drops the future, which waits for
 // nothing: a silent server would hold the player for many seconds.
 std::future<Conn> dialAside(const std::string& host, std::uint16_t port, int timeoutMs);
-
-Bytes helloFrame(std::uint64_t dataHash, std::string_view name);
 
 // The session's connection: where it leads, how far the session has come, how fast the server answers and
 // whether it still does. The other parts of the session send through it. Times are milliseconds of the

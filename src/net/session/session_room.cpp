@@ -8,8 +8,6 @@ namespace vh::net {
 namespace {
 
 constexpr std::size_t keptChatLines = 1000;
-constexpr std::size_t longestRoomName = 32;
-constexpr std::uint8_t nameGiven = 1, passwordGiven = 2;
 
 std::string plainName(std::string_view name) {
     std::string plain;
@@ -33,33 +31,22 @@ void SessionRoom::sendByte(Msg type, int value) {
     line.send(type, std::array{static_cast<std::uint8_t>(value)});
 }
 
-void SessionRoom::ask(Msg type, const Writer& request) {
+void SessionRoom::ask(Msg type, ByteView request) {
     joinPending = true;
     joinText.clear();
-    line.send(type, request.payload);
+    line.send(type, request);
     line.awaitAnswer();
 }
 
-void SessionRoom::askForRoom(const NewRoom& wanted) {
-    Writer request;
-    request.str(plainName(wanted.name));
-    request.str(wanted.password);
-    request.str(wanted.map);
-    request.str(wanted.mission);
-    put(request, wanted.options);
-    request.u8(wanted.seats);
-    request.u8(wanted.watch);
-    request.u8(wanted.unlisted);
-    ask(Msg::CreateGame, request);
+void SessionRoom::askForRoom(NewRoom wanted) {
+    wanted.name = plainName(wanted.name);
+    ask(Msg::CreateGame, written(wanted));
 }
 
 void SessionRoom::askToEnter(Msg type, std::uint32_t gameId, std::string_view password) {
     if (joinPending) return;
     watchPending = type == Msg::Spectate;
-    Writer request;
-    request.u32(gameId);
-    request.str(password);
-    ask(type, request);
+    ask(type, written(EntryRequest{gameId, std::string(password)}));
 }
 
 void SessionRoom::joinGame(std::uint32_t gameId, std::string_view password) {
@@ -71,38 +58,27 @@ void SessionRoom::spectate(std::uint32_t gameId, std::string_view password) {
 }
 
 void SessionRoom::setSlot(int seat, const SlotInfo& wanted) {
-    Writer request;
-    request.raw(std::array{static_cast<std::uint8_t>(seat), static_cast<std::uint8_t>(wanted.kind),
-                           wanted.side, wanted.colour, wanted.team, wanted.ready,
-                           static_cast<std::uint8_t>(wanted.aiLevel)});
-    // The server takes a ready mark only for the room that the player has seen.
-    request.u32(room.revision);
-    line.send(Msg::SetSlot, request.payload);
+    line.send(Msg::SetSlot,
+              written(SeatRequest{static_cast<std::uint8_t>(seat), wanted.kind, wanted.side, wanted.colour,
+                                  wanted.team, wanted.ready, wanted.aiLevel, room.revision}));
 }
 
 void SessionRoom::setGameOptions(const GameOptions& options) {
-    Writer request;
-    put(request, options);
-    line.send(Msg::SetGameOptions, request.payload);
+    line.send(Msg::SetGameOptions, written(options));
 }
 
 void SessionRoom::setRoomInfo(std::optional<std::string_view> name,
                               std::optional<std::string_view> password) {
     if ((!name && !password) || line.state != SessionState::InRoom || !isHost()) return;
     refusalText.clear();
-    Writer request;
-    request.u8(static_cast<std::uint8_t>((name ? nameGiven : 0) | (password ? passwordGiven : 0)));
-    request.str(name.value_or(""));
-    request.str(password.value_or(""));
-    line.send(Msg::SetRoomInfo, request.payload);
+    InfoRequest request{0, std::string(name.value_or("")), std::string(password.value_or(""))};
+    if (name) request.what |= InfoRequest::Name;
+    if (password) request.what |= InfoRequest::Password;
+    line.send(Msg::SetRoomInfo, written(request));
 }
 
 void SessionRoom::chat(std::string_view text, std::uint16_t to, bool toWatchers) {
-    Writer request;
-    request.str(text);
-    request.u16(to);
-    request.u8(toWatchers);
-    line.send(Msg::Chat, request.payload);
+    line.send(Msg::Chat, written(ChatRequest{std::string(text), to, toWatchers}));
 }
 
 void SessionRoom::startGame() {
@@ -133,23 +109,15 @@ void SessionRoom::forgetRoom() {
     forgetStart();
 }
 
-void SessionRoom::onGameList(Reader& reader) {
-    gameList.clear();
-    for (std::uint32_t left = reader.u32(); left > 0; --left) {
-        GameInfo game{reader.u32(),     reader.str(),     reader.str(), reader.u8(),     reader.u8(),
-                      reader.u8() != 0, reader.u8() != 0, reader.u32(), reader.u8() != 0};
-        if (!reader.ok) break;
-        gameList.push_back(std::move(game));
-    }
-}
+void SessionRoom::onGameList(Reader& reader) { get(reader, gameList); }
 
 void SessionRoom::onChat(Reader& reader) {
     // A server relays names of 32 characters and texts of 512. Lines of any length would hold up the screen.
     constexpr std::size_t longestSender = 64, longestText = 640;
-    ChatLine heard{reader.str(), reader.str()};
+    ChatMessage heard = read<ChatMessage>(reader);
     heard.sender.resize(std::min(heard.sender.size(), longestSender));
     heard.text.resize(std::min(heard.text.size(), longestText));
-    if (reader.ok) addChat(std::move(heard));
+    if (reader.ok) addChat({std::move(heard.sender), std::move(heard.text)});
 }
 
 void SessionRoom::onRefused(std::string text) {

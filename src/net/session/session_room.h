@@ -5,22 +5,7 @@
 
 namespace vh::net {
 
-constexpr std::uint8_t watcherSeat = 255;
 constexpr std::uint16_t everySeat = 0xFFFF;
-
-enum class RoomRequest : std::uint8_t { None, MapChange, Info };
-
-// What it takes to open a room.
-struct NewRoom {
-    std::string name;
-    std::string password = {};
-    std::string map;
-    std::string mission = {};  // empty for an ordinary game
-    GameOptions options = {};
-    std::uint8_t seats = seatCount;
-    bool watch = false;     // The host takes no seat.
-    bool unlisted = false;  // The room stays out of the list of games.
-};
 
 // True unless the room plays a mission or a generated map, which every machine has or can make.
 bool needsMapPackage(std::string_view map, std::string_view mission);
@@ -73,7 +58,7 @@ class SessionRoom {
     void addChat(ChatLine chatLine);
 
     // The rest is for the other parts of the session.
-    void askForRoom(const NewRoom& wanted);
+    void askForRoom(NewRoom wanted);
     // Tells the player in the chat and the operator on the error stream.
     void warn(const std::string& text);
     void forgetStart();
@@ -87,7 +72,7 @@ class SessionRoom {
     ServerLine& line;
 
     void sendByte(Msg type, int value);
-    void ask(Msg type, const Writer& request);
+    void ask(Msg type, ByteView request);
     void askToEnter(Msg type, std::uint32_t gameId, std::string_view password);
 };
 

@@ -2,7 +2,6 @@
 
 #include "net/link/crypto.h"
 #include "net/session/server_line.h"
-#include "net/wire/serializer.h"
 #include "platform/wall_clock.h"
 
 #include <algorithm>
@@ -29,7 +28,7 @@ void revokeOne(const SessionToken& token, std::uint64_t dataHash, std::uint64_t 
         return;
     Conn conn;
     if (!conn.connect(token.host, token.port, stepLimitMs) || !conn.isTls()) return;
-    conn.send(Msg::Hello, helloFrame(dataHash, token.user));
+    conn.send(Msg::Hello, written(Hello{.dataHash = dataHash, .name = token.user}));
     sendToken(conn, Msg::RevokeToken, token);
     awaitVerdict(conn, std::min(deadlineMs, clock.ms() + stepLimitMs), clock);
 }
@@ -41,11 +40,9 @@ void SessionToken::retire() {
 }
 
 void sendToken(Conn& conn, Msg type, const SessionToken& token) {
-    Writer writer;
-    writer.str(token.user);
-    writer.str(token.secret.view());
-    conn.send(type, writer.payload);
-    crypto::wipe(writer.payload);
+    Bytes payload = written(TokenLogin{token.user, token.secret});
+    conn.send(type, payload);
+    crypto::wipe(payload);
 }
 
 void revokeSessionToken(SessionToken& token, std::uint64_t dataHash, WallClock& clock) {

@@ -20,15 +20,6 @@ bool isSound(std::uint8_t flags, ByteView data) {
 
 }  // namespace
 
-Bytes SessionVoice::packet(PacketHead head, ByteView data) {
-    Writer writer;
-    writer.u16(head.seq);
-    writer.u16(head.targets);
-    writer.u8(head.flags);
-    writer.bytes(data);
-    return std::move(writer.payload);
-}
-
 void SessionVoice::setVoiceListen(bool listen) {
     wantsToListen = listen;
     if (!listen) voiceQueue.clear();
@@ -39,10 +30,11 @@ void SessionVoice::sendVoice(std::uint16_t seq, std::uint16_t targets, std::uint
     const bool isSpeech = !data.empty();
     if (isSpeech) lastSpokeMs = line.now;
     if (voiceHeld()) return;
-    PacketHead head{seq, targets, flags};
-    if (std::exchange(link.restartsTalk, false) && isSpeech) head.flags |= voice_flag::first;
-    link.openTalk = isSpeech ? std::optional(head) : std::nullopt;
-    line.conn.sendLow(Msg::VoiceUp, packet(head, data));
+    VoicePacket packet{seq, targets, flags, {}};
+    if (std::exchange(link.restartsTalk, false) && isSpeech) packet.flags |= voice_flag::first;
+    link.openTalk = isSpeech ? std::optional(packet) : std::nullopt;
+    packet.data.assign(data.begin(), data.end());
+    line.conn.sendLow(Msg::VoiceUp, written(packet));
     line.flushNow();
 }
 
@@ -96,16 +88,15 @@ void SessionVoice::hold() {
     if (!link.openTalk) return;
 
     // The listeners are told on the queue that drops nothing, or they would wait for the rest.
-    PacketHead closing = *std::exchange(link.openTalk, std::nullopt);
+    VoicePacket closing = *std::exchange(link.openTalk, std::nullopt);
     ++closing.seq;
     closing.flags = (closing.flags & voice_flag::toWatchers) | voice_flag::end;
-    line.send(Msg::VoiceUp, packet(closing, {}));
+    line.send(Msg::VoiceUp, written(closing));
     link.restartsTalk = true;
 }
 
 void SessionVoice::onVoice(Reader& reader) {
-    VoiceFrame frame{reader.u32(), reader.u8(), reader.u16(), reader.u8(), {}, reader.bytes()};
-    if (frame.flags & voice_flag::named) frame.name = reader.str();
+    VoiceFrame frame = read<VoiceFrame>(reader);
     if (!reader.ok || frame.data.size() > maxVoiceBytes || !wantsToListen) return;
     if (voiceQueue.size() >= queuedPackets) voiceQueue.pop_front();
     voiceQueue.push_back(std::move(frame));

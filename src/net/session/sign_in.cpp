@@ -7,18 +7,6 @@ namespace vh::net {
 namespace {
 
 constexpr std::uint32_t leastWorkFactor = 1000, mostWorkFactor = 5'000'000;
-constexpr std::size_t tokenSize = 32;
-
-// Any higher number is a refusal.
-enum Verdict : std::uint8_t { SignedIn = 0, Registered = 1, Throttled = 4 };
-
-Secret getToken(Reader& reader) {
-    if (reader.left() == 0) return {};
-    Bytes bytes = reader.bytes(tokenSize);
-    Secret secret({reinterpret_cast<const char*>(bytes.data()), bytes.size()});
-    crypto::wipe(bytes);
-    return secret;
-}
 
 }  // namespace
 
@@ -76,14 +64,11 @@ void SignIn::onRequired() {
 
 void SignIn::beginWithPassword() {
     try {
-        attempt.clientNonce = crypto::randomVec(auth::nonceSize);
+        attempt.clientNonce = crypto::randomVec(loginBlock);
     } catch (const std::runtime_error& fault) {
         return fail(std::string("cannot sign in: ") + fault.what());
     }
-    Writer writer;
-    writer.str(userName);
-    writer.bytes(attempt.clientNonce);
-    line.send(Msg::AuthBegin, writer.payload);
+    line.send(Msg::AuthBegin, written(LoginRequest{userName, attempt.clientNonce}));
     attempt.step = Step::AwaitChallenge;
 }
 
@@ -98,11 +83,12 @@ void SignIn::beginWithToken() {
 void SignIn::onChallenge(Reader& reader) {
     if (authState != AuthState::Pending || attempt.byToken) return fail("unexpected login challenge");
     if (attempt.step != Step::AwaitChallenge) return fail("the server sent a second login challenge");
+    const auto challenge = read<LoginChallenge>(reader);
     Stretched& wanted = attempt.stretched;
-    attempt.registering = reader.u8() != 0;
-    wanted.salt = reader.bytes();
-    wanted.workFactor = reader.u32();
-    attempt.serverNonce = reader.bytes(auth::nonceSize);
+    attempt.registering = challenge.isNewAccount;
+    wanted.salt = challenge.salt;
+    wanted.workFactor = challenge.iterations;
+    attempt.serverNonce = challenge.serverNonce;
     if (!reader.ok || wanted.salt.empty()) return fail("malformed login challenge");
     if (wanted.workFactor < leastWorkFactor || wanted.workFactor > mostWorkFactor)
         return fail("the server asked for an unreasonable password work factor");
@@ -140,28 +126,23 @@ Bytes SignIn::signedMessage() const {
 void SignIn::sendProof() {
     password.clear();
     const auth::Keys& keys = attempt.stretched.keys;
-    Writer writer;
     if (attempt.registering) {
-        writer.bytes(keys.storedKey);
-        writer.bytes(keys.serverKey);
+        line.send(Msg::Register, written(Registration{secretOf(keys.storedKey), secretOf(keys.serverKey)}));
     } else {
-        writer.bytes(auth::clientProof(keys, signedMessage()));
+        const crypto::Hash proof = auth::clientProof(keys, signedMessage());
+        line.send(Msg::AuthProof, written(LoginProof{{proof.begin(), proof.end()}}));
     }
-    line.send(attempt.registering ? Msg::Register : Msg::AuthProof, writer.payload);
     attempt.step = Step::AwaitResult;
 }
 
 void SignIn::onResult(Reader& reader) {
-    const std::uint8_t verdict = reader.u8();
-    const Bytes signature = reader.bytes();
-    const std::string text = reader.str();
-    const Secret nextToken = getToken(reader);
+    const auto result = read<LoginResult>(reader);
     if (!reader.ok) return fail("malformed login result");
-    if (verdict == SignedIn || verdict == Registered)
-        return accept(verdict == Registered, signature, nextToken);
+    if (result.status == LoginStatus::SignedIn || result.status == LoginStatus::Created)
+        return accept(result.status == LoginStatus::Created, result.signature, result.nextToken);
     // The server did not look at the token, so it still holds there.
-    if (verdict == Throttled && attempt.byToken && token) token->retire();
-    fail(text.empty() ? "the server refused the login" : text);
+    if (result.status == LoginStatus::Throttled && attempt.byToken && token) token->retire();
+    fail(result.text.empty() ? "the server refused the login" : result.text);
 }
 
 void SignIn::accept(bool isNewAccount, ByteView signature, const Secret& nextToken) {

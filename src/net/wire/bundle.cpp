@@ -7,7 +7,6 @@ namespace vh::net {
 
 namespace {
 
-constexpr std::size_t smallestCommand = 35;
 constexpr std::size_t eventSize = 2;
 constexpr std::uint32_t mostTrained = 10;
 
@@ -59,7 +58,7 @@ void putBundle(Writer& writer, std::uint32_t tick, const std::vector<Command>& c
 bool getBundle(Reader& reader, std::uint32_t& tick, Bundle& out, bool strict) {
     tick = reader.u32();
     std::uint32_t count = 0;
-    if (!getCount(reader, smallestCommand, count)) return false;
+    if (!getCount(reader, smallestCommandBytes, count)) return false;
     out.commands.reserve(out.commands.size() + count);
     for (std::uint32_t i = 0; i < count; ++i) {
         out.commands.push_back(reader.cmd());

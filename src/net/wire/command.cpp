@@ -138,7 +138,7 @@ bool validOrder(const SelectionOrder& order) {
 
 std::size_t orderRecordBytes(const SelectionOrder& order) {
     if (order.recordBytes != 0) return order.recordBytes;
-    std::size_t bytes = 46;  // of an order without members
+    std::size_t bytes = emptyOrderBytes;
     std::int32_t prev = -1;
     for (const std::int32_t id : order.members) {
         bytes += varintBytes(static_cast<std::uint32_t>(id) - static_cast<std::uint32_t>(prev));

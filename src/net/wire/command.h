@@ -97,6 +97,7 @@ struct SelectionOrder {
     std::uint32_t recordBytes = 0;      // of the command that carries it; 0 = not yet known
 };
 
+constexpr std::size_t smallestCommandBytes = 35, emptyOrderBytes = 46;  // as they travel
 constexpr std::uint32_t maxOrderNumber = 0x7ffffffe;
 constexpr std::size_t maxOrderMembers = 16384;
 constexpr std::size_t maxOrderBytes = 98304;
@@ -110,6 +111,9 @@ std::size_t orderRecordBytes(const SelectionOrder& order);
 // next and starts at -1. A reader discards `out` after a failure.
 void putMembers(Writer& writer, const std::int32_t* ids, std::size_t count, std::int32_t& prev);
 bool getMembers(Reader& reader, std::uint32_t count, std::int32_t& prev, std::vector<std::int32_t>& out);
+
+inline void put(Writer& writer, const Command& command) { writer.cmd(command); }
+inline void get(Reader& reader, Command& command) { command = reader.cmd(); }
 
 // Lets a receiver confirm a list that it put together from pieces.
 std::uint64_t orderDigest(const std::vector<std::int32_t>& ids);

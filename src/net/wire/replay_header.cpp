@@ -10,51 +10,12 @@ constexpr std::uint8_t codesOn = 1;
 constexpr std::uint8_t codesExplored = 2;
 
 // The fields in the order in which the file holds them, in two runs around the seats.
-template <class Header, class Visit>
-void visitMatch(Header& header, Visit visit) {
-    visit(header.map);
-    visit(header.forfeit);
-    visit(header.mods);
-    visit(header.unitCap);
-    visit(header.commander);
-    visit(header.stress);
-    visit(header.seed);
-    visit(header.starts);
-    visit(header.benchmark);
-    visit(header.mission);
-    visit(header.version);
-    visit(header.dataHash);
-    visit(header.sight);
-    visit(header.mapKey);
-    visit(header.modKey);
-    visit(header.pathfinding);
+void visitMatch(auto& header, auto visit) {
+    visit(header.map, header.forfeit, header.mods, header.unitCap, header.commander, header.stress);
+    visit(header.seed, header.starts, header.benchmark, header.mission, header.version, header.dataHash);
+    visit(header.sight, header.mapKey, header.modKey, header.pathfinding);
 }
-
-template <class Header, class Visit>
-void visitView(Header& header, Visit visit) {
-    visit(header.scenario);
-    visit(header.codes);
-    visit(header.fog);
-    visit(header.los);
-}
-
-struct Put {
-    Writer& writer;
-    void operator()(const std::string& text) { writer.str(text); }
-    void operator()(std::uint8_t value) { writer.u8(value); }
-    void operator()(bool value) { writer.u8(value); }
-    void operator()(std::uint32_t value) { writer.u32(value); }
-    void operator()(std::uint64_t value) { writer.u64(value); }
-};
-
-struct Get {
-    Reader& reader;
-    void operator()(std::string& text) { text = reader.str(); }
-    void operator()(std::uint8_t& value) { value = reader.u8(); }
-    void operator()(bool& value) { value = reader.u8() != 0; }
-    void operator()(std::uint32_t& value) { value = reader.u32(); }
-    void operator()(std::uint64_t& value) { value = reader.u64(); }
-};
+void visitView(auto& header, auto visit) { visit(header.scenario, header.codes, header.fog, header.los); }
 
 constexpr std::array<std::uint8_t, seatCount> ReplayHeader::*seatFields[] = {
     &ReplayHeader::seatKind, &ReplayHeader::seatSide, &ReplayHeader::seatColour, &ReplayHeader::seatTeam,
@@ -128,11 +89,11 @@ void writeReplayHeader(Writer& writer, const ReplayHeader& header) {
     writer.raw(viewOf(replayMagic));
     writer.u32(isPlain ? plainReplayFormat : resourceReplayFormat);
     writer.u32(protocolNumber);
-    visitMatch(header, Put{writer});
+    visitMatch(header, PutFields{writer});
     writer.u8(seatCount);
     for (std::size_t i = 0; i < seatCount; ++i)
         for (const auto field : seatFields) writer.u8((header.*field)[i]);
-    visitView(header, Put{writer});
+    visitView(header, PutFields{writer});
     if (isPlain) return;
     writer.u8(header.startMetal);
     writer.u8(header.startEnergy);
@@ -142,15 +103,15 @@ bool readReplayHeader(Reader& reader, ReplayHeader& header, std::uint32_t& forma
     format = reader.u32();
     protocol = reader.u32();
     if (!reader.ok || !isReplayFormat(format)) return false;
-    visitMatch(header, Get{reader});
-    if (header.pathfinding != 0 && header.pathfinding != 4) return false;
-    if (!header.mission.empty()) header.pathfinding = 0;  // missions know no other
+    visitMatch(header, GetFields{reader});
+    if (!isPathfindingMode(header.pathfinding)) return false;
+    if (!header.mission.empty()) header.pathfinding = PathfindingMode::Retail;  // missions know no other
 
     const std::uint8_t seats = reader.u8();
     if (!reader.ok || seats > seatCount) return false;
     for (std::size_t i = 0; i < seats; ++i)
         for (const auto field : seatFields) (header.*field)[i] = reader.u8();
-    visitView(header, Get{reader});
+    visitView(header, GetFields{reader});
     if (format == resourceReplayFormat) {
         header.startMetal = reader.u8();
         header.startEnergy = reader.u8();

@@ -1,12 +1,24 @@
 #pragma once
 
 #include "net/wire/command.h"
+#include "net/wire/message.h"
+#include "net/wire/pathfinding_mode.h"
 
 #include <array>
 #include <cstdint>
 #include <string>
 
 namespace vh::net {
+
+// Stands in a message in place of a seat.
+constexpr std::uint8_t watcherSeat = 255;
+constexpr std::size_t longestRoomName = 32;
+
+// The fog rule: what the players know of the map at the start.
+constexpr std::uint8_t notExplored = 0, explored = 1, fullVision = 2;
+
+// The start mode: who gets which start place of the map.
+constexpr std::uint8_t fixedStarts = 0, randomStarts = 1, startsBySeat = 2;
 
 // The rules of one game room. Readers keep them as received, for the server to correct or refuse.
 struct GameOptions {
@@ -19,10 +31,10 @@ struct GameOptions {
     std::uint16_t unitCap = 2000;         // 250, 500, 1000 or 2000
     std::uint8_t commanderContinues = 0;  // the game goes on after a commander's death
     std::uint8_t stress = 0;              // starting armies: 1 = at once, 2 = in stages
-    std::uint8_t startMode = 0;           // start places: 0 = fixed, 1 = random, 2 = by slot
-    std::uint8_t fog = 1;                 // 0 = not explored, 1 = explored, 2 = full vision
-    std::uint8_t losTrue = 1;             // hills block the view
-    std::uint8_t pathfindingMode = 0;     // 0 = Retail, 4 = Rirozo
+    std::uint8_t startMode = fixedStarts;
+    std::uint8_t fog = explored;
+    std::uint8_t losTrue = 1;  // hills block the view
+    std::uint8_t pathfindingMode = PathfindingMode::Retail;
     std::uint8_t doubleSight = 0;
     std::uint8_t benchmark = 0;  // level 1 to 6
     std::uint8_t allowSpectators = 1;
@@ -55,6 +67,10 @@ struct SlotInfo {
     AiLevel aiLevel = AiLevel::Normal;
     std::string name;  // empty for an AI
     bool operator==(const SlotInfo&) const = default;
+
+    static void fields(auto& m, auto& visit) {
+        visit(m.kind, m.side, m.colour, m.team, m.ready, m.aiLevel, m.name);
+    }
 };
 
 // What the latest revision of a room changed, for a note to its players.
@@ -83,15 +99,15 @@ struct RoomState {
     std::uint32_t mapRequest = 0;  // the latest request for another map that was fulfilled
     std::array<SlotInfo, seatCount> slots;
     bool operator==(const RoomState&) const = default;
+
+    static void fields(auto& m, auto& visit) {
+        visit(m.gameId, m.name, m.map, m.mission, m.options, m.hostId, m.mapReady, m.capacity);
+        visit(m.hasPassword, m.revision, m.changeFlags, m.mapRequest, m.slots);
+    }
 };
 
 void put(Writer& writer, const GameOptions& options);
-void put(Writer& writer, const SlotInfo& seat);
-void put(Writer& writer, const RoomState& room);
-
 // An unknown pathfinding mode is stored, for the refusal to name it, and fails the reader.
 void get(Reader& reader, GameOptions& options);
-void get(Reader& reader, SlotInfo& seat);
-void get(Reader& reader, RoomState& room);
 
 }  // namespace vh::net

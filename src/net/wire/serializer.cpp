@@ -42,7 +42,7 @@ Bytes Reader::bytes(std::size_t expected) {
 }
 
 std::string Reader::str() {
-    const ByteView part = block(0);
+    const ByteView part = block();
     return {part.begin(), part.end()};
 }
 

@@ -59,15 +59,14 @@ class Reader {
     std::uint32_t u32() { return number<std::uint32_t>(); }
     std::uint64_t u64() { return number<std::uint64_t>(); }
     float f32();
-    ByteView raw(std::size_t size);         // all or nothing
-    Bytes bytes(std::size_t expected = 0);  // 0: any length up to maxBlock
+    ByteView raw(std::size_t size);            // all or nothing
+    ByteView block(std::size_t expected = 0);  // where it lies; 0: any length up to maxBlock
+    Bytes bytes(std::size_t expected = 0);
     std::string str();
     Command cmd();
 
   private:
     ByteView rest;
-
-    ByteView block(std::size_t expected);
 
     template <class Number>
     Number number() {

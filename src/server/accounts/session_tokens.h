@@ -1,5 +1,6 @@
 #pragma once
 
+#include "net/wire/sign_in_messages.h"
 #include "server/accounts/accounts_file.h"
 #include "server/limits/time.h"
 
@@ -13,7 +14,7 @@ namespace vh::srv {
 // are kept, and only in memory.
 class SessionTokens {
   public:
-    static constexpr std::size_t tokenSize = 32;
+    static constexpr std::size_t tokenSize = net::loginBlock;
 
     struct Chain {
         std::uint64_t id = 0;

@@ -12,6 +12,7 @@
 #include "server/ai/stocktaking.h"
 #include "server/ai/strikes.h"
 #include "server/ai/yards.h"
+#include "sim/core/ticks.h"
 
 namespace vh::ai {
 namespace {

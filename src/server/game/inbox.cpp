@@ -1,6 +1,8 @@
 #include "server/game/inbox.h"
 
 #include "net/wire/bundle.h"
+#include "net/wire/game_messages.h"
+#include "net/wire/power_code.h"
 #include "server/peers/peer.h"
 
 #include <algorithm>
@@ -12,16 +14,13 @@ namespace {
 
 using net::Cmd;
 
-constexpr std::size_t smallestCommand = 35, emptyOrderBytes = 46;
 constexpr std::size_t mostQueuedCommands = 512, mostCommandsPerTick = 64;
 constexpr std::size_t mostQueuedOrders = 64, mostQueuedOrderBytes = 4 * net::maxOrderBytes;
-constexpr std::uint32_t mostMembersPerMessage = 2048;
 
 bool isOnAnyMap(float coordinate) { return coordinate >= -32768.0F && coordinate < 32768.0F; }
 
 bool isPowerCode(const net::Command& command) {
-    constexpr std::array codes = {1, 3, 4, 5, 6, 7, 10, 12};
-    return std::ranges::find(codes, command.param) != codes.end() && command.flags <= 3;
+    return net::changesMatch(static_cast<net::PowerCode>(command.param)) && command.flags <= 3;
 }
 
 bool playerMaySend(const net::Command& command) {
@@ -42,7 +41,7 @@ bool beginsWithSelection(const net::Reader& reader) {
 std::optional<std::uint32_t> claimedCommands(ByteView payload) {
     net::Reader reader(payload);
     const std::uint32_t count = reader.u32();
-    if (!reader.ok || count > payload.size() / smallestCommand) return {};
+    if (!reader.ok || count > payload.size() / net::smallestCommandBytes) return {};
     return count;
 }
 
@@ -74,16 +73,17 @@ Inbox::Step Inbox::beginOrder(ByteView payload, std::uint32_t floor, const MaySp
     net::SelectionOrder& order = begun.order;
     order.number = reader.u32();
     if (stage || beginsWithSelection(reader)) return Step::Violation;
-    order.templateCommand = reader.cmd();
-    order.shape = static_cast<net::OrderShape>(reader.u8());
-    begun.declared = reader.u32();
+    const auto head = net::read<net::OrderHead>(reader);
+    order.templateCommand = head.templateCommand;
+    order.shape = head.shape;
+    begun.declared = head.members;
     if (!isReadWhole(reader) || order.number <= std::max(lastBegun, floor) ||
         order.number > net::maxOrderNumber || begun.declared == 0 || begun.declared > net::maxOrderMembers ||
         !net::validOrderTemplate(order.templateCommand, order.shape))
         return Step::Violation;
 
     lastBegun = order.number;
-    begun.recordBytes = emptyOrderBytes;
+    begun.recordBytes = net::emptyOrderBytes;
     begun.dropped = queuedOrders >= mostQueuedOrders || !bytes(payload.size());
     stage = std::move(begun);
     return Step::Taken;
@@ -95,7 +95,7 @@ Inbox::Step Inbox::addMembers(ByteView payload, const MaySpend& bytes) {
     const std::uint32_t count = reader.u32();
     const std::size_t idBytes = reader.left();
     if (!reader.ok || !stage || number != stage->order.number || count == 0 ||
-        count > mostMembersPerMessage || count > stage->declared - stage->received)
+        count > net::membersPerMessage || count > stage->declared - stage->received)
         return Step::Violation;
     std::vector<std::int32_t> ids;
     if (!net::getMembers(reader, count, stage->lastMember, ids) || !isReadWhole(reader))
@@ -113,8 +113,7 @@ Inbox::Step Inbox::addMembers(ByteView payload, const MaySpend& bytes) {
 Inbox::Step Inbox::commitOrder(ByteView payload, std::uint8_t seat) {
     net::Reader reader(payload);
     const std::uint32_t number = reader.u32();
-    const std::uint32_t count = reader.u32();
-    const std::uint64_t digest = reader.u64();
+    const auto [count, digest] = net::read<net::OrderEnd>(reader);
     if (!isReadWhole(reader) || !stage || number != stage->order.number || count != stage->declared ||
         count != stage->received)
         return Step::Violation;

@@ -32,36 +32,27 @@ void refuseData(Peer& peer, std::uint64_t ours, std::uint64_t theirs) {
 
 void handshake(Peer& peer, const net::Frame& frame, const Options& options, std::uint64_t dataHash) {
     if (frame.type != net::Msg::Hello) return rejectAndClose(peer, "expected Hello", "no hello");
-    net::Reader reader(frame.payload);
-    const std::uint32_t protocol = reader.u32();
-    reader.str();  // reserved
-    const std::uint64_t theirHash = reader.u64();
-    const std::string name = reader.str();
-
-    if (!isReadWhole(reader)) return rejectAndClose(peer, "malformed hello", "bad hello");
-    if (protocol != net::protocolNumber)
+    const auto hello = net::readWhole<net::Hello>(frame.payload);
+    if (!hello) return rejectAndClose(peer, "malformed hello", "bad hello");
+    if (hello->protocol != net::protocolNumber)
         return rejectAndClose(
             peer,
             formatted("protocol version mismatch (server %u, client %u) -- update your build",
-                      net::protocolNumber, protocol),
+                      net::protocolNumber, hello->protocol),
             "version");
-    if (theirHash != dataHash) return refuseData(peer, dataHash, theirHash);
+    if (hello->dataHash != dataHash) return refuseData(peer, dataHash, hello->dataHash);
 
     if (options.requireAuth) {
         peer.state = PeerState::SigningIn;
         return peer.send(net::Msg::SignInRequired);
     }
-    peer.name = guestName(name, peer.id);
+    peer.name = guestName(hello->name, peer.id);
     welcome(peer, options);
 }
 
 void welcome(Peer& peer, const Options& options) {
     peer.state = PeerState::Lobby;
-    net::Writer message;
-    message.u32(peer.id);
-    message.str(peer.name);
-    message.u8(options.lan);
-    peer.send(net::Msg::Welcome, message);
+    peer.send(net::Msg::Welcome, written(net::Welcome{peer.id, peer.name, options.lan}));
     logBy(peer, formatted("client %u '%s' joined lobby", peer.id, peer.name.c_str()));
 }
 

@@ -12,9 +12,7 @@ void logBy(const Peer& peer, const std::string& line) {
 }
 
 void sendReject(Peer& peer, const std::string& text) {
-    net::Writer message;
-    message.str(text);
-    peer.send(net::Msg::Reject, message);
+    peer.send(net::Msg::Reject, written(net::Farewell{text}));
     logBy(peer, formatted("reject client %u: %s", peer.id, text.c_str()));
 }
 

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "net/link/conn.h"
-#include "net/wire/serializer.h"
+#include "net/wire/sign_in_messages.h"
 #include "server/limits/budgets.h"
 
 #include <cstdint>
@@ -54,7 +54,7 @@ struct Peer {
     bool onHold = false;
     std::string closeReason;
 
-    void send(net::Msg type, const net::Writer& message = {}) { conn.send(type, message.payload); }
+    void send(net::Msg type, ByteView payload = {}) { conn.send(type, payload); }
 
     // Marks the connection to be dropped at the end of this turn. The first reason stays.
     void close(std::string_view reason) {

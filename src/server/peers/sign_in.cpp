@@ -12,30 +12,14 @@ namespace vh::srv {
 namespace {
 
 using Awaits = Challenge::Awaits;
-using net::Msg;
-
-enum class AuthStatus : std::uint8_t {
-    SignedIn,
-    Created,
-    Refused,
-    BadName,
-    Throttled,
-    NameTaken,
-    Unavailable
-};
+using net::LoginStatus, net::Msg;
 
 constexpr std::uint64_t messagesPerAddress = 64, messagesPerServer = 256;
 // Registrations and sign-ins are counted together, and registrations stop first.
 constexpr std::uint64_t writesForRegistering = 8, writesForSigningIn = 16;
-constexpr std::size_t saltSize = 16, keySize = std::tuple_size_v<crypto::Hash>;
+constexpr std::size_t saltSize = 16;
 
 constexpr const char* registrationRefused = "registration unavailable; retry later";
-
-// Bytes that leave no copy behind.
-struct Wiped {
-    Bytes bytes;
-    ~Wiped() { crypto::wipe(bytes); }
-};
 
 Bytes signedMessage(const Challenge& challenge) {
     return auth::authMessage(challenge.name, challenge.clientNonce, challenge.serverNonce, challenge.salt,
@@ -49,33 +33,30 @@ struct Exchange {
     const Options& options;
     Time now;
 
-    void begin(net::Reader reader);
-    void checkProof(net::Reader reader);
-    void registerAccount(net::Reader reader);
+    void begin(ByteView payload);
+    void checkProof(ByteView payload);
+    void registerAccount(ByteView payload);
     void finishRegistration(const std::string& error);
-    void useToken(net::Reader reader, Msg type);
+    void useToken(ByteView payload, Msg type);
 
     bool awaits(Awaits what) const { return peer.challenge && peer.challenge->awaits == what; }
     void log(const std::string& what) const {
         logBy(peer, formatted("client %u (%s) %s", peer.id, peer.address.c_str(), what.c_str()));
     }
     void violation(const char* text) { rejectAndClose(peer, text, "bad auth"); }
-    void answer(AuthStatus status, const std::string& text, ByteView signature = {}, ByteView token = {});
+    void answer(LoginStatus status, const std::string& text, ByteView signature = {}, Secret token = {});
     bool isLockedOut(const std::string& key);
     bool mayTry(const std::string& name);
     void countFailure(const Account* account);
     void signedIn(const Account& account, ByteView signature, std::optional<SessionTokens::Chain> chain);
-    Wiped nextToken(const Account& account, std::optional<SessionTokens::Chain> chain);
+    Secret nextToken(const Account& account, std::optional<SessionTokens::Chain> chain);
 };
 
-void Exchange::answer(AuthStatus status, const std::string& text, ByteView signature, ByteView token) {
-    net::Writer message;
-    message.u8(static_cast<std::uint8_t>(status));
-    message.bytes(signature);
-    message.str(text);
-    if (!token.empty()) message.bytes(token);
+void Exchange::answer(LoginStatus status, const std::string& text, ByteView signature, Secret token) {
+    Bytes message =
+        written(net::LoginResult{status, {signature.begin(), signature.end()}, text, std::move(token)});
     peer.send(Msg::AuthResult, message);
-    crypto::wipe(message.payload);
+    crypto::wipe(message);
 }
 
 // Looks at this key and at the peer's address, and tells the peer if it has to wait.
@@ -83,7 +64,7 @@ bool Exchange::isLockedOut(const std::string& key) {
     const Micros wait =
         std::max(accounts.throttle.lockedFor(key, now), accounts.throttle.lockedFor(addressKey(peer), now));
     if (wait == Micros()) return false;
-    answer(AuthStatus::Throttled,
+    answer(LoginStatus::Throttled,
            formatted("too many failed sign-ins -- try again in %llds", secondsBegun(wait)));
     log(formatted("login throttled (%lldms left)", wholeMillis(wait)));
     return true;
@@ -94,7 +75,7 @@ bool Exchange::mayTry(const std::string& name) {
     std::string why;
     if (auth::validUsername(name, &why)) return true;
     countFailure(nullptr);
-    answer(AuthStatus::BadName, why);
+    answer(LoginStatus::BadName, why);
     return false;
 }
 
@@ -104,8 +85,12 @@ void Exchange::countFailure(const Account* account) {
 }
 
 // A token is as good as the password, so it travels only encrypted.
-Wiped Exchange::nextToken(const Account& account, std::optional<SessionTokens::Chain> chain) try {
-    return {peer.conn.isTls() ? accounts.tokens.issue(account, now, chain) : Bytes()};
+Secret Exchange::nextToken(const Account& account, std::optional<SessionTokens::Chain> chain) try {
+    if (!peer.conn.isTls()) return {};
+    Bytes issued = accounts.tokens.issue(account, now, chain);
+    Secret token = net::secretOf(issued);
+    crypto::wipe(issued);
+    return token;
 } catch (const std::runtime_error& fault) {
     logLine("vhserver: %s", fault.what());
     return {};
@@ -118,78 +103,74 @@ void Exchange::signedIn(const Account& account, ByteView signature,
         return rejectAndClose(peer, "login persistence rate exceeded; retry later", "login write budget");
     accounts.store.noteLogin(account.name, std::time(nullptr));
     peer.name = peer.account = account.name;
-    answer(AuthStatus::SignedIn, "signed in", signature, nextToken(account, chain).bytes);
+    answer(LoginStatus::SignedIn, "signed in", signature, nextToken(account, chain));
     log("signed in as '" + peer.name + "'");
     welcome(peer, options);
 }
 
-void Exchange::begin(net::Reader reader) {
+void Exchange::begin(ByteView payload) {
     if (peer.challenge) return rejectAndClose(peer, "duplicate login", "dup auth");
+    const auto request = net::readWhole<net::LoginRequest>(payload);
+    if (!request) return violation("malformed login");
+    if (!mayTry(request->name)) return;
     Challenge challenge;
-    challenge.name = reader.str();
-    challenge.clientNonce = reader.bytes(auth::nonceSize);
-    if (!isReadWhole(reader)) return violation("malformed login");
-    if (!mayTry(challenge.name)) return;
+    challenge.name = request->name;
+    challenge.clientNonce = request->clientNonce;
 
     const Account* const account = accounts.store.find(challenge.name);
     if (!account && isReservedName(challenge.name)) {
         countFailure(nullptr);
-        return answer(AuthStatus::BadName, "that name is reserved -- pick another");
+        return answer(LoginStatus::BadName, "that name is reserved -- pick another");
     }
     challenge.awaits = account ? Awaits::Proof : Awaits::Registration;
     challenge.iterations = account ? account->credential.iterations : defaultIterations;
     try {
-        challenge.serverNonce = crypto::randomVec(auth::nonceSize);
+        challenge.serverNonce = crypto::randomVec(net::loginBlock);
         challenge.salt = account ? account->credential.salt : crypto::randomVec(saltSize);
     } catch (const std::runtime_error& fault) {
         logLine("vhserver: %s", fault.what());
-        return answer(AuthStatus::Unavailable, "the server cannot sign you in");
+        return answer(LoginStatus::Unavailable, "the server cannot sign you in");
     }
-    net::Writer message;
-    message.u8(account == nullptr);
-    message.bytes(challenge.salt);
-    message.u32(challenge.iterations);
-    message.bytes(challenge.serverNonce);
-    peer.send(Msg::AuthChallenge, message);
+    peer.send(Msg::AuthChallenge, written(net::LoginChallenge{account == nullptr, challenge.salt,
+                                                              challenge.iterations, challenge.serverNonce}));
     peer.challenge = std::move(challenge);
 }
 
-void Exchange::checkProof(net::Reader reader) {
+void Exchange::checkProof(ByteView payload) {
     if (!awaits(Awaits::Proof)) return violation("unexpected login proof");
-    const Bytes proof = reader.bytes(keySize);
-    if (!isReadWhole(reader)) return violation("malformed login proof");
+    const auto answered = net::readWhole<net::LoginProof>(payload);
+    if (!answered) return violation("malformed login proof");
     const Challenge challenge = *std::exchange(peer.challenge, std::nullopt);
     if (isLockedOut(userKey(challenge.name))) return;
     const Account* const account = accounts.store.find(challenge.name);
-    if (!account) return answer(AuthStatus::Refused, "that account no longer exists");
+    if (!account) return answer(LoginStatus::Refused, "that account no longer exists");
 
     const Bytes message = signedMessage(challenge);
-    if (auth::verifyClientProof(account->credential, message, proof))
+    if (auth::verifyClientProof(account->credential, message, answered->proof))
         return signedIn(*account, auth::serverSignature(account->credential.serverKey, message), {});
     countFailure(account);
-    answer(AuthStatus::Refused, "that password is not right");
+    answer(LoginStatus::Refused, "that password is not right");
     log("failed sign-in for '" + account->name + "'");
 }
 
-void Exchange::registerAccount(net::Reader reader) {
+void Exchange::registerAccount(ByteView payload) {
     if (!awaits(Awaits::Registration)) return violation("unexpected registration");
-    const Wiped storedKey{reader.bytes(keySize)};
-    const Wiped serverKey{reader.bytes(keySize)};
-    if (!isReadWhole(reader)) return violation("malformed registration");
+    const auto keys = net::readWhole<net::Registration>(payload);
+    if (!keys) return violation("malformed registration");
     Challenge challenge = *std::exchange(peer.challenge, std::nullopt);
     if (isLockedOut(addressKey(peer))) return;
     countFailure(nullptr);  // Every attempt counts, so that one address cannot fill the file.
 
     if (!options.openRegistration || accounts.store.size() >= options.limits.accounts ||
         !accounts.writes.take(now, writesForRegistering))
-        return answer(AuthStatus::Unavailable, registrationRefused);
+        return answer(LoginStatus::Unavailable, registrationRefused);
     if (accounts.store.find(challenge.name)) {
         log("registration of '" + challenge.name + "' failed: that name is already taken");
-        return answer(AuthStatus::NameTaken, "that name was just taken -- pick another");
+        return answer(LoginStatus::NameTaken, "that name was just taken -- pick another");
     }
     auth::Credential credential{challenge.iterations, challenge.salt, {}, {}};
-    std::ranges::copy(storedKey.bytes, credential.storedKey.begin());
-    std::ranges::copy(serverKey.bytes, credential.serverKey.begin());
+    std::ranges::copy(viewOf(keys->storedKey.view()), credential.storedKey.begin());
+    std::ranges::copy(viewOf(keys->serverKey.view()), credential.serverKey.begin());
     accounts.store.create(challenge.name, std::move(credential), std::time(nullptr));
     challenge.awaits = Awaits::Disk;
     peer.challenge = std::move(challenge);
@@ -198,36 +179,37 @@ void Exchange::registerAccount(net::Reader reader) {
 void Exchange::finishRegistration(const std::string& error) {
     const Challenge challenge = *std::exchange(peer.challenge, std::nullopt);
     // The error names the accounts file, which is the operator's business.
-    if (!error.empty()) return answer(AuthStatus::Unavailable, registrationRefused);
+    if (!error.empty()) return answer(LoginStatus::Unavailable, registrationRefused);
     const Account& account = *accounts.store.find(challenge.name);
     accounts.throttle.succeed(userKey(account.name));
     peer.name = peer.account = account.name;
-    answer(AuthStatus::Created, "new account created",
+    answer(LoginStatus::Created, "new account created",
            auth::serverSignature(account.credential.serverKey, signedMessage(challenge)),
-           nextToken(account, {}).bytes);
+           nextToken(account, {}));
     log(formatted("created account '%s' (%zu total)", peer.name.c_str(), accounts.store.size()));
     welcome(peer, options);
 }
 
-void Exchange::useToken(net::Reader reader, Msg type) {
+void Exchange::useToken(ByteView payload, Msg type) {
     if (peer.challenge) return rejectAndClose(peer, "duplicate login", "dup auth");
-    const std::string name = reader.str();
-    const Wiped token{reader.bytes(SessionTokens::tokenSize)};
-    if (!isReadWhole(reader)) return violation("malformed login");
+    const auto login = net::readWhole<net::TokenLogin>(payload);
+    if (!login) return violation("malformed login");
     if (!peer.conn.isTls()) return violation("sign-in tokens need an encrypted connection");
+    const std::string& name = login->name;
+    const ByteView token = viewOf(login->token.view());
     if (!mayTry(name)) return;
 
     const Account* const account = accounts.store.find(name);
     if (account && type == Msg::TokenSignIn) {
-        if (const auto chain = accounts.tokens.spend(*account, token.bytes, now))
+        if (const auto chain = accounts.tokens.spend(*account, token, now))
             return signedIn(*account, {}, chain);
-    } else if (account && accounts.tokens.revoke(*account, token.bytes)) {
+    } else if (account && accounts.tokens.revoke(*account, token)) {
         accounts.throttle.succeed(userKey(name));
-        answer(AuthStatus::SignedIn, "signed out");
+        answer(LoginStatus::SignedIn, "signed out");
         return peer.close("signed out");
     }
     countFailure(account);
-    answer(AuthStatus::Refused, "sign in with your password");
+    answer(LoginStatus::Refused, "sign in with your password");
     log("failed token sign-in for '" + name + "'");
 }
 
@@ -239,17 +221,16 @@ void signIn(Accounts& accounts, Peer& peer, const net::Frame& frame, const Optio
         return rejectAndClose(peer, "login request rate exceeded; retry later", "login rate");
 
     Exchange exchange{accounts, peer, options, now};
-    const net::Reader reader(frame.payload);
     switch (frame.type) {
         case Msg::AuthBegin:
-            return exchange.begin(reader);
+            return exchange.begin(frame.payload);
         case Msg::AuthProof:
-            return exchange.checkProof(reader);
+            return exchange.checkProof(frame.payload);
         case Msg::Register:
-            return exchange.registerAccount(reader);
+            return exchange.registerAccount(frame.payload);
         case Msg::TokenSignIn:
         case Msg::RevokeToken:
-            return exchange.useToken(reader, frame.type);
+            return exchange.useToken(frame.payload, frame.type);
         default:
             return rejectAndClose(peer, "expected a login", "no login");
     }

@@ -2,6 +2,7 @@
 
 #include "base/bytes.h"
 #include "net/wire/bundle.h"
+#include "net/wire/game_messages.h"
 
 #include <bitset>
 #include <cstdint>
@@ -33,12 +34,10 @@ struct TickInput {
 
 // How a game stands.
 struct Standing {
-    static constexpr std::uint8_t noWinner = 255;
-
     std::bitset<net::seatCount> defeated;
     bool decided = false;
-    std::uint8_t winner = noWinner;  // a team
-    std::int8_t missionOutcome = 0;  // Above 0 the mission is won, below 0 lost.
+    std::uint8_t winner = net::noWinner;  // a team
+    std::int8_t missionOutcome = 0;       // Above 0 the mission is won, below 0 lost.
 };
 
 struct TickResult {

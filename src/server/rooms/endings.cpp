@@ -44,12 +44,9 @@ const char* whyOver(Room& room) {
 void announceEnd(Room& room) {
     const Game& game = *room.game;
     const std::uint8_t winner = game.standing.winner;
-    net::Writer message;
-    message.u32(game.tick());
-    message.u8(winner);
-    broadcast(room, net::Msg::GameOver, message);
+    broadcast(room, net::Msg::GameOver, written(net::GameOver{game.tick(), winner}));
     logLine("game %u over after %u ticks (%s): %s", room.id, game.tick(), game.overReason,
-            winner == Standing::noWinner ? "no winner" : formatted("team %d wins", winner + 1).c_str());
+            winner == net::noWinner ? "no winner" : formatted("team %d wins", winner + 1).c_str());
 }
 
 bool isDraining(Room& room, const Timeouts& timeouts, Time now) {

@@ -16,34 +16,12 @@ namespace {
 
 using net::SeatKind;
 
-struct NewGame {
-    std::string name, password, map, mission;
-    net::GameOptions rules;
-    int seats = 0;
-    bool watchOnly = false, unlisted = false;
-    bool wellFormed = false;
-};
-
-NewGame readNewGame(ByteView payload) {
-    constexpr std::size_t longestMission = 256;
-    net::Reader reader(payload);
-    NewGame asked;
-    for (std::string* const text : {&asked.name, &asked.password, &asked.map, &asked.mission})
-        *text = reader.str();
-    net::get(reader, asked.rules);
-    asked.seats = reader.u8();
-    asked.watchOnly = reader.u8() != 0;
-    asked.unlisted = reader.u8() != 0;
-    asked.wellFormed = isReadWhole(reader) && asked.mission.size() <= longestMission;
-    return asked;
-}
-
 std::string defaultName(std::string creator) {
     std::erase_if(creator, [](char c) { return !isPrintable(c); });
-    return ((creator.empty() ? "Player" : creator) + "'s Game").substr(0, longestRoomName);
+    return ((creator.empty() ? "Player" : creator) + "'s Game").substr(0, net::longestRoomName);
 }
 
-Room& openRoom(Rooms& rooms, const NewGame& asked, const Peer& creator, Time now) {
+Room& openRoom(Rooms& rooms, const net::NewRoom& asked, const Peer& creator, Time now) {
     const std::uint32_t seed =
         rooms.options.seed ? *rooms.options.seed : static_cast<std::uint32_t>(randToken());
     Room& room = rooms.all[++rooms.lastId];
@@ -52,7 +30,7 @@ Room& openRoom(Rooms& rooms, const NewGame& asked, const Peer& creator, Time now
     room.password = asked.password;
     room.map = asked.map;
     room.mission = asked.mission;
-    room.options = rulesForNewRoom(asked.rules, asked.map, asked.mission, rooms.options);
+    room.options = rulesForNewRoom(asked.options, asked.map, asked.mission, rooms.options);
     room.unlisted = asked.unlisted;
     room.createdAt = now;
     room.seed = seed;
@@ -115,12 +93,8 @@ Member& reseat(Room& room, Peer& peer, int seat, std::uint32_t fromTick) {
 void grantSeat(Game& game, Member& member, std::uint64_t usedToken, std::uint32_t fromTick) {
     const std::uint64_t token = randToken();
     game.tokens[member.seat].renew(token, usedToken);
-    net::Writer message;
-    message.u8(member.seatOnWire());
-    message.u64(token);
-    message.u32(fromTick);
-    message.u32(game.tick());
-    member.peer.send(net::Msg::ResumeGrant, message);
+    member.peer.send(net::Msg::ResumeGrant,
+                     written(net::ResumeGrant{member.seatOnWire(), token, fromTick, game.tick()}));
 }
 
 void welcomeBack(Room& room, Member& member, Time now) {
@@ -131,33 +105,29 @@ void welcomeBack(Room& room, Member& member, Time now) {
     } else {
         sendRoomState(room, member);
     }
-    if (game.paused) member.peer.send(net::Msg::Paused, pauseMessage());
+    if (game.paused) member.peer.send(net::Msg::Paused, pauseMessage);
     if (game.waits[member.seat].isAwaited()) endWait(room, member.seat, now);
     else sendWaiting(room, member, now);
-    broadcastSeatEvent(room, member.seat, SeatEvent::Back, 0, &member);
+    broadcastSeatEvent(room, member.seat, net::SeatEvent::Back, 0, &member);
 }
 
 }  // namespace
 
 void listGames(const LobbyRequest& request) {
-    net::Writer message;
-    message.u32(0);
-    std::uint32_t count = 0;
-    for (const auto& [id, room] : request.rooms.all) {
-        if (room.unlisted || room.isOver()) continue;
-        ++count;
-        message.u32(id);
-        message.str(room.name);
-        message.str(room.map);
-        message.u8(static_cast<std::uint8_t>(room.occupiedSeats()));
-        message.u8(static_cast<std::uint8_t>(room.capacity));
-        message.u8(room.hasStarted());
-        message.u8(!room.password.empty());
-        message.u32(static_cast<std::uint32_t>(wholeSeconds(request.now - room.createdAt)));
-        message.u8(room.options.allowSpectators);
-    }
-    setU32(message.payload, 0, count);
-    request.from.send(net::Msg::GameList, message);
+    std::vector<net::GameInfo> games;
+    for (const auto& [id, room] : request.rooms.all)
+        if (!room.unlisted && !room.isOver())
+            games.push_back(
+                {.id = id,
+                 .name = room.name,
+                 .map = room.map,
+                 .players = static_cast<std::uint8_t>(room.occupiedSeats()),
+                 .capacity = static_cast<std::uint8_t>(room.capacity),
+                 .running = room.hasStarted(),
+                 .locked = !room.password.empty(),
+                 .ageSeconds = static_cast<std::uint32_t>(wholeSeconds(request.now - room.createdAt)),
+                 .watchable = room.options.allowSpectators != 0});
+    request.from.send(net::Msg::GameList, net::written(games));
 }
 
 void createGame(const LobbyRequest& request) {
@@ -167,24 +137,27 @@ void createGame(const LobbyRequest& request) {
         logBy(peer, formatted("client %u: create refused -- server game capacity reached", peer.id));
         return refuseJoin(peer, "server game capacity reached");
     }
-    NewGame asked = readNewGame(request.payload);
-    if (!hasKnownPathfinding(asked.rules)) return sendReject(peer, "invalid pathfinding mode");
-    if (!asked.wellFormed) return;
+    constexpr std::size_t longestMission = 256;
+    net::Reader reader(request.payload);
+    auto asked = net::read<net::NewRoom>(reader);
+    if (!net::isPathfindingMode(asked.options.pathfindingMode))
+        return sendReject(peer, "invalid pathfinding mode");
+    if (!isReadWhole(reader) || asked.mission.size() > longestMission) return;
     for (const std::string& fault :
          {asked.name.empty() ? "" : faultOfName(asked.name), faultOfPassword(asked.password)})
         if (!fault.empty()) return refuseJoin(peer, fault);
-    if (!rooms.options.isPrivate() && (isLoadTest(asked.rules) || !asked.mission.empty()))
+    if (!rooms.options.isPrivate() && (isLoadTest(asked.options) || !asked.mission.empty()))
         return sendReject(peer,
                           "public servers do not accept benchmark, stress or campaign mission requests");
     try {
         if (asked.mission.empty() && mapgen::isGeneratedMapId(asked.map))
-            asked.seats = mapgen::parseMapId(asked.map).players;
+            asked.seats = static_cast<std::uint8_t>(mapgen::parseMapId(asked.map).players);
     } catch (const std::runtime_error& fault) {
         return refuseJoin(peer, fault.what());
     }
 
     Room& room = openRoom(rooms, asked, peer, request.now);
-    joinAt(room, peer, asked.watchOnly ? noSeat : 0);
+    joinAt(room, peer, asked.watch ? noSeat : 0);
     logBy(peer, formatted("client %u created game %u '%s' on '%.80s' (%s)", peer.id, room.id,
                           room.name.c_str(), (room.mission.empty() ? room.map : room.mission).c_str(),
                           describeRules(room.options).c_str()));
@@ -193,9 +166,9 @@ void createGame(const LobbyRequest& request) {
 void joinGame(const LobbyRequest& request) {
     Peer& peer = request.from;
     net::Reader reader(request.payload);
-    Room* const room = request.rooms.find(reader.u32());
-    const std::string password = reader.str();
+    const auto [id, password] = net::read<net::EntryRequest>(reader);
     if (!reader.ok) return;
+    Room* const room = request.rooms.find(id);
     if (!room) return refuseJoin(peer, "no such game");
     if (room->hasStarted()) return refuseJoin(peer, "game already started");
     if (!opensWith(*room, password)) return refuseJoin(peer, "wrong password");
@@ -210,9 +183,9 @@ void joinGame(const LobbyRequest& request) {
 void spectate(const LobbyRequest& request) {
     Peer& peer = request.from;
     net::Reader reader(request.payload);
-    Room* const room = request.rooms.find(reader.u32());
-    const std::string password = reader.str();
+    const auto [id, password] = net::read<net::EntryRequest>(reader);
     if (!reader.ok) return;
+    Room* const room = request.rooms.find(id);
     if (!room || !room->game || room->isOver()) return refuseJoin(peer, "game not found or ended");
     if (!room->options.allowSpectators) {
         logBy(peer,
@@ -235,11 +208,10 @@ void spectate(const LobbyRequest& request) {
 
 void resumeSeat(const LobbyRequest& request) {
     Peer& peer = request.from;
-    net::Reader reader(request.payload);
-    Room* const room = request.rooms.find(reader.u32());
-    const std::uint64_t token = reader.u64();
-    const std::uint32_t fromTick = reader.u32();
-    if (!isReadWhole(reader)) return;
+    const auto asked = net::readWhole<net::ResumeRequest>(request.payload);
+    if (!asked) return;
+    const auto [id, token, fromTick] = *asked;
+    Room* const room = request.rooms.find(id);
     if (!room || !room->game) return refuseJoin(peer, "game not found or ended");
     Game& game = *room->game;
     const int seat = seatOfToken(*room, token);

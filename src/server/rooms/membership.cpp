@@ -56,7 +56,7 @@ void awaitReturn(Room& room, Member& member, Time now) {
     if (room.isHost(member)) room.host = 0;
     release(room, member);
     beginWait(room, seat, "disconnected", silentSince, now);
-    broadcastSeatEvent(room, seat, SeatEvent::Disconnected);
+    broadcastSeatEvent(room, seat, net::SeatEvent::Disconnected);
 }
 
 void drop(Peer& peer, Rooms& rooms, Time now) {
@@ -94,9 +94,7 @@ void releaseAll(Room& room) {
 void unseat(Room& room, Member& member, const char* reason) {
     Peer& peer = member.peer;
     release(room, member);
-    net::Writer message;
-    message.str(reason);
-    peer.send(net::Msg::Bye, message);
+    peer.send(net::Msg::Bye, written(net::Farewell{reason}));
     peer.close(reason);
 }
 

@@ -2,6 +2,7 @@
 
 #include "base/report.h"
 #include "data/generator/map_id.h"
+#include "net/wire/power_code.h"
 #include "server/rooms/publish.h"
 #include "server/rooms/rules.h"
 #include "server/rooms/waits.h"
@@ -51,10 +52,7 @@ void refuseMap(Room& room, Member& member, std::uint64_t theirs) {
 }
 
 void sendInputDropped(Peer& peer, std::uint32_t commands, std::uint32_t orderNumber) {
-    net::Writer message;
-    message.u32(commands);
-    message.u32(orderNumber);
-    peer.send(net::Msg::InputDropped, message);
+    peer.send(net::Msg::InputDropped, written(net::DroppedInput{commands, orderNumber}));
 }
 
 void dropCommands(const Request& request, std::uint32_t count) {
@@ -76,8 +74,8 @@ void dropOrder(const Request& request) {
 }
 
 bool isCheat(const net::Command& command) {
-    constexpr std::int32_t harmlessCode = 12;
-    return command.type == net::Cmd::ApplyPowerCode && command.param != harmlessCode;
+    return command.type == net::Cmd::ApplyPowerCode &&
+           net::isCheat(static_cast<net::PowerCode>(command.param));
 }
 
 Inbox::Step feedInbox(const Request& request) {
@@ -109,10 +107,9 @@ void pronounce(Room& room, const HashJudge::Verdict& verdict, std::size_t player
             "the server sim; not dropping.",
             room.id, verdict.tick, players);
     for (const PeerId id : verdict.desynced) {
-        net::Writer message;
-        message.u32(verdict.tick);
-        message.str("desync detected (state diverged from the game)");
-        room.member(id)->peer.send(net::Msg::Desync, message);
+        room.member(id)->peer.send(
+            net::Msg::Desync,
+            written(net::DesyncNews{verdict.tick, "desync detected (state diverged from the game)"}));
         logLine("game %u: client %u DESYNCED at tick %u", room.id, id, verdict.tick);
     }
 }
@@ -125,7 +122,7 @@ void noteLoadProgress(const Request& request) {
     const std::uint8_t percent = std::min<std::uint8_t>(request.payload[0], 100);
     if (percent <= member.progress.loadPercent) return;
     member.progress.loadPercent = percent;
-    broadcastSeatEvent(request.room, member.seat, SeatEvent::Loading, percent, &member);
+    broadcastSeatEvent(request.room, member.seat, net::SeatEvent::Loading, percent, &member);
 }
 
 void noteLoaded(const Request& request) {
@@ -134,8 +131,7 @@ void noteLoaded(const Request& request) {
     if (std::exchange(member.progress.reported, true)) return;
     // Either may be left out, and then reads as 0.
     net::Reader reader(request.payload);
-    const std::uint64_t dataHash = reader.u64();
-    const std::uint64_t mapDigest = reader.u64();
+    const auto [dataHash, mapDigest] = net::read<net::LoadReport>(reader);
 
     if (dataHash != 0 && dataHash != room.game->dataHash) return refuseGameData(room, member.peer, dataHash);
     const bool comparable = mapDigest != 0 && room.game->mapDigest != 0;
@@ -145,7 +141,7 @@ void noteLoaded(const Request& request) {
         logLine("game %u: client %u map digest %016" PRIx64 " matches the referee's", room.id, member.peer.id,
                 mapDigest);
     member.progress.loaded = true;
-    broadcastSeatEvent(room, member.seat, SeatEvent::Loaded);
+    broadcastSeatEvent(room, member.seat, net::SeatEvent::Loaded);
 }
 
 void takeCommands(const Request& request) {
@@ -170,7 +166,7 @@ void takeCommands(const Request& request) {
 void takeOrderMessage(const Request& request) {
     Peer& peer = request.from.peer;
     if (request.from.isWatcher()) return peer.close("spectators cannot issue orders");
-    if (request.room.options.pathfindingMode != pathfindingRirozo)
+    if (request.room.options.pathfindingMode != net::PathfindingMode::Rirozo)
         return peer.close("explicit orders are for Rirozo games");
     const Inbox::Step step = feedInbox(request);
     if (step == Inbox::Step::Dropped) dropOrder(request);
@@ -181,8 +177,7 @@ void judgeHash(const Request& request) {
     Room& room = request.room;
     Member& member = request.from;
     net::Reader reader(request.payload);
-    const std::uint32_t tick = reader.u32();
-    const std::uint64_t hash = reader.u64();
+    const auto [tick, hash] = net::read<net::StateCheck>(reader);
     if (!reader.ok || tick >= room.game->tick()) return;
     confirmToken(request);
     member.progress.simulated = std::max(member.progress.simulated, tick);
@@ -196,12 +191,10 @@ void judgeHash(const Request& request) {
 }
 
 void noteProgress(const Request& request) {
-    net::Reader reader(request.payload);
-    const std::uint32_t simulated = reader.u32();
-    const std::uint32_t delayMs = reader.u32();
-    const std::uint32_t received = reader.u32();
     const std::uint32_t tick = request.room.game->tick();
-    if (!isReadWhole(reader) || simulated >= tick) return;
+    const auto report = net::readWhole<net::ProgressReport>(request.payload);
+    if (!report || report->simulated >= tick) return;
+    const auto [simulated, delayMs, received] = *report;
     confirmToken(request);
 
     Progress& progress = request.from.progress;
@@ -219,7 +212,7 @@ void setPause(const Request& request) {
     logBy(request.from.peer, formatted("game %u: %s by request", room.id, pause ? "paused" : "resumed"));
     if (!pause) return endPause(room, request.now);
     room.game->paused = true;
-    broadcast(room, net::Msg::Paused, pauseMessage());
+    broadcast(room, net::Msg::Paused, pauseMessage);
 }
 
 }  // namespace vh::srv

@@ -25,25 +25,9 @@ net::RoomState stateOf(const Room& room) {
             .slots = room.seats};
 }
 
-net::Writer written(const net::RoomState& state) {
-    net::Writer message;
-    net::put(message, state);
-    return message;
-}
-
-void sendJoinResult(Peer& peer, bool joined, std::uint8_t seat, const std::string& text,
-                    std::uint32_t revision) {
-    net::Writer message;
-    message.u8(joined);
-    message.u8(seat);
-    message.str(text);
-    message.u32(revision);
-    peer.send(net::Msg::JoinResult, message);
-}
-
 }  // namespace
 
-void broadcast(Room& room, net::Msg type, const net::Writer& message, const Member* except) {
+void broadcast(Room& room, net::Msg type, ByteView message, const Member* except) {
     for (Member& member : room.members)
         if (&member != except) member.peer.send(type, message);
 }
@@ -68,9 +52,9 @@ void sendRoomState(const Room& room, Member& member) {
 void offerPackage(const Room& room, Member& member, PackageKind kind) {
     if (!room.packages[kind]) return;
     member.transfers[kind].offered = true;
-    member.peer.conn.send(
-        packageTerms[kind].offer,
-        net::maps::offer(room.id, kind == PackageKind::Map ? room.map : "mods", *room.packages[kind]));
+    member.peer.conn.send(packageTerms[kind].offer,
+                          net::maps::offer(room.id, kind == PackageKind::Map ? room.map : net::maps::modsName,
+                                           *room.packages[kind]));
 }
 
 void publish(Room& room) {
@@ -91,44 +75,27 @@ int revise(Room& room, std::uint8_t changeFlags) {
 }
 
 void sendPlace(const Room& room, Member& member) {
-    sendJoinResult(member.peer, true, member.seatOnWire(), "", room.revision);
+    member.peer.send(net::Msg::JoinResult,
+                     written(net::JoinResult{true, member.seatOnWire(), {}, room.revision}));
 }
 
-void refuseJoin(Peer& peer, const std::string& text) { sendJoinResult(peer, false, 0, text, 0); }
+void refuseJoin(Peer& peer, const std::string& text) {
+    peer.send(net::Msg::JoinResult, written(net::JoinResult{.text = text}));
+}
 
 void sendGameStarting(const Room& room, Member& member, std::uint64_t resumeToken) {
     net::RoomState state = stateOf(room);
     state.slots = room.game->startSeats;
-    net::Writer message = written(state);
-    message.u8(member.seatOnWire());
-    message.u32(room.seed);
-    message.u64(resumeToken);
-    message.u32(room.game->tick());
-    member.peer.send(net::Msg::GameStarting, message);
+    net::Writer message;
+    put(message, state);
+    put(message, net::GameStart{member.seatOnWire(), room.seed, resumeToken, room.game->tick()});
+    member.peer.send(net::Msg::GameStarting, message.payload);
 }
 
-void broadcastSeatEvent(Room& room, int seat, SeatEvent event, std::uint32_t value, const Member* except) {
-    net::Writer message;
-    message.u8(static_cast<std::uint8_t>(seat));
-    message.u8(static_cast<std::uint8_t>(event));
-    message.u32(value);
-    broadcast(room, net::Msg::SeatEvent, message, except);
-}
-
-net::Writer pauseMessage() { return {{1, 0}}; }
-
-net::Writer refusal(const Room& room, const std::string& text) {
-    net::Writer message;
-    message.u32(room.id);
-    message.str(text);
-    return message;
-}
-
-net::Writer chatLine(const std::string& speaker, const std::string& text) {
-    net::Writer message;
-    message.str(speaker);
-    message.str(text);
-    return message;
+void broadcastSeatEvent(Room& room, int seat, net::SeatEvent event, std::uint32_t value,
+                        const Member* except) {
+    broadcast(room, net::Msg::SeatEvent,
+              written(net::SeatNews{static_cast<std::uint8_t>(seat), event, value}), except);
 }
 
 }  // namespace vh::srv

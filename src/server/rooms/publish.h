@@ -1,12 +1,14 @@
 #pragma once
 
+#include "net/wire/game_messages.h"
+#include "net/wire/room_messages.h"
 #include "server/rooms/room.h"
 
 // What the members of a room are told about it.
 namespace vh::srv {
 
 // Sends the message to every member but `except`.
-void broadcast(Room& room, net::Msg type, const net::Writer& message, const Member* except = nullptr);
+void broadcast(Room& room, net::Msg type, ByteView message, const Member* except = nullptr);
 
 // True when the server and every member hold the packages that the room's game needs.
 bool mapsReady(const Room& room);
@@ -27,16 +29,10 @@ void refuseJoin(Peer& peer, const std::string& text);
 // Tells a member all that it needs to build the same match as the referee.
 void sendGameStarting(const Room& room, Member& member, std::uint64_t resumeToken);
 
-enum class SeatEvent : std::uint8_t { Back, Disconnected, Loaded, Loading };
-void broadcastSeatEvent(Room& room, int seat, SeatEvent event, std::uint32_t value = 0,
+void broadcastSeatEvent(Room& room, int seat, net::SeatEvent event, std::uint32_t value = 0,
                         const Member* except = nullptr);
 
 // The payload of both Paused and Resumed.
-net::Writer pauseMessage();
-
-// The payload of a refused package or start.
-net::Writer refusal(const Room& room, const std::string& text);
-
-net::Writer chatLine(const std::string& speaker, const std::string& text);
+constexpr std::array<std::uint8_t, 2> pauseMessage = {1, 0};
 
 }  // namespace vh::srv

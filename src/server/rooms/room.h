@@ -8,8 +8,6 @@
 
 namespace vh::srv {
 
-constexpr std::uint8_t watcherOnWire = 255;  // Stands in a message in place of a seat.
-
 // How far a client has come in its game.
 struct Progress {
     std::uint32_t simulated = 0, received = 0;
@@ -47,7 +45,9 @@ struct Member {
     Voice voice;
 
     bool isWatcher() const { return seat == noSeat; }
-    std::uint8_t seatOnWire() const { return isWatcher() ? watcherOnWire : static_cast<std::uint8_t>(seat); }
+    std::uint8_t seatOnWire() const {
+        return isWatcher() ? net::watcherSeat : static_cast<std::uint8_t>(seat);
+    }
 };
 
 // A referee that is being built. Its worker stays on as the game's.

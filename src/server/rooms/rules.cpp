@@ -27,7 +27,7 @@ void bringIntoRange(Rules& rules) {
 void settleConflicts(Rules& rules, const Options& server) {
     if (rules.benchmark) rules.gameMods = 0;
     if (isLoadTest(rules)) rules.mapScenario = 0;
-    if (rules.mapScenario) rules.startMode = 0;  // A scenario places the players itself.
+    if (rules.mapScenario) rules.startMode = net::fixedStarts;  // A scenario places the players itself.
     if (server.isPrivate() && !server.lan) rules.speedUnlock = 1;
 }
 
@@ -37,15 +37,13 @@ bool isPlain(std::string_view text, std::size_t longest) {
 
 }  // namespace
 
-bool hasKnownPathfinding(const Rules& rules) {
-    return rules.pathfindingMode == 0 || rules.pathfindingMode == pathfindingRirozo;
-}
-
 bool isLoadTest(const Rules& rules) { return rules.stress || rules.benchmark; }
 
 std::uint8_t validSpeed(std::uint8_t asked) { return std::clamp<std::uint8_t>(asked, 1, speedUnlimited); }
 
-std::uint8_t validStartMode(std::uint8_t asked) { return asked == 2 ? 2 : asked != 0; }
+std::uint8_t validStartMode(std::uint8_t asked) {
+    return asked == net::fixedStarts || asked == net::startsBySeat ? asked : net::randomStarts;
+}
 
 Rules rulesForNewRoom(Rules asked, const std::string& map, const std::string& mission,
                       const Options& server) {
@@ -108,8 +106,8 @@ std::string describeRules(const Rules& rules) {
 }
 
 std::string faultOfName(std::string_view name) {
-    if (!name.empty() && isPlain(name, longestRoomName)) return {};
-    return formatted("the game name must be 1 to %zu plain characters", longestRoomName);
+    if (!name.empty() && isPlain(name, net::longestRoomName)) return {};
+    return formatted("the game name must be 1 to %zu plain characters", net::longestRoomName);
 }
 
 std::string faultOfPassword(std::string_view password) {

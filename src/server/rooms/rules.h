@@ -8,9 +8,6 @@
 // What the server makes of the rules, names and passwords that a host asks for.
 namespace vh::srv {
 
-constexpr std::uint8_t pathfindingRirozo = 4;
-
-bool hasKnownPathfinding(const net::GameOptions& rules);
 // Stress and benchmark games can use up a machine, so only a private server runs them.
 bool isLoadTest(const net::GameOptions& rules);
 
@@ -29,7 +26,5 @@ std::string describeRules(const net::GameOptions& rules);
 // Each returns the refusal, or nothing.
 std::string faultOfName(std::string_view name);
 std::string faultOfPassword(std::string_view password);
-
-constexpr std::size_t longestRoomName = 32;
 
 }  // namespace vh::srv

@@ -55,12 +55,8 @@ void move(Room& room, Member& member, int to) {
 void setSeat(const Request& request) {
     Room& room = request.room;
     net::Reader reader(request.payload);
-    const int index = reader.u8();
-    const auto kind = static_cast<SeatKind>(reader.u8());
-    const std::uint8_t side = reader.u8(), colour = reader.u8(), team = reader.u8();
-    const bool ready = reader.u8() != 0;
-    const auto level = static_cast<net::AiLevel>(reader.u8());
-    const std::uint32_t revision = reader.u32();
+    const auto wanted = net::read<net::SeatRequest>(reader);
+    const int index = wanted.seat;
     const bool byHost = room.isHost(request.from), own = index == request.from.seat;
     if (!reader.ok || index >= net::seatCount || !(byHost || own)) return;
 
@@ -68,15 +64,15 @@ void setSeat(const Request& request) {
     net::SlotInfo before = seat;
     if (byHost) {
         // People come by joining and go by leaving.
-        if ((kind == SeatKind::Human) != (seat.kind == SeatKind::Human)) return;
-        setKind(request, index, kind);
+        if ((wanted.kind == SeatKind::Human) != (seat.kind == SeatKind::Human)) return;
+        setKind(request, index, wanted.kind);
     }
-    seat.side = static_cast<std::uint8_t>(side % sides::count());
-    seat.colour = colour % net::seatCount;
-    seat.team = team % net::seatCount;
-    seat.aiLevel = level <= net::AiLevel::RetailHard ? level : net::AiLevel::Normal;
-    if (own) seat.ready = ready && (byHost || revision == room.revision);
-    else if (seat.kind != SeatKind::Human) seat.ready = ready && seat.kind == SeatKind::Ai;
+    seat.side = static_cast<std::uint8_t>(wanted.side % sides::count());
+    seat.colour = wanted.colour % net::seatCount;
+    seat.team = wanted.team % net::seatCount;
+    seat.aiLevel = wanted.aiLevel <= net::AiLevel::RetailHard ? wanted.aiLevel : net::AiLevel::Normal;
+    if (own) seat.ready = wanted.ready && (byHost || wanted.revision == room.revision);
+    else if (seat.kind != SeatKind::Human) seat.ready = wanted.ready && seat.kind == SeatKind::Ai;
 
     before.ready = seat.ready;
     if (byHost && seat != before) noteChangedPlayers(request);
@@ -87,7 +83,7 @@ void moveSeat(const Request& request) {
     Room& room = request.room;
     Member& member = request.from;
     if (request.payload.size() != 1 || !room.mission.empty()) return;
-    const int from = member.seat, to = request.payload[0] == watcherOnWire ? noSeat : request.payload[0];
+    const int from = member.seat, to = request.payload[0] == net::watcherSeat ? noSeat : request.payload[0];
     const bool byHost = room.isHost(member);
     // Before the start only the host may watch.
     if (from == to || (to != noSeat && !isFree(room, to)) || (!byHost && (from == noSeat || to == noSeat)))
@@ -116,9 +112,7 @@ void kick(const Request& request) {
     Peer& peer = member->peer;
     leaveRoom(request.rooms, room, *member, "kicked", request.now);
     // Without a reason a guest on the LAN takes it for the end of the host's server.
-    net::Writer farewell;
-    farewell.str("the host removed you from the game");
-    peer.send(net::Msg::Bye, farewell);
+    peer.send(net::Msg::Bye, written(net::Farewell{"the host removed you from the game"}));
     noteChangedPlayers(request);
     publish(room);
 }

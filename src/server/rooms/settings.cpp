@@ -13,17 +13,13 @@ namespace vh::srv {
 
 namespace {
 
-enum class RoomRequest : std::uint8_t { Map = 1, Info = 2 };
+using net::RoomRequest;
 
 // The state follows the refusal, so that the host's view falls back to the server's.
 void refuse(const Request& request, RoomRequest kind, std::uint32_t number, const std::string& text) {
-    net::Writer message;
-    message.u8(static_cast<std::uint8_t>(kind));
-    message.u32(number);
-    message.str(text);
-    request.from.peer.send(net::Msg::RoomRefused, message);
+    request.from.peer.send(net::Msg::RoomRefused, written(net::RoomRefusal{kind, number, text}));
     sendRoomState(request.room, request.from);
-    if (kind == RoomRequest::Map)
+    if (kind == RoomRequest::MapChange)
         logBy(request.from.peer,
               formatted("game %u: map change refused -- %s", request.room.id, text.c_str()));
 }
@@ -39,31 +35,16 @@ void changeSpeed(Room& room, std::uint8_t speed, Time now) {
     room.options.speed = speed;
     Pacer& pacer = room.game->pacer;
     pacer.restart(std::max(now, pacer.due()), room.game->tick(), speed);
-    broadcast(room, net::Msg::GameSpeed, {{speed}});
+    broadcast(room, net::Msg::GameSpeed, std::array{speed});
 }
 
-struct MapChoice {
-    std::uint32_t number = 0;
-    std::string map;
-    int players = 0;
-    bool scenario = false;
-    std::uint8_t startMode = 0;
-};
-
-std::optional<MapChoice> readMapChoice(ByteView payload, const net::GameOptions& rules) {
-    net::Reader reader(payload);
-    MapChoice choice;
-    choice.number = reader.u32();
-    choice.map = reader.str();
-    choice.players = std::clamp<int>(reader.u8(), 2, net::seatCount);
-    choice.scenario = reader.u8() != 0 && !isLoadTest(rules) && !mapgen::isGeneratedMapId(choice.map);
-    const std::uint8_t startMode = validStartMode(reader.u8());
-    choice.startMode = choice.scenario ? 0 : startMode;
-    if (!isReadWhole(reader)) return {};
-    return choice;
+void bringIntoRange(net::MapChoice& choice, const net::GameOptions& rules) {
+    choice.seats = std::clamp<std::uint8_t>(choice.seats, 2, net::seatCount);
+    choice.scenario = choice.scenario && !isLoadTest(rules) && !mapgen::isGeneratedMapId(choice.map);
+    choice.startMode = choice.scenario ? net::fixedStarts : validStartMode(choice.startMode);
 }
 
-std::uint8_t changesOf(const Room& room, const MapChoice& choice) {
+std::uint8_t changesOf(const Room& room, const net::MapChoice& choice) {
     const std::uint8_t changes =
         (choice.map != room.map ? net::mapChanged : 0) |
         (choice.scenario != (room.options.mapScenario != 0) ? net::scenarioChanged : 0);
@@ -71,7 +52,7 @@ std::uint8_t changesOf(const Room& room, const MapChoice& choice) {
                                                                       : changes;
 }
 
-void applyMapChoice(const Request& request, const MapChoice& choice, std::uint8_t changes) {
+void applyMapChoice(const Request& request, const net::MapChoice& choice, std::uint8_t changes) {
     Room& room = request.room;
     const Peer& host = request.from.peer;
     const int unreadied = revise(room, changes);
@@ -79,7 +60,7 @@ void applyMapChoice(const Request& request, const MapChoice& choice, std::uint8_
     room.map = choice.map;
     room.options.startMode = choice.startMode;
     room.options.mapScenario = choice.scenario;
-    const Reseating reseating = applyCapacity(room, choice.players);
+    const Reseating reseating = applyCapacity(room, choice.seats);
     if (reseating.changed) room.changeFlags |= net::seatsMoved;
     for (Member* const member : reseating.moved) sendPlace(room, *member);
     publish(room);
@@ -105,7 +86,8 @@ void setGameOptions(const Request& request) {
     net::Reader reader(request.payload);
     net::GameOptions asked;
     net::get(reader, asked);
-    if (!hasKnownPathfinding(asked)) return sendReject(request.from.peer, "invalid pathfinding mode");
+    if (!net::isPathfindingMode(asked.pathfindingMode))
+        return sendReject(request.from.peer, "invalid pathfinding mode");
     if (!isReadWhole(reader)) return;
     if (isLoadTest(asked) && !server.isPrivate())
         return sendReject(request.from.peer, "public benchmark/stress requests disabled");
@@ -122,33 +104,37 @@ void setGameOptions(const Request& request) {
 void setRoomMap(const Request& request) {
     Room& room = request.room;
     if (!room.isHost(request.from) || !room.mission.empty() || room.options.benchmark) return;
-    std::optional<MapChoice> choice = readMapChoice(request.payload, room.options);
+    auto choice = net::readWhole<net::MapChoice>(request.payload);
     if (!choice || choice->number <= room.mapRequest) return;
     room.mapRequest = choice->number;
+    bringIntoRange(*choice, room.options);
 
-    if (choice->map.empty()) return refuse(request, RoomRequest::Map, choice->number, "no map was given");
+    if (choice->map.empty())
+        return refuse(request, RoomRequest::MapChange, choice->number, "no map was given");
     try {
-        if (mapgen::isGeneratedMapId(choice->map)) choice->players = mapgen::parseMapId(choice->map).players;
+        if (mapgen::isGeneratedMapId(choice->map))
+            choice->seats = static_cast<std::uint8_t>(mapgen::parseMapId(choice->map).players);
     } catch (const std::runtime_error& fault) {
-        return refuse(request, RoomRequest::Map, choice->number, fault.what());
+        return refuse(request, RoomRequest::MapChange, choice->number, fault.what());
     }
     const std::uint8_t changes = changesOf(room, *choice);
     if (changes == 0) return sendRoomState(room, request.from);
-    if (const int humans = room.count(net::SeatKind::Human); humans > choice->players)
-        return refuse(request, RoomRequest::Map, choice->number,
-                      formatted("this map has %d starts and %d players are seated", choice->players, humans));
+    if (const int humans = room.count(net::SeatKind::Human); humans > choice->seats)
+        return refuse(request, RoomRequest::MapChange, choice->number,
+                      formatted("this map has %d starts and %d players are seated", choice->seats, humans));
     applyMapChoice(request, *choice, changes);
 }
 
 void setRoomInfo(const Request& request) {
     Room& room = request.room;
-    net::Reader reader(request.payload);
-    const std::uint8_t what = reader.u8();
-    const bool renames = what & 1, locks = what & 2;
-    std::string name = reader.str();
-    const std::string password = reader.str();
-    if (!room.isHost(request.from) || !isReadWhole(reader) || !(renames || locks)) return;
+    const auto asked = net::readWhole<net::InfoRequest>(request.payload);
+    if (!room.isHost(request.from) || !asked) return;
+    const bool renames = asked->what & net::InfoRequest::Name,
+               locks = asked->what & net::InfoRequest::Password;
+    if (!renames && !locks) return;
 
+    std::string name = asked->name;
+    const std::string& password = asked->password;
     name.erase(name.find_last_not_of(' ') + 1).erase(0, name.find_first_not_of(' '));
     for (const std::string& fault :
          {renames ? faultOfName(name) : "", locks ? faultOfPassword(password) : ""})

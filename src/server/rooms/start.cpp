@@ -14,7 +14,7 @@ namespace vh::srv {
 namespace {
 
 void refuseStart(const Room& room, Peer& host, const std::string& reason) {
-    host.send(net::Msg::MapRefused, refusal(room, reason));
+    host.send(net::Msg::MapRefused, net::written(net::maps::Refusal{room.id, reason}));
     logBy(host, formatted("game %u: start refused -- %s", room.id, reason.c_str()));
 }
 
@@ -132,7 +132,8 @@ void requestStart(const Request& request) {
         return refuseStart(room, host, "server running-game capacity reached; retry later");
     if (!mapsReady(room))
         return host.send(net::Msg::MapRefused,
-                         refusal(room, "waiting for every player and the server to verify the map"));
+                         net::written(net::maps::Refusal{
+                             room.id, "waiting for every player and the server to verify the map"}));
     const sim::ScenarioInfo scenario = scenarioOf(room);
     if (const std::string fault = faultOfScenario(scenario, room.options.mapScenario); !fault.empty())
         return refuseStart(room, host, fault);

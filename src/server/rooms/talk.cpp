@@ -1,6 +1,7 @@
 #include "server/rooms/talk.h"
 
 #include "base/report.h"
+#include "net/wire/voice_messages.h"
 #include "server/rooms/publish.h"
 
 #include <algorithm>
@@ -9,6 +10,8 @@
 namespace vh::srv {
 
 namespace {
+
+namespace voice_flag = net::voice_flag;
 
 struct Audience {
     std::uint16_t seats = 0;  // one bit for each
@@ -21,28 +24,11 @@ bool hears(const Request& request, const Member& listener, Audience audience) {
     return listener.isWatcher() ? audience.watchers : (audience.seats >> listener.seat & 1) != 0;
 }
 
-enum VoiceFlag : std::uint8_t { burstBegins = 1, burstEnds = 2, nameFollows = 4, forWatchers = 8 };
-
-struct VoiceFrame {
-    std::uint16_t sequence = 0;
-    Audience audience;
-    std::uint8_t flags = 0;
-    ByteView audio;  // empty at the end of a burst
-};
-
-std::optional<VoiceFrame> readVoice(ByteView payload) {
-    constexpr std::size_t longestAudio = 400;
-    net::Reader reader(payload);
-    VoiceFrame frame;
-    frame.sequence = reader.u16();
-    frame.audience.seats = reader.u16();
-    const std::uint8_t flags = reader.u8();
-    frame.audience.watchers = flags & forWatchers;
-    frame.flags = flags & ~forWatchers;
-    frame.audio = reader.raw(reader.u16());
-    const bool flagsFit = frame.audio.empty() ? frame.flags == burstEnds : frame.flags <= burstBegins;
-    if (!isReadWhole(reader) || frame.audio.size() > longestAudio || !flagsFit) return {};
-    return frame;
+// Only the end of a talk has no data, and only the server names the talker.
+bool isSound(const net::VoicePacket& packet) {
+    const int flags = packet.flags & ~voice_flag::toWatchers;
+    return packet.data.size() <= net::maxVoiceBytes &&
+           (packet.data.empty() ? flags == voice_flag::end : flags <= voice_flag::first);
 }
 
 bool takeAudioBudget(const Request& request, std::size_t bytes) {
@@ -60,17 +46,12 @@ bool takeAudioBudget(const Request& request, std::size_t bytes) {
 }
 
 // The talker's name goes with the first frame of a burst, and now and then for those who missed that.
-net::Writer relayed(Member& talker, const VoiceFrame& frame) {
+net::VoiceFrame relayed(Member& talker, net::VoicePacket packet) {
     constexpr std::uint32_t framesPerName = 25;
-    const bool named = talker.voice.relayed++ % framesPerName == 0 || (frame.flags & burstBegins);
-    net::Writer message;
-    message.u32(talker.peer.id);
-    message.u8(talker.seatOnWire());
-    message.u16(frame.sequence);
-    message.u8(frame.flags | (named ? nameFollows : 0));
-    message.bytes(frame.audio);
-    if (named) message.str(talker.peer.name);
-    return message;
+    const bool named = talker.voice.relayed++ % framesPerName == 0 || (packet.flags & voice_flag::first);
+    const int flags = (packet.flags & ~voice_flag::toWatchers) | (named ? voice_flag::named : 0);
+    return {talker.peer.id,   talker.seatOnWire(),   packet.seq, static_cast<std::uint8_t>(flags),
+            talker.peer.name, std::move(packet.data)};
 }
 
 Micros pauseVoice(Voice& voice, Time now) {
@@ -107,10 +88,10 @@ bool keepsUp(const Request& request, Member& listener) {
 void relayChat(const Request& request) {
     constexpr std::size_t longest = 512;
     net::Reader reader(request.payload);
-    const std::string text = reader.str();
-    const Audience audience{reader.u16(), reader.u8() != 0};
+    const auto [text, seats, toWatchers] = net::read<net::ChatRequest>(reader);
     if (!reader.ok || text.size() > longest) return;
-    const net::Writer line = chatLine(request.from.peer.name, text);
+    const Audience audience{seats, toWatchers};
+    const Bytes line = written(net::ChatMessage{request.from.peer.name, text});
     for (Member& listener : request.room.members)
         if (hears(request, listener, audience)) listener.peer.send(net::Msg::Chat, line);
 }
@@ -118,19 +99,20 @@ void relayChat(const Request& request) {
 void relayVoice(const Request& request) {
     constexpr std::uint64_t messagesPerSecond = 300;
     Member& talker = request.from;
-    const std::optional<VoiceFrame> frame = readVoice(request.payload);
-    if (!frame) return talker.peer.close("invalid voice message");
+    auto packet = net::readWhole<net::VoicePacket>(request.payload);
+    if (!packet || !isSound(*packet)) return talker.peer.close("invalid voice message");
     if (!talker.peer.usage.voiceMessages.take(request.now, messagesPerSecond))
         return talker.peer.close("voice rate exceeded");
-    const bool hasAudio = !frame->audio.empty();
-    if (hasAudio ? !takeAudioBudget(request, frame->audio.size()) : !talker.voice.talking) return;
+    const bool hasAudio = !packet->data.empty();
+    if (hasAudio ? !takeAudioBudget(request, packet->data.size()) : !talker.voice.talking) return;
     talker.voice.talking = hasAudio;
 
-    const net::Writer message = relayed(talker, *frame);
+    const Audience audience{packet->targets, (packet->flags & voice_flag::toWatchers) != 0};
+    const Bytes message = written(relayed(talker, std::move(*packet)));
     for (Member& listener : request.room.members) {
         if (&listener == &talker || !listener.peer.listensToVoice || listener.nextLogTick) continue;
-        if (hears(request, listener, frame->audience) && (!request.room.game || keepsUp(request, listener)))
-            listener.peer.conn.sendLow(net::Msg::VoiceDown, message.payload);
+        if (hears(request, listener, audience) && (!request.room.game || keepsUp(request, listener)))
+            listener.peer.conn.sendLow(net::Msg::VoiceDown, message);
     }
 }
 

@@ -90,9 +90,7 @@ void closeTick(Room& room, ThreadShare share, const Options& options, SharedBudg
 
 void announceMissionOutcome(Room& room) {
     const std::int8_t outcome = room.game->standing.missionOutcome;
-    net::Writer message;
-    message.u8(static_cast<std::uint8_t>(outcome));
-    broadcast(room, net::Msg::MissionOutcome, message);
+    broadcast(room, net::Msg::MissionOutcome, std::array{static_cast<std::uint8_t>(outcome)});
     logLine("game %u mission %s: %s", room.id, room.mission.c_str(), outcome > 0 ? "VICTORY" : "DEFEAT");
 }
 

@@ -48,13 +48,13 @@ struct Dealing {
     // Runs one step. What it throws goes to the peer.
     void attempt(void (Dealing::*step)()) try { (this->*step)(); } catch (const std::exception& fault) {
         transfer.abandon();
-        peer.send(terms.refused, refusal(room, fault.what()));
+        peer.send(terms.refused, net::written(net::maps::Refusal{room.id, fault.what()}));
     }
 };
 
 Offer Dealing::readOffer() const {
-    const Offer offer = net::maps::readOffer(request.payload).value_or(Offer());
-    const bool nameFits = isMap() ? !mapgen::isGeneratedMapId(offer.name) : offer.name == "mods";
+    const Offer offer = net::readWhole<Offer>(request.payload).value_or(Offer());
+    const bool nameFits = isMap() ? !mapgen::isGeneratedMapId(offer.name) : offer.name == net::maps::modsName;
     if (offer.id != room.id || !nameFits || !room.mission.empty() || offer.size == 0 ||
         !net::maps::validDigest(offer.digest))
         throw std::runtime_error(formatted("invalid %s offer", terms.noun));
@@ -94,7 +94,7 @@ bool Dealing::mayBringMods() {
     // Every chunk of a refused upload comes here, and one answer is enough.
     if (text && peer.usage.modRefusal.isOpen(request.now)) {
         peer.usage.modRefusal.close(request.now);
-        peer.send(terms.refused, refusal(room, text));
+        peer.send(terms.refused, net::written(net::maps::Refusal{room.id, text}));
         if (request.peers.logLimiter.allows(request.now))
             logLine("game %u: refused game-mod upload from client %u: %s", room.id, peer.id, text);
     }
@@ -119,7 +119,7 @@ void Dealing::askForUpload(const Upload& upload) {
     admit(upload.size);
     transfer.upload.begin(room.id, ++peer.lastTransfer, upload.size, upload.digest);
     transfer.uploadBegan = transfer.lastChunk = request.now;
-    peer.conn.send(terms.request, net::maps::request({room.id, upload.digest, peer.lastTransfer}));
+    peer.send(terms.request, net::written(net::maps::Request{room.id, upload.digest, peer.lastTransfer}));
 }
 
 void Dealing::takeChunk() {
@@ -154,15 +154,14 @@ void Dealing::takeResult() {
 }
 
 void Dealing::startDownload() {
-    const auto wanted = net::maps::readRequest(request.payload);
+    const auto wanted = net::readWhole<net::maps::Request>(request.payload);
     if (wanted && wanted->id == room.id && roomHas(wanted->digest))
         transfer.download = {room.id, wanted->serial, 0, room.packages[kind]};
 }
 
 void Dealing::noteVerified() {
     net::Reader reader(request.payload);
-    const RoomId id = reader.u32();
-    const std::string digest = reader.str();
+    const auto [id, digest] = net::read<net::maps::Confirmation>(reader);
     if (!(isMap() ? reader.ok : isReadWhole(reader)) || id != room.id)
         throw std::runtime_error(formatted("%s verification failed", terms.noun));
     if (!roomHas(digest)) return;
@@ -172,10 +171,8 @@ void Dealing::noteVerified() {
 
 void Dealing::noteRefused() {
     constexpr std::size_t longestReason = 512;
-    net::Reader reader(request.payload);
-    const RoomId id = reader.u32();
-    const std::string reason = reader.str();
-    if (!isReadWhole(reader) || id != room.id || reason.size() > longestReason) return;
+    const auto refusal = net::readWhole<net::maps::Refusal>(request.payload);
+    if (!refusal || refusal->id != room.id || refusal->reason.size() > longestReason) return;
     // The check of game mods goes on, as it does not depend on what their sender can play.
     std::optional<Validation> kept =
         isMap() ? std::nullopt : std::exchange(transfer.validation, std::nullopt);
@@ -183,7 +180,7 @@ void Dealing::noteRefused() {
     transfer.validation = std::move(kept);
     // A watcher must not get a word to the players this way either.
     if (isMap() && !(room.game && request.from.isWatcher()))
-        broadcast(room, Msg::Chat, chatLine("SERVER", peer.name + ": " + reason));
+        broadcast(room, Msg::Chat, written(net::ChatMessage{"SERVER", peer.name + ": " + refusal->reason}));
 }
 
 void Dealing::handle() {

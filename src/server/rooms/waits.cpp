@@ -92,17 +92,15 @@ void dismissUnloaded(Rooms& rooms, Room& room, Time now) {
 
 void sendWaiting(const Room& room, Member& member, Time now) {
     const SeatWaits& waits = room.game->waits;
-    net::Writer message{{0}};
-    for (int seat = 0; seat < net::seatCount; ++seat) {
-        if (!waits[seat].isAwaited()) continue;
-        ++message.payload[0];
-        message.u8(static_cast<std::uint8_t>(seat));
-        message.u32(millisOnWire(waits[seat].deadline() - now));
-    }
+    net::WaitNews news;
+    for (int seat = 0; seat < net::seatCount; ++seat)
+        if (waits[seat].isAwaited())
+            news.waits.push_back(
+                {static_cast<std::uint8_t>(seat), millisOnWire(waits[seat].deadline() - now)});
     const SeatWait own = member.isWatcher() ? SeatWait(waits.allowance()) : waits[member.seat];
-    message.u8(own.isAwaited());
-    message.u32(millisOnWire(own.isAwaited() ? own.deadline() - now : own.left()));
-    member.peer.send(net::Msg::Waiting, message);
+    news.isForReceiver = own.isAwaited();
+    news.receiverLeftMs = millisOnWire(own.isAwaited() ? own.deadline() - now : own.left());
+    member.peer.send(net::Msg::Waiting, written(news));
 }
 
 void beginWait(Room& room, int seat, const char* reason, Time silentSince, Time now) {
@@ -152,7 +150,7 @@ void restartPace(Room& room, Time now) {
 void endPause(Room& room, Time now) {
     if (!std::exchange(room.game->paused, false)) return;
     restartPace(room, now);
-    broadcast(room, net::Msg::Resumed, pauseMessage());
+    broadcast(room, net::Msg::Resumed, pauseMessage);
 }
 
 void watchSeats(Rooms& rooms, Time now) {

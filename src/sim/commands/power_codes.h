@@ -1,6 +1,6 @@
 #pragma once
 
-#include <cstdint>
+#include "net/wire/power_code.h"
 
 namespace vh::sim {
 
@@ -8,6 +8,7 @@ class World;
 
 // What a player may type into the chat line where the match allows it. `argument` says what a code that can
 // do several things should do. `target` is a seat counted from 1, or 0 for the player's own.
-void applyPowerCode(World& world, int player, std::int32_t code, std::uint8_t argument, std::int32_t target);
+void applyPowerCode(World& world, int player, net::PowerCode code, std::uint8_t argument,
+                    std::int32_t target);
 
 }  // namespace vh::sim

@@ -38,7 +38,8 @@ void applyToSeat(World& world, const net::Command& command) {
             return shareResources(world, command);
         case Cmd::ApplyPowerCode:
             if (command.flags > mostCodeArgument) return;
-            return applyPowerCode(world, command.player, command.param, command.flags, command.unit);
+            return applyPowerCode(world, command.player, static_cast<net::PowerCode>(command.param),
+                                  command.flags, command.unit);
         case Cmd::AiGroup:
             return units::setAiGroup(world, command.player, command.unit, command.param, on);
         case Cmd::BenchmarkStage:

@@ -40,8 +40,9 @@ sim::MatchConfig matchConfigFor(const GameOptions& options, const std::array<Slo
     config.startingArmy = options.stress != 0;
     config.startingArmyAtOnce = options.stress == 1;
     config.benchmarkLevel = options.benchmark;
-    if (options.startMode != 0)
-        config.startMode = options.startMode == 2 ? sim::StartMode::BySlot : sim::StartMode::Random;
+    if (options.startMode != fixedStarts)
+        config.startMode =
+            options.startMode == startsBySeat ? sim::StartMode::BySlot : sim::StartMode::Random;
     config.seed = seed;
     config.startMetal = static_cast<float>(options.startMetal) * 100.0F;
     config.startEnergy = static_cast<float>(options.startEnergy) * 100.0F;
@@ -51,9 +52,9 @@ sim::MatchConfig matchConfigFor(const GameOptions& options, const std::array<Slo
         config.doubleSight = options.doubleSight != 0;
         config.mapScenario = options.mapScenario != 0;
         config.cheatCodes = options.cheatCodes != 0;
-        config.cheatCodesExplored = options.cheatCodes != 0 && options.fog != 0;
-        config.mapExplored = options.fog != 0;
-        config.fullVision = options.fog == 2;
+        config.cheatCodesExplored = options.cheatCodes != 0 && options.fog != notExplored;
+        config.mapExplored = options.fog != notExplored;
+        config.fullVision = options.fog == fullVision;
     }
 
     // Slot i is always seat i, so empty seats between players stay.

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "net/wire/pathfinding_mode.h"
 #include "sim/core/shared_array.h"
 #include "sim/world/entity_slots.h"
 #include "sim/world/player.h"
@@ -18,7 +19,7 @@ namespace vh::sim {
 
 struct Weapon;
 
-enum class PathfindingMode : std::uint8_t { Retail = 0, Rirozo = 4 };
+using net::PathfindingMode;
 
 struct Clock {
     std::uint32_t tick = 0;

@@ -1,5 +1,6 @@
 #include "ui/menu/benchmark_page.h"
 
+#include "net/wire/pathfinding_mode.h"
 #include "ui/settings/settings_store.h"
 #include "ui/text/text.h"
 
@@ -25,7 +26,9 @@ void BenchmarkPage::draw(Pen& pen) {
     Rect row = pen.panel("BENCHMARK", kWidth * scale, kHeight * scale, scale);
     row.h = kRowHeight * scale;
 
-    drawOptions(pen, row, kLongestTitle, {{"RETAIL", 0}, {"RIROZO", 4}}, settings.benchmarkPathfinding,
+    drawOptions(pen, row, kLongestTitle,
+                {{"RETAIL", net::PathfindingMode::Retail}, {"RIROZO", net::PathfindingMode::Rirozo}},
+                settings.benchmarkPathfinding,
                 [&settings](int value) { settings.benchmarkPathfinding = static_cast<std::uint8_t>(value); });
     row.y += kOptionStep * scale;
     drawOptions(pen, row, "SPEED", {{"NORMAL", 0}, {"+10", 10}, {"+100", 100}}, settings.benchmarkSpeed,

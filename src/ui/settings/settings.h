@@ -24,7 +24,7 @@ struct Settings {
         bool allowSpectators = true;
         bool powerCodes = false;
         bool losTrue = true;
-        std::uint8_t pathfindingMode = 0;  // 0 or 4
+        std::uint8_t pathfindingMode = 0;  // net::PathfindingMode
         int unitCap = 2000;                // 250 to 2000
         int fog = 1;                       // 0 to 2
         int randomStarts = 0;              // 0 to 2
@@ -148,7 +148,7 @@ struct Settings {
 
     RoomPrefs spRoom;
     RoomPrefs mpRoom;
-    std::uint8_t benchmarkPathfinding = 0;  // 0 or 4
+    std::uint8_t benchmarkPathfinding = 0;  // net::PathfindingMode
     int benchmarkSpeed = 10;                // 0, 10 or 100
     std::vector<std::string> cosmeticPacks;
     std::vector<std::string> knownServers;

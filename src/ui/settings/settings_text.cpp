@@ -3,6 +3,7 @@
 #include "base/ascii.h"
 #include "base/stream_rates.h"
 #include "base/strings.h"
+#include "net/wire/pathfinding_mode.h"
 #include "ui/settings/value_forms.h"
 
 #include <algorithm>
@@ -20,7 +21,10 @@ constexpr int kLastMusicTrack = 99;
 int frameCap(std::string_view text) {
     return integerOf(text) <= 0 ? 0 : std::clamp(integerOf(text), 30, 240);
 }
-int pathfinding(std::string_view text) { return text == "4" ? 4 : 0; }
+int pathfinding(std::string_view text) {
+    using enum net::PathfindingMode;
+    return text == std::to_string(Rirozo) ? Rirozo : Retail;
+}
 int direction(std::string_view text) { return integerOf(text) < 0 ? -1 : 1; }
 int streamFps(std::string_view text) { return integerOf(text) == 30 ? 30 : 60; }
 

@@ -55,10 +55,10 @@ TEST(UnitSheet, ShortensLongTexts) {
 
 TEST(ChatLine, ReadsPowerCodes) {
     const std::pair<const char*, std::optional<PowerCodeInput>> cases[] = {
-        {" + atm", PowerCodeInput{PowerCode::Atm, {}}},
-        {"+METEOR -4x", PowerCodeInput{PowerCode::Meteor, -4}},
-        {"+meteor off", PowerCodeInput{PowerCode::Meteor, 0}},
-        {"+View +3 4", PowerCodeInput{PowerCode::View, 3}},
+        {" + atm", PowerCodeInput{net::PowerCode::Resources, {}}},
+        {"+METEOR -4x", PowerCodeInput{net::PowerCode::Meteors, -4}},
+        {"+meteor off", PowerCodeInput{net::PowerCode::Meteors, 0}},
+        {"+View +3 4", PowerCodeInput{net::PowerCode::View, 3}},
         {"+ATMX", {}},
         {"hello +ATM", {}},
         {"+", {}}};

@@ -69,7 +69,7 @@ class Club : public testing::Test {
         line.conn = net::Conn(std::move(near));
         line.state = net::SessionState::Handshake;
         line.now = line.previousPollMs = line.lastRecvMs = visitor.clock.ms();
-        line.send(net::Msg::Hello, net::helloFrame(demoData()->hash, name));
+        line.send(net::Msg::Hello, net::written(net::Hello{.dataHash = demoData()->hash, .name = name}));
         settle();
         return visitor;
     }

@@ -15,7 +15,7 @@ struct Transfers : ScriptedServer {
     Transfers() { room.map = "Dune"; }
 
     void answerDownload(Msg request, Msg chunk, const maps::PackagePtr& package) {
-        const maps::Request wanted = maps::readRequest(take(request).value()).value();
+        const maps::Request wanted = readWhole<maps::Request>(take(request).value()).value();
         for (maps::Sender sender{wanted.id, wanted.serial, 0, package}; sender.package; settle())
             sender.pump(server, chunk);
     }
@@ -102,8 +102,8 @@ TEST_F(Transfers, AHostUploadsAndStartsWhenAllAreReady) {
     host();
     const Bytes creation = take(Msg::CreateGame).value();
     EXPECT_EQ(Reader(creation).str(), "caf1");
-    const maps::Offer offer = maps::readOffer(take(Msg::MapOffer).value()).value();
-    say(Msg::MapRequest, maps::request({roomId, offer.digest, 4}));
+    const maps::Offer offer = readWhole<maps::Offer>(take(Msg::MapOffer).value()).value();
+    say(Msg::MapRequest, written(maps::Request{roomId, offer.digest, 4}));
     maps::Receiver receiver;
     receiver.begin(roomId, 4, offer.size, offer.digest);
     for (; receiver.data.size() < offer.size; settle())

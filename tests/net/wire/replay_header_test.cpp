@@ -15,7 +15,7 @@ GameOptions unusualOptions() {
     options.startMode = 1;
     options.fog = 2;
     options.losTrue = 0;
-    options.pathfindingMode = 4;
+    options.pathfindingMode = net::PathfindingMode::Rirozo;
     options.benchmark = 6;
     options.mapScenario = options.cheatCodes = 1;
     return options;

@@ -45,10 +45,10 @@ TEST(Weather, RainsMeteorsForAWhileAndThenRests) {
 TEST(Weather, SendsAStormOnDemandWhereTheMatchAllowsIt) {
     Storm storm(3, false);
     EXPECT_EQ(storm.fallenAfter(400), 0);
-    applyPowerCode(storm.world, 0, 10, 0, 0);
+    applyPowerCode(storm.world, 0, net::PowerCode::Meteors, 0, 0);
     EXPECT_EQ(storm.fallenAfter(200), 0);
     storm.world.rules.powerCodes = true;
-    applyPowerCode(storm.world, 0, 10, 0, 0);
+    applyPowerCode(storm.world, 0, net::PowerCode::Meteors, 0, 0);
     EXPECT_EQ(storm.fallenAfter(200), 6);
 }
 

@@ -46,7 +46,7 @@ TEST(RoomMatch, AiLevelsGiveIncomeAndManners) {
 
 TEST(RoomMatch, AMissionKeepsItsOwnRules) {
     GameOptions options;
-    options.pathfindingMode = 4;
+    options.pathfindingMode = net::PathfindingMode::Rirozo;
     options.doubleSight = options.mapScenario = options.cheatCodes = 1;
     options.fog = 2;
     options.losTrue = 0;

@@ -247,20 +247,20 @@ TEST(Exploration, PowerCodesShowTheMapAndHideItAgain) {
     };
     const auto around = known(), all = static_cast<decltype(known())>(flat.world.sight.exploredPlane.size());
     ASSERT_GT(around, 0);
-    applyPowerCode(flat.world, 0, 6, 0, 0);
+    applyPowerCode(flat.world, 0, net::PowerCode::ExploreMap, 0, 0);
     EXPECT_EQ(known(), around) << "not allowed in this match";
     flat.world.rules.powerCodes = true;
-    applyPowerCode(flat.world, 0, 6, 0, 0);
+    applyPowerCode(flat.world, 0, net::PowerCode::ExploreMap, 0, 0);
     EXPECT_EQ(known(), all);
-    applyPowerCode(flat.world, 0, 6, 0, 0);
+    applyPowerCode(flat.world, 0, net::PowerCode::ExploreMap, 0, 0);
     flat.run(1);
     EXPECT_EQ(known(), around);
-    applyPowerCode(flat.world, 0, 7, 0, 0);
-    applyPowerCode(flat.world, 0, 7, 0, 0);
+    applyPowerCode(flat.world, 0, net::PowerCode::SeeAll, 0, 0);
+    applyPowerCode(flat.world, 0, net::PowerCode::SeeAll, 0, 0);
     EXPECT_EQ(known(), all);
 
     flat.world.sight = {};  // as before the first tick
-    applyPowerCode(flat.world, 0, 7, 0, 0);
+    applyPowerCode(flat.world, 0, net::PowerCode::SeeAll, 0, 0);
     flat.run(1);
     EXPECT_EQ(known(), all);
 }

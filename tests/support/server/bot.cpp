@@ -35,11 +35,11 @@ void Bot::react(const net::Frame& frame) {
             throw std::runtime_error("tick " + std::to_string(tick) + " is damaged or out of order");
     }
     if ((frame.type == Msg::MapOffer || frame.type == Msg::ModOffer) && takesPackages) {
-        const net::maps::Offer offered = net::maps::readOffer(frame.payload).value();
+        const net::maps::Offer offered = net::readWhole<net::maps::Offer>(frame.payload).value();
         say(frame.type == Msg::MapOffer ? Msg::MapAccepted : Msg::ModsAccepted, offered.id, offered.digest);
     }
     if ((frame.type == Msg::MapRequest || frame.type == Msg::ModRequest) && takesPackages) {
-        const net::maps::Request wanted = net::maps::readRequest(frame.payload).value();
+        const net::maps::Request wanted = net::readWhole<net::maps::Request>(frame.payload).value();
         upload = {wanted.id, wanted.serial, 0, package};
         uploadChunk = frame.type == Msg::MapRequest ? Msg::MapChunk : Msg::ModChunk;
     }
