@@ -33,7 +33,7 @@ void captureOf5000(benchmark::State& state) {
         match.driver.skipTick({});
         state.ResumeTiming();
         const std::uint64_t before = allocations;
-        match.driver.captureFrame(match.viewer.viewpoint());
+        match.driver.captureFrame(match.viewer.facts());
         allocating += allocations != before;
         allocated += static_cast<double>(allocations - before);
     }

@@ -76,15 +76,15 @@ Capture::Capture(const sim::World& world, const sim::TypeRegistry& registry)
 
 ThreadPool& Capture::pool() { return capturePool ? *capturePool : capturePool.emplace(poolThreads); }
 
-void Capture::events(sim::World& world, const Viewpoint& viewpoint, Snapshots& snapshots) {
-    eventCapture.capture(world, viewpoint, fresh);
+void Capture::events(sim::World& world, const ViewerFacts& viewerFacts, Snapshots& snapshots) {
+    eventCapture.capture(world, viewerFacts, fresh);
     snapshots.events.add(fresh);
 }
 
-void Capture::captureUnits(const sim::World& world, const Viewpoint& viewpoint, const Frame& previous,
+void Capture::captureUnits(const sim::World& world, const ViewerFacts& viewerFacts, const Frame& previous,
                            Frame& frame) {
     const auto& units = world.roster.units;
-    const UnitCapture shared{world, viewpoint, frame, previous.epoch == frame.epoch ? &previous : nullptr,
+    const UnitCapture shared{world, viewerFacts, frame, previous.epoch == frame.epoch ? &previous : nullptr,
                              corpseOfType};
     frame.units.resize(units.size());
     const auto captureBlocks = [&](std::size_t first, std::size_t end) {
@@ -123,16 +123,16 @@ void Capture::indexUnits(Frame& frame) {
     frame.grid.build(points);
 }
 
-void Capture::frame(sim::World& world, const Viewpoint& viewpoint, Snapshots& snapshots,
+void Capture::frame(sim::World& world, const ViewerFacts& viewerFacts, Snapshots& snapshots,
                     std::uint64_t nowNs) {
     const auto [frame, previous] = snapshots.beginCapture();
     frame.tick = world.clock.tick;
     frame.capturedNs = nowNs;
-    frame.tickMs = 1000 * tickSeconds / std::max(viewpoint.animSpeed, 0.1f);
+    frame.tickMs = 1000 * tickSeconds / std::max(viewerFacts.animSpeed, 0.1f);
 
-    fog.capture(world, viewpoint, frame);
-    sensors.gather(world, viewpoint);
-    captureUnits(world, viewpoint, previous, frame);
+    fog.capture(world, viewerFacts, frame);
+    sensors.gather(world, viewerFacts);
+    captureUnits(world, viewerFacts, previous, frame);
     indexUnits(frame);
     capturePlayers(world, previous, frame);
 

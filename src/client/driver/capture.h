@@ -23,16 +23,16 @@ class Capture {
     Capture(const sim::World& world, const sim::TypeRegistry& registry);
 
     // After every tick.
-    void events(sim::World& world, const Viewpoint& viewpoint, Snapshots& snapshots);
+    void events(sim::World& world, const ViewerFacts& viewerFacts, Snapshots& snapshots);
     // After the last of the ticks that run in one go.
-    void frame(sim::World& world, const Viewpoint& viewpoint, Snapshots& snapshots, std::uint64_t nowNs);
+    void frame(sim::World& world, const ViewerFacts& viewerFacts, Snapshots& snapshots, std::uint64_t nowNs);
 
     // Threads are born on the processors of the thread that makes them: a pinned one must not be the first to
     // need the pool.
     ThreadPool& pool();
 
   private:
-    void captureUnits(const sim::World& world, const Viewpoint& viewpoint, const Frame& previous,
+    void captureUnits(const sim::World& world, const ViewerFacts& viewerFacts, const Frame& previous,
                       Frame& frame);
     void indexUnits(Frame& frame);
 

@@ -77,7 +77,7 @@ void EventCapture::captureFires(sim::World& world, SmokeTick& smoke) {
     std::ranges::sort(smoke.smoke, std::ranges::greater{}, &FeatureSmokeEmission::burnSerial);
 }
 
-void EventCapture::captureEmissions(sim::World& world, const Viewpoint& viewpoint, SmokeTick& smoke) {
+void EventCapture::captureEmissions(sim::World& world, const ViewerFacts& viewerFacts, SmokeTick& smoke) {
     std::erase_if(effectUnits, [&](std::int32_t id) {
         const bool ended = !hasBody(world.unit(id));
         if (ended) smoke.endedUnits.push_back(id);
@@ -85,13 +85,13 @@ void EventCapture::captureEmissions(sim::World& world, const Viewpoint& viewpoin
     });
 
     std::vector<sim::ScriptEmission>& emissions = world.output.scriptEmissions;
-    const std::uint16_t sharing = emissions.empty() ? 0 : playersSharingWith(world, viewpoint.viewer());
+    const std::uint16_t sharing = emissions.empty() ? 0 : playersSharingWith(world, viewerFacts.viewer());
     for (sim::ScriptEmission& emission : emissions) {
         const Emission needs = needsOf(emission.type);
         const sim::Unit* const unit = world.unit(emission.unit);
         if (needs == Emission::Never || !unit || (needs != Emission::AnyUnit && !hasBody(unit))) continue;
         if (needs == Emission::FlyingBody && !unit->type->canFly) continue;
-        if (!localSeesLive(world, viewpoint, sharing, *unit)) continue;
+        if (!localSeesLive(world, viewerFacts, sharing, *unit)) continue;
 
         smoke.scriptEmissions.push_back(std::move(emission));
         const auto place = std::ranges::lower_bound(effectUnits, unit->id);
@@ -123,7 +123,7 @@ void EventCapture::captureUnits(const sim::World& world, TickEvents& events) {
     }
 }
 
-void EventCapture::capture(sim::World& world, const Viewpoint& viewpoint, TickEvents& events) {
+void EventCapture::capture(sim::World& world, const ViewerFacts& viewerFacts, TickEvents& events) {
     const std::uint32_t tick = world.clock.tick;
     // After a jump the picture begins anew, and has nothing left that could end.
     if (std::exchange(lastTick, tick) + 1 != tick) effectUnits.clear(), fires.clear(), flights.clear();
@@ -134,7 +134,7 @@ void EventCapture::capture(sim::World& world, const Viewpoint& viewpoint, TickEv
     smoke.windX = world.weather.wind.x;
     smoke.windZ = world.weather.wind.z;
     captureFires(world, smoke);
-    captureEmissions(world, viewpoint, smoke);
+    captureEmissions(world, viewerFacts, smoke);
     captureUnits(world, events);
     takeHits(world.output, tick, events);
     takeSounds(world.output, tick, events);

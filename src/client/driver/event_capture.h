@@ -1,7 +1,7 @@
 #pragma once
 
 #include "client/frame/tick_events.h"
-#include "client/frame/viewpoint.h"
+#include "client/frame/viewer_facts.h"
 
 #include <cstdint>
 #include <vector>
@@ -18,7 +18,7 @@ class EventCapture {
   public:
     // Adds the tick's events to `events`, whose one blank smoke tick it fills if there is one. Takes hits,
     // emissions and sounds out of the World's output, which no rule reads.
-    void capture(sim::World& world, const Viewpoint& viewpoint, TickEvents& events);
+    void capture(sim::World& world, const ViewerFacts& viewerFacts, TickEvents& events);
 
   private:
     struct Fire {
@@ -32,7 +32,7 @@ class EventCapture {
     };
 
     void captureFires(sim::World& world, SmokeTick& smoke);
-    void captureEmissions(sim::World& world, const Viewpoint& viewpoint, SmokeTick& smoke);
+    void captureEmissions(sim::World& world, const ViewerFacts& viewerFacts, SmokeTick& smoke);
     void captureUnits(const sim::World& world, TickEvents& events);
 
     std::uint32_t lastTick = 0;

@@ -89,9 +89,9 @@ bool FogCapture::redoMarked(const Source& source, const sim::World& world) {
     return changed;
 }
 
-void FogCapture::capture(sim::World& world, const Viewpoint& viewpoint, Frame& frame) {
-    const Key wanted = keyOf(world, viewpoint.viewer(), frame.epoch);
-    if (viewpoint.revealAll || wanted.width < 1 || wanted.height < 1) {
+void FogCapture::capture(sim::World& world, const ViewerFacts& viewerFacts, Frame& frame) {
+    const Key wanted = keyOf(world, viewerFacts.viewer(), frame.epoch);
+    if (viewerFacts.revealAll || wanted.width < 1 || wanted.height < 1) {
         frame.fog.clear();
         frame.fogWidth = frame.fogHeight = 0;
         return;

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "client/frame/frame.h"
-#include "client/frame/viewpoint.h"
+#include "client/frame/viewer_facts.h"
 #include "sim/core/cells.h"
 
 #include <cstdint>
@@ -18,7 +18,7 @@ namespace vh::client {
 class FogCapture {
   public:
     // Clears the World's marks.
-    void capture(sim::World& world, const Viewpoint& viewpoint, Frame& frame);
+    void capture(sim::World& world, const ViewerFacts& viewerFacts, Frame& frame);
 
   private:
     // All that decides the fog beside the counts. When it changes, the fog is made anew.

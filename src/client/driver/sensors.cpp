@@ -42,16 +42,16 @@ std::uint16_t playersSharingWith(const sim::World& world, int viewer) {
     return players;
 }
 
-bool localSeesLive(const sim::World& world, const Viewpoint& viewpoint, std::uint16_t sharing,
+bool localSeesLive(const sim::World& world, const ViewerFacts& viewerFacts, std::uint16_t sharing,
                    const sim::Unit& unit) {
-    if (viewpoint.revealAll || among(sharing, unit.owner)) return true;
+    if (viewerFacts.revealAll || among(sharing, unit.owner)) return true;
     for (int player = 0; player < world.playerCount(); ++player)
         if (among(sharing, player) && sim::playerSees(world, player, unit)) return true;
     return false;
 }
 
-void Sensors::gather(const sim::World& world, const Viewpoint& viewpoint) {
-    viewer = viewpoint.viewer();
+void Sensors::gather(const sim::World& world, const ViewerFacts& viewerFacts) {
+    viewer = viewerFacts.viewer();
     sharing = playersSharingWith(world, viewer);
 
     if (const sim::Cell size{world.terrain.mapWidth, world.terrain.mapHeight}; size != coveredSize) {
@@ -60,7 +60,7 @@ void Sensors::gather(const sim::World& world, const Viewpoint& viewpoint) {
     }
     radars.clear();
     jammers.clear();
-    if (viewpoint.revealAll) return;
+    if (viewerFacts.revealAll) return;
 
     const std::int64_t scale = world.rules.doubleSight ? 2 : 1;
     for (const sim::Unit& unit : world.roster.units) {

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "client/frame/frame.h"
-#include "client/frame/viewpoint.h"
+#include "client/frame/viewer_facts.h"
 #include "sim/sight/circles.h"
 
 #include <cstdint>
@@ -16,13 +16,13 @@ namespace vh::client {
 std::uint16_t playersSharingWith(const sim::World& world, int viewer);
 
 // Whether the viewer, or a player who shares its view, sees the unit now.
-bool localSeesLive(const sim::World& world, const Viewpoint& viewpoint, std::uint16_t sharing,
+bool localSeesLive(const sim::World& world, const ViewerFacts& viewerFacts, std::uint16_t sharing,
                    const sim::Unit& unit);
 
 // What the viewer's eyes, radars and sonars make out at one tick.
 class Sensors {
   public:
-    void gather(const sim::World& world, const Viewpoint& viewpoint);
+    void gather(const sim::World& world, const ViewerFacts& viewerFacts);
 
     // Sets the record's four flags of visibility. The frame has its fog already. For several threads at once.
     void detect(const sim::World& world, const Frame& frame, const sim::Unit& unit, UnitR& record) const;

@@ -63,7 +63,7 @@ sim::World& SimDriver::idleWorld() {
     return *world;
 }
 
-void SimDriver::beginMatch(const Viewpoint& viewpoint) {
+void SimDriver::beginMatch(const ViewerFacts& viewerFacts) {
     snapshots.clear();
     snapshots.facts = factsOf(idleWorld());
     capture = std::make_unique<Capture>(*world, registry);
@@ -72,7 +72,7 @@ void SimDriver::beginMatch(const Viewpoint& viewpoint) {
     hashJobs.clear();
     faultText.clear();
     workingTick = finishedTick = 0;
-    captureFrame(viewpoint);
+    captureFrame(viewerFacts);
     snapshots.presentNewest(clock.ns());
 }
 
@@ -80,16 +80,16 @@ void SimDriver::applyLocal(std::span<const net::Command> commands) {
     for (const net::Command& command : commands) sim::applyCommand(idleWorld(), registry, command);
 }
 
-void SimDriver::update(float seconds, const Viewpoint& viewpoint) {
+void SimDriver::update(float seconds, const ViewerFacts& viewerFacts) {
     constexpr float rounding = 1e-5f;  // Three thirtieths must be a tenth.
     owedSeconds += seconds;
     int ticks = 0;
     for (; ticks < mostTicksInAFrame && owedSeconds + rounding >= tickSeconds; ++ticks) {
-        tick({}, viewpoint);
+        tick({}, viewerFacts);
         owedSeconds -= tickSeconds;
     }
     if (owedSeconds >= tickSeconds) owedSeconds = 0;
-    if (ticks > 0) captureFrame(viewpoint);
+    if (ticks > 0) captureFrame(viewerFacts);
 }
 
 void SimDriver::skipTick(const net::Bundle& bundle) {
@@ -105,14 +105,14 @@ void SimDriver::applyAndTick(const net::Bundle& bundle) {
     world->tick();
 }
 
-void SimDriver::tick(const net::Bundle& bundle, const Viewpoint& viewpoint) {
+void SimDriver::tick(const net::Bundle& bundle, const ViewerFacts& viewerFacts) {
     applyAndTick(bundle);
-    capture->events(*world, viewpoint, snapshots);
-    if (!viewpoint.replaying) outcome->look(*world, viewpoint);
+    capture->events(*world, viewerFacts, snapshots);
+    if (!viewerFacts.replaying) outcome->look(*world, viewerFacts);
 }
 
-void SimDriver::captureFrame(const Viewpoint& viewpoint) {
-    capture->frame(*world, viewpoint, snapshots, clock.ns());
+void SimDriver::captureFrame(const ViewerFacts& viewerFacts) {
+    capture->frame(*world, viewerFacts, snapshots, clock.ns());
     worldDoor.featureRevision = world->terrain.featureChanges;
 }
 
@@ -186,8 +186,8 @@ void SimDriver::run(const SimJob& job) {
     HashJob report{job.tick};
     {
         const std::unique_lock inside = worldDoor.enter();
-        tick(job.bundle, job.viewpoint);
-        captureFrame(job.viewpoint);
+        tick(job.bundle, job.viewerFacts);
+        captureFrame(job.viewerFacts);
         if (job.wantHash && !job.watchOnly) report.stateHash = world->stateHash();
         if (job.wantPosition) report.posDigest = world->posDigest();
     }

@@ -2,7 +2,7 @@
 
 #include "client/driver/world_door.h"
 #include "client/frame/match_facts.h"
-#include "client/frame/viewpoint.h"
+#include "client/frame/viewer_facts.h"
 #include "net/wire/bundle.h"
 
 #include <atomic>
@@ -34,7 +34,7 @@ class Snapshots;
 struct SimJob {
     net::Bundle bundle;
     std::uint32_t tick = 0;
-    Viewpoint viewpoint;
+    ViewerFacts viewerFacts;
     bool wantHash = false;      // Report a HashJob for this tick.
     bool watchOnly = false;     // Nobody checks a spectator: report 0 and save the time.
     bool wantPosition = false;  // Report the digest of positions too.
@@ -77,7 +77,7 @@ class SimDriver {
     // Lends the World for set-up and rewinding. Stops the program if the thread runs.
     sim::World& idleWorld();
     // The World has been set up: publishes its facts and a first Frame, and forgets the match before.
-    void beginMatch(const Viewpoint& viewpoint);
+    void beginMatch(const ViewerFacts& viewerFacts);
 
     const WorldDoor& door() const { return worldDoor; }
 
@@ -85,12 +85,12 @@ class SimDriver {
 
     void applyLocal(std::span<const net::Command> commands);
     // Runs the whole ticks that fit into this much game time, at most 16, and carries the rest over.
-    void update(float seconds, const Viewpoint& viewpoint);
+    void update(float seconds, const ViewerFacts& viewerFacts);
     // One tick with its events queued for the picture; captureFrame() follows the last of a series.
-    void tick(const net::Bundle& bundle, const Viewpoint& viewpoint);
+    void tick(const net::Bundle& bundle, const ViewerFacts& viewerFacts);
     // One tick that nobody will see or hear.
     void skipTick(const net::Bundle& bundle);
-    void captureFrame(const Viewpoint& viewpoint);
+    void captureFrame(const ViewerFacts& viewerFacts);
 
     // ---- On its own thread
 

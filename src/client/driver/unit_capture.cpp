@@ -150,17 +150,17 @@ std::optional<sim::nav::Position> destinationOf(const World& world, const Unit& 
     return sim::nav::Position{current->x, current->z};
 }
 
-void copyOrders(const World& world, const Viewpoint& viewpoint, const Unit& unit, UnitR& r) {
-    const bool own = unit.owner == viewpoint.localPlayer;
+void copyOrders(const World& world, const ViewerFacts& viewerFacts, const Unit& unit, UnitR& r) {
+    const bool own = unit.owner == viewerFacts.localPlayer;
     r.buildQueue.clear();
     if (!unit.factory.productionQueue.empty() &&
-        (own || viewpoint.watches() || world.allied(unit.owner, viewpoint.viewer())))
+        (own || viewerFacts.watches() || world.allied(unit.owner, viewerFacts.viewer())))
         r.buildQueue = unit.factory.productionQueue;
 
     r.orders.clear();
     r.rallyOrders.clear();
     r.hasDestination = false;
-    if (!own && (!viewpoint.watches() || viewpoint.benchmarkMode)) return;
+    if (!own && (!viewerFacts.watches() || viewerFacts.benchmarkMode)) return;
     convert(unit.orders, r.orders);
     convert(unit.standing.rallyOrders, r.rallyOrders);
 
@@ -215,7 +215,7 @@ void UnitCapture::write(const Unit& unit, UnitR& record) const {
     copyStock(unit, record);
     copyDance(world, unit, record);
     copyWork(world, unit, record);
-    copyOrders(world, viewpoint, unit, record);
+    copyOrders(world, viewerFacts, unit, record);
 
     const UnitR* const before = previous ? previous->unit(unit.id) : nullptr;
     const bool continues = before && before->type == unit.type;

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "client/frame/frame.h"
-#include "client/frame/viewpoint.h"
+#include "client/frame/viewer_facts.h"
 
 #include <cstdint>
 #include <span>
@@ -15,7 +15,7 @@ namespace vh::client {
 // What the capture of every unit of one tick shares.
 struct UnitCapture {
     const sim::World& world;
-    const Viewpoint& viewpoint;
+    const ViewerFacts& viewerFacts;
     const Frame& frame;                          // Being written; it has its stamp.
     const Frame* previous;                       // Null when the World has jumped since the last frame.
     std::span<const std::int32_t> corpseOfType;  // By the type's index.

@@ -181,7 +181,7 @@ void NetMatch::queueTick(net::Bundle bundle) {
     const bool checked = match.played % ticksBetweenHashes == 0;
     driver.queue({.bundle = std::move(bundle),
                   .tick = match.played++,
-                  .viewpoint = viewer.viewpoint(),
+                  .viewerFacts = viewer.facts(),
                   .wantHash = checked,
                   .watchOnly = viewer.spectator,
                   .wantPosition = checked && !viewer.spectator});

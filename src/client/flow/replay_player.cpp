@@ -72,7 +72,7 @@ void ReplayPlayer::seek() {
     owedSeconds = 0;
     ++snapshots.epoch;
     snapshots.events.clear();
-    driver.captureFrame(viewer.viewpoint());
+    driver.captureFrame(viewer.facts());
 }
 
 void ReplayPlayer::play(float dt) {
@@ -86,7 +86,7 @@ void ReplayPlayer::play(float dt) {
     }
     // A machine that is too slow plays slower; it does not run up a debt.
     owedSeconds = std::min(owedSeconds, std::max(tickSeconds, dt * speed));
-    if (ticks > 0) driver.captureFrame(viewer.viewpoint());
+    if (ticks > 0) driver.captureFrame(viewer.facts());
     measure(dt, ticks);
 }
 
@@ -102,7 +102,7 @@ void ReplayPlayer::tickOnce(Shown shown) {
     const net::Bundle bundle = bundles[played];
     for (const net::Event& event : bundle.events) noteEvent(event, played, viewer, messages);
     if (shown == Shown::Yes) {
-        driver.tick(bundle, viewer.viewpoint());
+        driver.tick(bundle, viewer.facts());
     } else {
         driver.skipTick(bundle);
     }

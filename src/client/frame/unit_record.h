@@ -43,8 +43,8 @@ namespace occupy {
 constexpr std::int32_t none = 0, wading = 1, floating = 2, submerged = 3, land = 4, air = 5;
 }
 
-// One unit at one tick, with all that drawing, animation and the interface ask of it, so that none of them
-// touches the World. The fields that every pass over all units reads stand first.
+// The record of one unit at one tick, with all that drawing, animation and the interface ask of it, so that
+// none of them touches the World. The fields that every pass over all units reads stand first.
 struct UnitR {
     const sim::UnitType* type = nullptr;  // Null: the slot holds no unit.
     std::int32_t id = 0;

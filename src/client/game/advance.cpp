@@ -15,7 +15,7 @@ namespace {
 Due stepLocalWorld(GameView& v, float dt) {
     v.driver.applyLocal(std::exchange(v.outbox.pendingCommands, {}));
     const float seconds = v.viewer.paused ? 0 : dt * v.viewer.speedMult();
-    v.driver.update(seconds, v.viewer.viewpoint());
+    v.driver.update(seconds, v.viewer.facts());
     return {.cosmetic = seconds};
 }
 

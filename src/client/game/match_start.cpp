@@ -73,7 +73,7 @@ void setUpWorld(GameView& v, sim::MatchConfig config) {
 }  // namespace
 
 void showMatch(GameView& v) {
-    v.driver.beginMatch(v.viewer.viewpoint());
+    v.driver.beginMatch(v.viewer.facts());
     v.stage->features.loadFeatures(v.driver.door(), v.terrain.map());
     v.camera.setMapSize(v.terrain.mapSize().w, v.terrain.mapSize().h);
     startAtCommander(v.camera, v.stage->control, v.snapshots.frame(), v.viewer.localPlayer);

@@ -46,7 +46,7 @@ float Viewer::speedMult() const {
     return sessionSpeed ? 1 : static_cast<float>(speedStep + 10) / 10;
 }
 
-Viewpoint Viewer::viewpoint() const {
+ViewerFacts Viewer::facts() const {
     return {localPlayer, viewPlayer, spectator, replaying, revealAll, benchmarkMode, animSpeed()};
 }
 

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "client/frame/frame.h"
-#include "client/frame/viewpoint.h"
+#include "client/frame/viewer_facts.h"
 
 #include <SDL_pixels.h>
 #include <array>
@@ -99,7 +99,7 @@ struct Viewer {
     float animSpeed() const;
     float speedMult() const;
 
-    Viewpoint viewpoint() const;
+    ViewerFacts facts() const;
 };
 
 }  // namespace vh::client

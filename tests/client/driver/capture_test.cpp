@@ -119,7 +119,7 @@ TEST(Capture, FogKeptBlockByBlockEqualsFogMadeAnew) {
     for (int step = 0; step < 400; ++step) {
         match.run(3);
         Frame anew;
-        FogCapture().capture(match.world(), match.viewer.viewpoint(), anew);
+        FogCapture().capture(match.world(), match.viewer.facts(), anew);
         ASSERT_EQ(match.frame().fog, anew.fog) << step;
     }
     EXPECT_EQ(match.moment().fogCellR({700, 4000}), fog_cell::explored);

@@ -28,7 +28,7 @@ TEST(SimDriver, LookingAtAMatchChangesNothing) {
     seen.driver.startSimThread();
     for (std::uint32_t tick = 0; tick < ticks; ++tick) {
         seen.viewer.viewPlayer = static_cast<int>(tick / 7 % 2);
-        seen.driver.queue({{}, tick, seen.viewer.viewpoint(), tick % 30 == 0, false, true});
+        seen.driver.queue({{}, tick, seen.viewer.facts(), tick % 30 == 0, false, true});
         seen.clock.advance(std::chrono::milliseconds(33));
         seen.snapshots.presentByClock(seen.clock.ns(), 1);
         for (const UnitR* const unit : seen.frame().liveUnits) ASSERT_EQ(unit, seen.frame().unit(unit->id));

@@ -186,7 +186,7 @@ TEST(CosmeticStepOnThreads, GivesTheSamePosesAndDebrisAsOnOne) {
         UnitVisuals visuals;
     } one(v, 1), four(v, 4);
     for (int tick = 0; tick < 200; ++tick) {
-        v.driver.update(tickSeconds, v.viewer.viewpoint());
+        v.driver.update(tickSeconds, v.viewer.facts());
         present(v);
         const TickEvents& events = v.snapshots.events.takeDue(local.frame().tick);
         for (Display* display : {&one, &four}) {

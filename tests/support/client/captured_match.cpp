@@ -40,7 +40,7 @@ CapturedMatch::CapturedMatch(const std::string& map, sim::MatchConfig config)
     config.dataSet = &data.vfs;
     config.mapName = data.mapPath;
     sim::setupMatch(world(), data.registry, config);
-    driver.beginMatch(viewer.viewpoint());
+    driver.beginMatch(viewer.facts());
 
     const sim::Terrain& terrain = world().terrain;
     ground = {{terrain.heights.begin(), terrain.heights.end()},
@@ -62,9 +62,9 @@ void CapturedMatch::wipeOut(int player) {
 
 void CapturedMatch::run(int ticks) {
     driver.applyLocal(std::exchange(outbox.pendingCommands, {}));
-    for (int tick = 0; tick < ticks; ++tick) driver.tick({}, viewer.viewpoint());
+    for (int tick = 0; tick < ticks; ++tick) driver.tick({}, viewer.facts());
     clock.advance(std::chrono::nanoseconds(std::chrono::seconds(ticks)) / client::ticksPerSecond);
-    driver.captureFrame(viewer.viewpoint());
+    driver.captureFrame(viewer.facts());
     snapshots.presentNewest(clock.ns());
     client::pruneSelection(control, frame(), viewer);
 }

@@ -4,7 +4,7 @@ namespace vh::client {
 
 // All that the capture knows of the view. It travels with each tick as a value, so the thread that ticks
 // never reads what the main thread writes.
-struct Viewpoint {
+struct ViewerFacts {
     int localPlayer = 0;
     int viewPlayer = -1;  // Whose sight is shown; negative for the local player's.
     bool spectator = false, replaying = false, revealAll = false, benchmarkMode = false;
