@@ -1,5 +1,7 @@
 #pragma once
 
+#include "sim/core/ticks.h"
+
 namespace vh::client {
 
 // A point of the map in world units: x runs east, z south. A cell has 16 of them.
@@ -15,7 +17,7 @@ constexpr float distanceSq(WorldPoint a, WorldPoint b) {
 // The map is drawn obliquely: what is h high appears h * heightRise world units further north.
 constexpr float heightRise = 0.5f;
 
-constexpr int ticksPerSecond = 30;
+using sim::ticksPerSecond;
 constexpr float tickSeconds = 1.0f / ticksPerSecond;
 constexpr double radiansPerBam = 9.587379924285257e-05;  // A 16-bit angle has 65536 steps to the turn.
 

@@ -4,6 +4,7 @@
 #include "base/numbers.h"
 #include "client/overlays/range_stats.h"
 #include "client/view/printed.h"
+#include "sim/core/ticks.h"
 #include "sim/types/type_registry.h"
 
 #include <algorithm>
@@ -16,7 +17,8 @@ using sim::UnitType;
 using sim::Weapon;
 using sim::WeaponFlag;
 
-constexpr double ticksPerSecond = 30, metresPerMapUnit = 0.4, degreesPerAngleUnit = 360.0 / 65536;
+constexpr double ticksPerSecond = sim::ticksPerSecond, metresPerMapUnit = 0.4,
+                 degreesPerAngleUnit = 360.0 / 65536;
 constexpr double largestWithDecimal = 9.95;  // From here on one decimal would print as "10.0".
 constexpr const char* notAvailable = "N/A";
 
@@ -186,7 +188,8 @@ std::vector<WeaponRow> weaponRows(const UnitType& type) {
 std::optional<int> buildTicks(const UnitType& type, const UnitType* builder) {
     constexpr int mostTicks = 10'000'000;
     if (!builder) return std::nullopt;
-    const float workPerTick = std::floor(static_cast<float>(toInt32(builder->workerTime)) / 30.0f);
+    const float workPerTick =
+        std::floor(static_cast<float>(toInt32(builder->workerTime)) / sim::ticksPerSecond);
     const float step = workPerTick / std::max(1.0f, type.buildTime);
     float left = 1;
     for (int ticks = 1; ticks <= mostTicks; ++ticks) {

@@ -87,8 +87,8 @@ void spreadOut(const Moment& m, const Units& units, WorldPoint point, std::vecto
                            type.footprintZ, !navigated && isMobile(type), navigated});
     }
     const std::vector<sim::GroupSpot> spots =
-        sim::groupSpots(members, Fixed::fromFloat(point.x), Fixed::fromFloat(point.z), m.ground.width() * 16,
-                        m.ground.height() * 16);
+        sim::groupSpots(members, Fixed::fromFloat(point.x), Fixed::fromFloat(point.z),
+                        m.ground.width() * sim::cellSize, m.ground.height() * sim::cellSize);
     for (net::Command& command : commands) {
         const auto i = static_cast<std::size_t>(std::ranges::lower_bound(byId, command.unit, {}, &UnitR::id) -
                                                 byId.begin());

@@ -11,7 +11,7 @@ namespace {
 float markerScale(const Moment& m) { return std::clamp(m.prefs.uiScale, 0.5f, 2.0f); }
 
 float longerSide(const sim::UnitType& type) {
-    return 16.0f * static_cast<float>(std::max(type.footprintX, type.footprintZ));
+    return sim::cellSize * static_cast<float>(std::max(type.footprintX, type.footprintZ));
 }
 
 }  // namespace

@@ -22,8 +22,8 @@ bool changed(T& told, T now) {
 // What an extractor finds under its footprint sets the speed of its arms.
 std::int16_t metalUnder(const Moment& m, const UnitR& unit) {
     const MatchFacts& facts = m.facts;
-    const int left = toInt32(unit.x) / 16 - unit.type->footprintX / 2;
-    const int top = toInt32(unit.z) / 16 - unit.type->footprintZ / 2;
+    const int left = toInt32(unit.x) / sim::cellSize - unit.type->footprintX / 2;
+    const int top = toInt32(unit.z) / sim::cellSize - unit.type->footprintZ / 2;
     std::int32_t sum = unit.type->footprintX * unit.type->footprintZ;
     for (int row = std::max(top, 0); row < std::min(top + unit.type->footprintZ, m.ground.height()); ++row)
         for (int column = std::max(left, 0);

@@ -147,7 +147,7 @@ bool launch(const FxContext& fx, DetachedPiece debris, const Anim& anim, std::si
 
 // Half way between the highest and the lowest corner of the cell; -1 off the map.
 std::int32_t retailDebrisTerrainHeight(const Ground& ground, const sim::Point3& point) {
-    const int column = point[0].floorInt() / 16, row = point[2].floorInt() / 16;
+    const int column = point[0].floorInt() / sim::cellSize, row = point[2].floorInt() / sim::cellSize;
     if (column < 0 || row < 0 || column >= ground.width() || row >= ground.height()) return -1;
     const auto corner = [&](int right, int down) {
         return ground.heights()[std::min(row + down, ground.height() - 1) * ground.width() +

@@ -80,7 +80,7 @@ FeatureInst* Features::addFeature(const std::string& name, std::int32_t id) {
 
 void Features::place(FeatureInst& feature) const {
     const auto middle = [](std::int32_t cell, std::int32_t size) {
-        return 16 * static_cast<float>(cell) + 8 * static_cast<float>(size);
+        return sim::cellSize * static_cast<float>(cell) + 8 * static_cast<float>(size);
     };
     feature.x = middle(feature.id % heights.width(), feature.footprintX);
     feature.z = middle(feature.id / heights.width(), feature.footprintZ);

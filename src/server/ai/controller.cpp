@@ -17,7 +17,7 @@
 namespace vh::ai {
 namespace {
 
-constexpr Tick second = 30;
+constexpr Tick second = sim::ticksPerSecond;
 
 // True when the task is due; it is then due again after the pause.
 bool isDue(Tick now, Tick& dueAt, Tick pause) {

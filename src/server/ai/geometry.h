@@ -21,7 +21,7 @@ struct Point {
     Point operator*(float factor) const { return {x * factor, z * factor}; }
 };
 
-constexpr int cellSize = 16;
+using sim::cellSize;
 constexpr float fullTurn = 2 * std::numbers::pi_v<float>;
 
 inline double distanceSq(Point a, Point b) {

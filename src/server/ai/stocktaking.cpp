@@ -1,7 +1,6 @@
 #include "server/ai/stocktaking.h"
 
 #include "server/ai/order_reading.h"
-#include "sim/core/ticks.h"
 #include "sim/world/unit_facts.h"
 #include "sim/world/world.h"
 

@@ -52,7 +52,8 @@ void prepareHelpApproach(World& world, Unit& unit) {
     const std::int32_t inner = halfDiagonal(*target->type),
                        outer = inner + static_cast<std::uint16_t>(unit.type->buildDistance);
     order.rectGoal.reset();
-    order.ringGoal.emplace(RetailRingGoal{cells.x, cells.z, inner, outer, (outer / 16) * (outer / 16)});
+    order.ringGoal.emplace(
+        RetailRingGoal{cells.x, cells.z, inner, outer, (outer / cellSize) * (outer / cellSize)});
     std::tie(order.x, order.z) = navigationPoint(*order.ringGoal, unit);
     order.goalSnapped = false;
     startApproach(world, unit, order);

@@ -39,7 +39,7 @@ bool mayProduce(const World& world, const Unit& unit) {
 // Ticks of the whole work while money is there. The client shows progress in them.
 std::int32_t productionTotal(const UnitType& factory, const UnitType& type) {
     const double speed = std::max(0.01f, factory.workerTime);
-    return std::max(1, toInt32(static_cast<double>(type.buildTime) / speed * 30 + 0.5));
+    return std::max(1, toInt32(static_cast<double>(type.buildTime) / speed * ticksPerSecond + 0.5));
 }
 
 struct BuildPlace {

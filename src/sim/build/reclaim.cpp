@@ -158,7 +158,7 @@ void raise(World& world, Unit& unit, Order& order) {
     if (order.missionA.stage == Working) {
         const UnitType* const type = raisedType(world, target);
         if (!type) return endReclaim(world, unit);
-        const std::int32_t speed = toInt32(static_cast<double>(unit.type->workerTime)) / 30;
+        const std::int32_t speed = toInt32(static_cast<double>(unit.type->workerTime)) / ticksPerSecond;
         const double ticks = speed == 0 ? 0 : std::trunc(static_cast<double>(type->buildTime)) * 0.3 / speed;
         unit.work.abilityFlag = true;
         unit.work.abilityTime = toInt32(ticks);

@@ -52,8 +52,8 @@ std::int32_t captureTicks(const Unit& target) {
     constexpr double perEnergy = static_cast<double>(1.0f / 2000), perMetal = static_cast<double>(1.0f / 140);
     constexpr std::int64_t most = 1800;
     const UnitType& type = *target.type;
-    std::int64_t ticks = toInt32(static_cast<double>(type.buildCostEnergy) * 30 * perEnergy +
-                                 static_cast<double>(type.buildCostMetal) * 30 * perMetal + 150);
+    std::int64_t ticks = toInt32(static_cast<double>(type.buildCostEnergy) * ticksPerSecond * perEnergy +
+                                 static_cast<double>(type.buildCostMetal) * ticksPerSecond * perMetal + 150);
     ticks = std::min(ticks, most);
     if (type.maxDamage > 0) {
         ticks = ticks * (target.health.floorInt() + type.maxDamage) / (2 * std::int64_t{type.maxDamage});
@@ -214,7 +214,7 @@ class TakeOver {
         return distanceSq(builder.x, builder.z, target.x, target.z) <= reach * reach;
     }
     static std::int64_t radiusOf(const UnitType& type) {
-        return (type.footprintX + type.footprintZ) * 16 / 3;
+        return (type.footprintX + type.footprintZ) * cellSize / 3;
     }
 
     bool workOn() {

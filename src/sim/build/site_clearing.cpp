@@ -35,7 +35,7 @@ bool allBodiesOn(const World& world, const CellRect& cells, std::int32_t except,
 
 bool canDriveTo(const World& world, const Unit& unit, MapPoint to) {
     if (unit.type->canFly) return true;
-    return passable(world.terrain, unit.type, {to.x / 16, to.z / 16}) &&
+    return passable(world.terrain, unit.type, {to.x / cellSize, to.z / cellSize}) &&
            pathExists(world.terrain, unit.type, static_cast<float>(to.x), static_cast<float>(to.z),
                       unit.x.toFloat(), unit.z.toFloat());
 }
@@ -71,7 +71,9 @@ CellRect bodyAt(const Unit& unit, MapPoint point) {
 }
 
 bool isFreeSpot(const World& world, const Unit& unit, MapPoint spot, std::span<const CellRect> claimed) {
-    const auto onMap = [](std::int32_t at, std::int32_t cells) { return at > 15 && at < 16 * (cells - 1); };
+    const auto onMap = [](std::int32_t at, std::int32_t cells) {
+        return at > 15 && at < cellSize * (cells - 1);
+    };
     if (!onMap(spot.x, world.terrain.mapWidth) || !onMap(spot.z, world.terrain.mapHeight)) return false;
     const CellRect body = bodyAt(unit, spot);
     return std::ranges::none_of(claimed, [&](const CellRect& other) { return overlap(body, other); }) &&
@@ -106,7 +108,7 @@ std::optional<MapPoint> pointOutside(const World& world, const Unit& unit, const
     for (std::size_t side = 0; side < 4; ++side)
         for (const std::int32_t step : {0, 1, -1, 2, -2, 3, -3, 4, -4}) {
             MapPoint spot = sides[side];
-            (side < 2 ? spot.z : spot.x) += 16 * step * (side < 2 ? high : wide);
+            (side < 2 ? spot.z : spot.x) += cellSize * step * (side < 2 ? high : wide);
             const std::int64_t dx = spot.x - query.near.x, dz = spot.z - query.near.z;
             const std::int64_t cost = dx * dx + dz * dz + (query.avoid[side] ? lastResort : 0);
             if ((best && cost >= leastCost) || !isFreeSpot(world, unit, spot, query.claimed)) continue;

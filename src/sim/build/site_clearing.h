@@ -25,7 +25,8 @@ constexpr bool overlap(const MapRect& a, const MapRect& b) {
     return a.x0 < b.x1 && b.x0 < a.x1 && a.z0 < b.z1 && b.z0 < a.z1;
 }
 constexpr MapRect groundOf(const CellRect& cells) {
-    return {16 * cells.x, 16 * (cells.x + cells.width), 16 * cells.z, 16 * (cells.z + cells.height)};
+    return {cellSize * cells.x, cellSize * (cells.x + cells.width), cellSize * cells.z,
+            cellSize * (cells.z + cells.height)};
 }
 
 namespace build {

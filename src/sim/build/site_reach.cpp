@@ -46,7 +46,8 @@ bool buildSiteReachable(const World& world, std::int32_t builderId, const UnitTy
             const std::int32_t half = size % 2 != 0 ? 8 : 0;
             if (regions.componentAt({column, row}) == own &&
                 withinBuildDistance(
-                    {walker, Fixed::fromInt(16 * column + half), Fixed::fromInt(16 * row + half)}, work))
+                    {walker, Fixed::fromInt(cellSize * column + half), Fixed::fromInt(cellSize * row + half)},
+                    work))
                 return true;
         }
     return false;

@@ -60,8 +60,8 @@ bool isFirstStepFree(const World& world, const Unit& unit, MapPoint to) {
     if (unit.type->canFly) return true;
     const MapPoint at = pointOf(unit);
     const std::int32_t dx = to.x - at.x, dz = to.z - at.z, longer = std::max(std::abs(dx), std::abs(dz));
-    const MapPoint next{at.x + dx * unit.type->footprintX * 16 / longer,
-                        at.z + dz * unit.type->footprintZ * 16 / longer};
+    const MapPoint next{at.x + dx * unit.type->footprintX * cellSize / longer,
+                        at.z + dz * unit.type->footprintZ * cellSize / longer};
     return nobodyOn(world, bodyAt(unit, next), unit.id);
 }
 
@@ -116,8 +116,8 @@ class YardDoor {
             if (unit.factory.producedBy != factory.id || unit.orders.size() != 1) return;
             const Order& order = unit.orders.front();
             if (order.exitSet && !order.goalArea && !overlap(bodyOf(unit), yard) && isStuck(world, unit) &&
-                std::abs(order.exitX.floorInt() - unit.x.floorInt()) < 16 * unit.type->footprintX &&
-                std::abs(order.exitZ.floorInt() - unit.z.floorInt()) < 16 * unit.type->footprintZ)
+                std::abs(order.exitX.floorInt() - unit.x.floorInt()) < cellSize * unit.type->footprintX &&
+                std::abs(order.exitZ.floorInt() - unit.z.floorInt()) < cellSize * unit.type->footprintZ)
                 dropLeg(world, unit);
         });
     }
@@ -312,7 +312,7 @@ class YardDoor {
 
     World& world;
     const Unit& factory;
-    const std::int32_t reach = 16 * lengthOf(factory) + 256;
+    const std::int32_t reach = cellSize * lengthOf(factory) + 256;
     const MapRect yard = bodyOf(factory), zone = grown(yard, 128);
 
     const Unit* leaver = nullptr;  // the first of those that are coming out
@@ -377,7 +377,7 @@ void clearProductionRoom(World& world, Unit& builder, const UnitType& type) {
         std::optional<MapPoint> spot;
         for (std::int32_t wider = 0; wider <= 5 && !spot; ++wider)
             spot = pointOutside(world, unit,
-                                {.rect = grown(left, wider * 16 * lengthOf(unit)),
+                                {.rect = grown(left, wider * cellSize * lengthOf(unit)),
                                  .near = {2 * at.x - middle.x, 2 * at.z - middle.z},
                                  .claimed = claimed});
         if (spot && isFirstStepFree(world, unit, *spot)) return makeWay(world, unit, *spot);

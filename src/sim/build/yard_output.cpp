@@ -59,17 +59,17 @@ void parkProductionOutput(World& world, Unit& unit, const Unit& factory) {
     const std::int32_t more = world.gameRand(3);
     if (unit.type->canFly)
         return flight::queueFlyerPark(world, unit.id, factory.id,
-                                      static_cast<std::uint32_t>(some + more + 6) * 16);
+                                      static_cast<std::uint32_t>(some + more + 6) * cellSize);
 
-    const std::int32_t reach = (some + more + 3) * 16;
-    const std::int32_t distance = reach + unit.type->footprintX * 16 + halfDiagonal(*factory.type);
-    const std::int32_t outer = 3 * distance / 16;
+    const std::int32_t reach = (some + more + 3) * cellSize;
+    const std::int32_t distance = reach + unit.type->footprintX * cellSize + halfDiagonal(*factory.type);
+    const std::int32_t outer = 3 * distance / cellSize;
     const Reachable reachable(world, unit);
-    if (reachable.isKnown() && !hasRing(reachable, footprintOf(unit), distance / 16, outer)) {
+    if (reachable.isKnown() && !hasRing(reachable, footprintOf(unit), distance / cellSize, outer)) {
         const auto place = farthestPlace(world, unit, factory, reachable, outer);
         if (place)
-            orders::order(world, unit.id, static_cast<float>(place->x * 16 + unit.type->footprintX * 8),
-                          static_cast<float>(place->z * 16 + unit.type->footprintZ * 8), false);
+            orders::order(world, unit.id, static_cast<float>(place->x * cellSize + unit.type->footprintX * 8),
+                          static_cast<float>(place->z * cellSize + unit.type->footprintZ * 8), false);
         return;
     }
     Order order;

@@ -112,7 +112,7 @@ void destroy(World& world, std::int32_t id) {
     Unit* const unit = world.unit(id);
     if (!unit || !unit->alive() || !unit->type) return;
     std::int32_t& timer = unit->hits.selfDestructTimer;
-    timer = timer == -1 ? saturate32(std::int64_t{unit->type->selfDestructCountdown} * 30) : -1;
+    timer = timer == -1 ? saturate32(std::int64_t{unit->type->selfDestructCountdown} * ticksPerSecond) : -1;
 }
 
 // Below -1 it waits out a moment that chance has chosen: an army that is blown up does not go off as one.

@@ -83,7 +83,7 @@ class SpotSearch {
 
     GroundPoint middleOf(Cell cell) const {
         const std::int32_t half = size % 2 != 0 ? 8 : 0;
-        return {Fixed::fromInt(cell.x * 16 + half), Fixed::fromInt(cell.z * 16 + half)};
+        return {Fixed::fromInt(cell.x * cellSize + half), Fixed::fromInt(cell.z * cellSize + half)};
     }
 
     // All spots that are cheap to judge, the nearest first.
@@ -96,7 +96,7 @@ class SpotSearch {
             isqrt64(static_cast<std::uint64_t>(distanceSq(unit.x, unit.z, target.x, target.z))));
         const std::int64_t wanted = hasLeastRange(weapon) ? std::max(standOff, reach / 2) : standOff;
         const auto half =
-            static_cast<std::int32_t>(std::clamp<std::int64_t>((wanted - distance) / 16 + 4, 12, 64));
+            static_cast<std::int32_t>(std::clamp<std::int64_t>((wanted - distance) / cellSize + 4, 12, 64));
 
         const Cell here{firstCell(unit.x, size) + size / 2, firstCell(unit.z, size) + size / 2};
         const NavGrid& grid = navFor(world.terrain, unit.type);

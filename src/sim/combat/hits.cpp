@@ -90,8 +90,8 @@ void hitCorpse(World& world, Unit& dead, const Weapon& weapon) {
     if (type.deadType < 0) return;
     const FeatType& remains = types[static_cast<std::size_t>(type.deadType)];
     features::addFeature(world, {.id = static_cast<std::int32_t>(world.terrain.landNav.indexOf(cell)),
-                                 .x = Fixed::fromInt(cell.x * 16 + remains.footprintX * 8),
-                                 .z = Fixed::fromInt(cell.z * 16 + remains.footprintZ * 8),
+                                 .x = Fixed::fromInt(cell.x * cellSize + remains.footprintX * 8),
+                                 .z = Fixed::fromInt(cell.z * cellSize + remains.footprintZ * 8),
                                  .footprintX = remains.footprintX,
                                  .footprintZ = remains.footprintZ,
                                  .energy = remains.energy,
@@ -118,8 +118,8 @@ void hitFeatures(World& world, const Impact& impact, const Point3& centre, std::
         // stopped the shot.
         const bool isStruck =
             overlap({anchor->x, anchor->z, type.footprintX, type.footprintZ}, {struck.x, struck.z, 1, 1});
-        const Fixed x = Fixed::fromInt(anchor->x * 16 + type.footprintX * 8),
-                    z = Fixed::fromInt(anchor->z * 16 + type.footprintZ * 8);
+        const Fixed x = Fixed::fromInt(anchor->x * cellSize + type.footprintX * 8),
+                    z = Fixed::fromInt(anchor->z * cellSize + type.footprintZ * 8);
         const Fixed ground = Fixed::fromInt(groundHeightAt(terrain, x, z));
         if (!isStruck && lengthOf(x - centre[0], ground - centre[1], z - centre[2]) >= radius) return;
 
@@ -201,7 +201,7 @@ void applyHit(World& world, const Impact& impact) {
     if (impact.struck && impact.weapon->areaOfEffect <= widestPoint) {
         strike(world, blow, *impact.struck, 1.0f);
     } else {
-        const std::int32_t radius = impact.weapon->areaOfEffect / 2, reach = radius / 16 + 1;
+        const std::int32_t radius = impact.weapon->areaOfEffect / 2, reach = radius / cellSize + 1;
         const Cell cell = cellAt(centre[0], centre[2]);
         const CellRect window{cell.x - reach, cell.z - reach, 2 * reach, 2 * reach};
         hitFeatures(world, impact, centre, radius, window);

@@ -102,7 +102,7 @@ void tickWeaponBursts(World& world) {
 
 // A bomb finds somebody even when it comes down beside him.
 Unit* nearestEnemy(World& world, const Projectile& bomb) {
-    constexpr std::int32_t reach = 40 / 16 + 1;  // cells
+    constexpr std::int32_t reach = 40 / cellSize + 1;  // cells
     const Cell cell = cellAt(bomb.flatX, bomb.flatZ);
     const CellRect around{cell.x - reach, cell.z - reach, 2 * reach + 1, 2 * reach + 1};
     const SearchBodyRect bodies(world, around);

@@ -51,7 +51,8 @@ bool isQueued(const Command& command) { return command.flags != net::queueReplac
 // that are no place at all.
 Command checked(const World& world, const TypeRegistry& types, const net::Command& given) {
     const auto within = [](float value, std::int32_t cells) {
-        return std::min(std::max(0.0f, value), static_cast<float>(cells * 16));  // in this order NaN gives 0
+        return std::min(std::max(0.0f, value),
+                        static_cast<float>(cells * cellSize));  // in this order NaN gives 0
     };
     Command command{given, types.find(given.typeText())};
     command.x = within(command.x, world.terrain.mapWidth);
@@ -339,7 +340,8 @@ Group gather(World& world, const net::SelectionOrder& order, int player, Fixed x
                            .spread = !inConvoy && type.maxVelocity > Fixed(),
                            .rirozoGround = inConvoy});
     }
-    group.places = groupSpots(members, x, z, world.terrain.mapWidth * 16, world.terrain.mapHeight * 16);
+    group.places =
+        groupSpots(members, x, z, world.terrain.mapWidth * cellSize, world.terrain.mapHeight * cellSize);
     return group;
 }
 

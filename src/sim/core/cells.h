@@ -9,7 +9,9 @@
 // Where positions lie on the planes of a map.
 namespace vh::sim {
 
-// A cell of 16 map units. x runs east, z south; cell (x, z) of a plane has the index z * width + x.
+constexpr std::int32_t cellSize = 16;  // map units
+
+// x runs east, z south; cell (x, z) of a plane has the index z * width + x.
 struct Cell {
     std::int32_t x = 0, z = 0;
     constexpr bool operator==(const Cell&) const = default;

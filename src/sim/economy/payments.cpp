@@ -26,8 +26,8 @@ float econBuildFraction(World&, Unit& builder, Unit& target) {
     } else if (site.buildLeft <= 0) {
         return 0;
     }
-    const float speed =
-        std::floor(static_cast<float>(toInt32(static_cast<double>(builder.type->workerTime))) / 30.0f);
+    const float speed = std::floor(
+        static_cast<float>(toInt32(static_cast<double>(builder.type->workerTime))) / ticksPerSecond);
     const float left = std::clamp(site.buildLeft - speed / std::max(1.0f, type.buildTime), 0.0f, 1.0f);
     const float done = site.buildLeft - left;
     const float energy = type.buildCostEnergy * done, metal = type.buildCostMetal * done;

@@ -156,7 +156,7 @@ void resolveFlyerPark(World& world, Unit& flyer, Order& order) {
     const UnitType& type = *flyer.type;
     const auto angle = static_cast<Bam>(world.gameRand(65536));
 
-    std::int32_t radius = type.footprintX * 16 + park.reach;
+    std::int32_t radius = type.footprintX * cellSize + park.reach;
     if (factory) {
         const std::int64_t x = factory->type->footprintX, z = factory->type->footprintZ;
         radius += static_cast<std::int32_t>(isqrt64(static_cast<std::uint64_t>((x * x + z * z) * 256)) / 2);
@@ -166,7 +166,7 @@ void resolveFlyerPark(World& world, Unit& flyer, Order& order) {
     // Off the map the point opposite will do, and if need be the border itself.
     const auto onMap = [](Fixed middle, Fixed at, std::int32_t footprint, std::int32_t cells) {
         const Fixed low = Fixed::fromInt(footprint * 8);
-        const Fixed high = std::max(low, Fixed::fromInt(cells * 16) - low);
+        const Fixed high = std::max(low, Fixed::fromInt(cells * cellSize) - low);
         if (at < low || at > high) at = middle + (middle - at);
         return std::clamp(at, low, high);
     };

@@ -222,7 +222,7 @@ void commitGroundStep(World& world, Unit& unit, GroundStep step, bool checkCorne
     constexpr std::int32_t edge = 0x7FFFF;  // just inside the cells
     const std::int32_t bound = rirozo && before == 0 ? 0x40000 : edge;
     const auto slide = [&](Fixed wanted, std::int32_t first, std::int32_t size) {
-        const Fixed centre = Fixed::fromInt((first + size / 2) * 16 + (size % 2 != 0 ? 8 : 0));
+        const Fixed centre = Fixed::fromInt((first + size / 2) * cellSize + (size % 2 != 0 ? 8 : 0));
         if (wanted > centre + Fixed::fromRaw(bound)) return centre + Fixed::fromRaw(edge);
         if (wanted < centre - Fixed::fromRaw(bound)) return centre - Fixed::fromRaw(edge);
         return wanted;

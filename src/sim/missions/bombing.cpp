@@ -132,7 +132,7 @@ class BombRun : AirMission {
     // Aims anew every tick, until it is as far away as its bombs fly.
     bool comeIn(const RetailFlightVector& aimed) {
         const double fall = std::sqrt(2.0 * unit.type->cruiseAlt / world.rules.mapGravity);  // seconds
-        const std::int32_t lead = toInt32(unit.speed.floorInt() * fall * 30);
+        const std::int32_t lead = toInt32(unit.speed.floorInt() * fall * ticksPerSecond);
         flyTo(flight::passBy({aimed.x, Fixed(), aimed.z}, lead + unit.type->attackRunLength + 1));
         front().strikeMark = target != nullptr;
         front().missionA.waitMask |= timer;

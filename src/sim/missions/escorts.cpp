@@ -213,8 +213,8 @@ class Stations {
         const std::int64_t margin = spacing + 8 * squad.flyerSize;
         const auto isOffMap = [&](WideVector slot) {
             return std::min(slot.x, slot.z) >> 16 < margin ||
-                   slot.x >> 16 > 16 * world.terrain.mapWidth - margin ||
-                   slot.z >> 16 > 16 * world.terrain.mapHeight - margin;
+                   slot.x >> 16 > cellSize * world.terrain.mapWidth - margin ||
+                   slot.z >> 16 > cellSize * world.terrain.mapHeight - margin;
         };
         if (std::ranges::any_of(slots, isOffMap)) slots.clear();
         return slots;
@@ -304,7 +304,7 @@ class Stations {
     const Body& body = squad.columns.size() == 1 ? squad.ground : column.ground;
     const std::int64_t count = std::ssize(column.ground.positions), columnSpeed = column.speedSum / count;
     const WideVector centre = body.centre(), direction = directionOf(column.directionSum);
-    const std::int32_t spacing = (squad.flyerSize + 1) * 16;
+    const std::int32_t spacing = (squad.flyerSize + 1) * cellSize;
     const bool hasArrived = isNearGoal(body.radius());
 };
 

@@ -150,7 +150,7 @@ class Muster {
 bool hasStrayed(const World& world, const Unit& unit, const Slot& slot) {
     const std::int32_t dx = std::abs(unit.x.floorInt() - slot.x.floorInt()),
                        dz = std::abs(unit.z.floorInt() - slot.z.floorInt());
-    const std::int32_t cells = (std::max(dx, dz) + std::min(dx, dz) / 4) / 16;
+    const std::int32_t cells = (std::max(dx, dz) + std::min(dx, dz) / 4) / cellSize;
     const RirozoGroupStats& stats = world.movement.rirozoGroupStats[statsIndex(unit, slot.group)];
     const std::int32_t area = stats.markedCount > 0 ? (areaOf(unit) + stats.markedArea) / 2 : stats.area;
     return cells * cells / 4 > std::max(area, 2);

@@ -263,9 +263,9 @@ class GroundMission {
         area.cellX = middle.x;
         area.cellZ = middle.z;
         area.innerRadius =
-            area.reach + 16 * unit.type->footprintX + (stands ? halfDiagonal(*factory->type) : 0);
+            area.reach + cellSize * unit.type->footprintX + (stands ? halfDiagonal(*factory->type) : 0);
         area.outerRadius = 3 * area.innerRadius;
-        area.outerCellsSq = (area.outerRadius / 16) * (area.outerRadius / 16);
+        area.outerCellsSq = (area.outerRadius / cellSize) * (area.outerRadius / cellSize);
         area.ringSet = true;
         std::tie(order.x, order.z) = navigationPoint(ring(), unit);
         area.parkSet = false;

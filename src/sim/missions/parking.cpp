@@ -54,7 +54,8 @@ class SpotSearch {
     // Once the park ring is full, any distance will do.
     bool keepsToRing(const CellRect& body, std::int32_t radius) const {
         if (radius > park.outerRadius - margin) return true;
-        const std::int64_t dx = body.x - park.cellX, dz = body.z - park.cellZ, inner = park.innerRadius / 16;
+        const std::int64_t dx = body.x - park.cellX, dz = body.z - park.cellZ,
+                           inner = park.innerRadius / cellSize;
         return dx * dx + dz * dz <= park.outerCellsSq && dx * dx + dz * dz >= inner * inner;
     }
 
@@ -70,7 +71,8 @@ class SpotSearch {
     }
 
     std::vector<CellRect> claimedSpots() const {
-        const std::int32_t reach = park.outerRadius / 16 + 36 * size + 16;  // cells, beyond the last ring
+        const std::int32_t reach =
+            park.outerRadius / cellSize + 36 * size + 16;  // cells, beyond the last ring
         std::vector<CellRect> spots;
         for (const Unit& other : world.roster.units) {
             const Order* const order = other.alive() && other.type ? currentOrder(other) : nullptr;

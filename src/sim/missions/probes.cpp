@@ -30,7 +30,7 @@ std::uint8_t speedStepOf(const World& world, const Unit& ship) {
     const UnitType& type = *ship.type;
     const std::int32_t reach =
         static_cast<std::int16_t>(type.sightDistance * (world.rules.doubleSight ? 2 : 1)) +
-        (type.footprintX + 1) * 16;
+        (type.footprintX + 1) * cellSize;
     const GroundStep step = retailGroundStep(static_cast<Bam>(ship.heading), Fixed::fromInt(16));
     Fixed x = ship.x, z = ship.z;
     for (std::int32_t travelled = 0; travelled < reach; travelled += 16) {

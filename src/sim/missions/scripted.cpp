@@ -149,7 +149,7 @@ void trainAll(World& world, Unit& unit, const ScriptedOrder& job) {
 void orderWait(World& world, std::int32_t id, float seconds, bool append, std::int32_t radius) {
     Unit* const unit = taker(world, id, append);
     if (!unit) return;
-    const std::int32_t ticks = std::max(0, toInt32(30.0 * static_cast<double>(seconds) + 0.5));
+    const std::int32_t ticks = std::max(0, toInt32(ticksPerSecond * static_cast<double>(seconds) + 0.5));
     Order order;
     if (radius > 0) {
         order.waitTicks = 1;

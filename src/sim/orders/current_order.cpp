@@ -26,7 +26,7 @@ std::int64_t cellsSq(Cell a, Cell b) {
 bool isFlying(const UnitType& type) { return type.canFly && type.maxVelocity > Fixed(); }
 
 bool isAtRing(Cell at, Cell centre, std::int64_t mostCellsSq, std::int32_t innerRadius) {
-    const std::int64_t away = cellsSq(at, centre), inner = innerRadius / 16;
+    const std::int64_t away = cellsSq(at, centre), inner = innerRadius / cellSize;
     return away <= mostCellsSq && away >= inner * inner;
 }
 
@@ -82,8 +82,8 @@ bool standsOnRing(const Unit& unit, const RetailRingGoal& ring) {
 bool groundMissionAccepts(const Unit& unit, const Order& order) {
     // Pushed out of the way and stuck twice: far enough is good enough.
     if (order.exitSet && unit.motion.blockedSteps > 1 &&
-        (std::abs(unit.x.floorInt() - order.exitX.floorInt()) >= 16 * unit.type->footprintX ||
-         std::abs(unit.z.floorInt() - order.exitZ.floorInt()) >= 16 * unit.type->footprintZ))
+        (std::abs(unit.x.floorInt() - order.exitX.floorInt()) >= cellSize * unit.type->footprintX ||
+         std::abs(unit.z.floorInt() - order.exitZ.floorInt()) >= cellSize * unit.type->footprintZ))
         return true;
 
     return groundMissionAcceptsCell(unit, order, cellOf(unit, unit.x, unit.z));
@@ -101,7 +101,7 @@ bool groundMissionAcceptsCell(const Unit& unit, const Order& order, Cell here) {
     }
     const Cell goal = order.goalSnapped ? cellOf(unit, order.snappedGoalX, order.snappedGoalZ)
                                         : cellOf(unit, order.x, order.z);
-    const std::int64_t radius = (std::int64_t{order.arrivalRadius} + 4) / 16;
+    const std::int64_t radius = (std::int64_t{order.arrivalRadius} + 4) / cellSize;
     return cellsSq(here, goal) <= radius * radius;
 }
 

@@ -28,7 +28,7 @@ PathGoal goalOf(const Unit& unit, const Order* mission, Cell point) {
         return *mission->ringGoal;
     }
     const std::int32_t slack = (mission ? mission->arrivalRadius : 0) + 4;
-    const std::int32_t cells = mission ? slack / 16 : 0;
+    const std::int32_t cells = mission ? slack / cellSize : 0;
     return RetailPointGoal{point, slack, cells * cells};
 }
 

@@ -37,9 +37,9 @@ RetailRingGoal guardRing(const Unit& guard, const Unit& ward) {
     ring.centreX = firstCell(ward.x, guard.type->footprintX);
     ring.centreZ = firstCell(ward.z, guard.type->footprintZ);
     const std::int32_t wardSize = std::max(ward.type->footprintX, ward.type->footprintZ);
-    ring.innerRadius = (guard.type->footprintX + wardSize + 2) * 16;
+    ring.innerRadius = (guard.type->footprintX + wardSize + 2) * cellSize;
     ring.outerRadius = ring.innerRadius + 48;
-    ring.outerCellsSq = (ring.outerRadius / 16) * (ring.outerRadius / 16);
+    ring.outerCellsSq = (ring.outerRadius / cellSize) * (ring.outerRadius / cellSize);
     return ring;
 }
 

@@ -146,7 +146,7 @@ bool isSpokenFor(const World& world, const Unit& unit, const CellRect& cells, Fi
 // Units can drive through an open yard, so no body stands there. A flyer in it would shut the factory for
 // good.
 bool touchesYard(const World& world, const CellRect& cells, Fixed x, Fixed z) {
-    constexpr std::int32_t widestBuilding = 64 * 16;
+    constexpr std::int32_t widestBuilding = 64 * cellSize;
     bool touches = false;
     spatial::forUnitsNear(world, x, z, widestBuilding / 2 + 8 * std::max(cells.width, cells.height),
                           [&](std::size_t i) {

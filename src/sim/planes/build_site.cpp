@@ -187,7 +187,7 @@ std::vector<Cell> geothermalOrigins(const Terrain& terrain, const UnitType& type
         const auto shaft = static_cast<std::int32_t>(letter);
         const Cell first{vent.x - shaft % wide, vent.z - shaft / wide};
         const auto middle = [](std::int32_t cell, std::int32_t size) {
-            return static_cast<float>(16 * cell + 8 * size);
+            return static_cast<float>(cellSize * cell + 8 * size);
         };
         if (yardTerrainFits(terrain, &type, middle(first.x, wide), middle(first.z, high)))
             origins.push_back(first);

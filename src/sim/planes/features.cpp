@@ -84,9 +84,9 @@ void markEdges(Terrain& terrain, bool lavaWorld) {
         if (code == cell_code::empty || code == cell_code::continued) code = cell_code::unplaceable;
     };
     const auto pictureRow = [&](Cell cell) {
-        return 16 * cell.z - terrain.mapFeatureCells[indexOf(terrain, cell)].height / 2;
+        return cellSize * cell.z - terrain.mapFeatureCells[indexOf(terrain, cell)].height / 2;
     };
-    const std::int32_t lastRow = terrain.mapHeight - 1, bottom = 16 * terrain.mapHeight - 127;
+    const std::int32_t lastRow = terrain.mapHeight - 1, bottom = cellSize * terrain.mapHeight - 127;
     for (std::int32_t z = 0; z <= lastRow; ++z)
         for (const std::int32_t x : {terrain.mapWidth - 2, terrain.mapWidth - 1}) closeCell({x, z});
     for (std::int32_t x = 0; x < terrain.mapWidth; ++x) {

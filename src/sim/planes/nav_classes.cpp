@@ -112,7 +112,7 @@ bool pathLeadsNear(const Terrain& terrain, const UnitType& type, Fixed fromX, Fi
                    std::int32_t distance) {
     const NavGrid& grid = navFor(terrain, &type);
     if (grid.empty()) return false;
-    const std::int32_t size = bodySize(&type), cells = distance / 16;
+    const std::int32_t size = bodySize(&type), cells = distance / cellSize;
     const CompGrid& regions = grid.components(size);
     const auto middleOf = [&](Fixed atX, Fixed atZ) {
         return Cell{firstCell(atX, size) + size / 2, firstCell(atZ, size) + size / 2};

@@ -146,8 +146,8 @@ std::optional<ExitSpot> exitSpot(const World& world, const UnitType& type, float
             const bool edge = ring == 0 || row == from.z - ring || row == from.z + ring;
             for (std::int32_t column = from.x - ring; column <= from.x + ring;
                  column += edge ? 1 : 2 * ring) {
-                const ExitSpot spot{static_cast<float>(16 * column + half),
-                                    static_cast<float>(16 * row + half)};
+                const ExitSpot spot{static_cast<float>(cellSize * column + half),
+                                    static_cast<float>(cellSize * row + half)};
                 if (isFree({column, row}, spot)) return spot;
             }
         }

@@ -27,7 +27,7 @@ SharedArray<std::uint16_t> sightHeightsOf(std::span<const std::uint8_t> heights,
     for (std::int32_t z = 0; z < height; ++z) {
         for (std::int32_t x = 0; x < width; ++x) {
             const std::int32_t ground = heights[static_cast<std::size_t>(z * width + x)];
-            const std::int32_t appears = 16 * z - ground / 2;
+            const std::int32_t appears = cellSize * z - ground / 2;
             std::int32_t& last = lastRow[static_cast<std::size_t>(x)];
             if (appears < 0) {
                 if (last >= 0) count(last, x, ground);

@@ -17,8 +17,8 @@ std::size_t blockOf(const UnitGrid& grid, const Unit& unit) {
 
 void rebuildUnitGrid(World& world) {
     UnitGrid& grid = world.movement.unitGrid;
-    grid.columns = (world.terrain.mapWidth * 16 >> UnitGrid::blockShift) + 1;
-    grid.rows = (world.terrain.mapHeight * 16 >> UnitGrid::blockShift) + 1;
+    grid.columns = (world.terrain.mapWidth * cellSize >> UnitGrid::blockShift) + 1;
+    grid.rows = (world.terrain.mapHeight * cellSize >> UnitGrid::blockShift) + 1;
     const auto& units = world.roster.units;
 
     // Count the units of each block, turn the counts into places, then fill in from behind: the places end up

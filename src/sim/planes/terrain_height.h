@@ -1,6 +1,6 @@
 #pragma once
 
-#include "sim/core/fixed.h"
+#include "sim/core/cells.h"
 
 #include <cstdint>
 
@@ -16,7 +16,7 @@ std::int32_t retailTerrainHeight(Fixed x, Fixed z, std::int32_t width, std::int3
     if (x < Fixed() || z < Fixed() || cellX + 1 >= width || cellZ + 1 >= height) return -1;
     const std::int32_t alongX = x.floorInt() & 15, alongZ = z.floorInt() & 15;
     const auto between = [](std::int32_t from, std::int32_t to, std::int32_t share) {
-        return from + (to - from) * share / 16;
+        return from + (to - from) * share / cellSize;
     };
     const std::int32_t north = between(cornerHeight(cellX, cellZ), cornerHeight(cellX + 1, cellZ), alongX);
     const std::int32_t south =

@@ -25,11 +25,12 @@ void tickWind(World& world) {
 }
 
 void setMeteorStorm(World& world, const MeteorConfig& config) {
-    const auto ticks = [](float seconds) { return std::max(toInt32(30.0 * seconds), 0); };
+    constexpr double second = ticksPerSecond;
+    const auto ticks = [](float seconds) { return std::max(toInt32(second * seconds), 0); };
     world.weather.meteor = config;
     // What does not fall would hang in the sky for the rest of the match.
     if (config.weapon && config.weapon->weaponVelocity <= Fixed()) world.weather.meteor.weapon = nullptr;
-    world.weather.storm = {.gap = std::max(toInt32(30.0 / config.density), 1),
+    world.weather.storm = {.gap = std::max(toInt32(second / config.density), 1),
                            .duration = ticks(config.duration),
                            .interval = ticks(config.interval),
                            .scheduled = config.enabled};
@@ -40,8 +41,8 @@ void setMeteorStorm(World& world, const MeteorConfig& config) {
 void startMeteorStorm(World& world) {
     if (!world.weather.meteor.weapon) return;
     MeteorStorm& storm = world.weather.storm;
-    storm.centreX = world.gameRand(16 * world.terrain.mapWidth);
-    storm.centreZ = world.gameRand(16 * world.terrain.mapHeight);
+    storm.centreX = world.gameRand(cellSize * world.terrain.mapWidth);
+    storm.centreZ = world.gameRand(cellSize * world.terrain.mapHeight);
     storm.nextShot = world.clock.tick;
     storm.stormEnd = world.clock.tick + static_cast<std::uint32_t>(storm.duration);
     storm.running = true;
@@ -52,10 +53,10 @@ namespace {
 void dropMeteor(World& world) {
     constexpr std::int32_t fallHeight = 512;
     const Weapon& weapon = *world.weather.meteor.weapon;
-    const std::int32_t radius = std::clamp(world.weather.meteor.radius, 0, 16 * maxMapCells);
+    const std::int32_t radius = std::clamp(world.weather.meteor.radius, 0, cellSize * maxMapCells);
     const auto place = [&](std::int32_t centre, std::int32_t cells) {
         const std::int32_t aside = world.gameRand(2 * radius + 1) - radius;
-        return Fixed::fromInt(std::clamp(centre + aside, 0, 16 * cells - 1));
+        return Fixed::fromInt(std::clamp(centre + aside, 0, cellSize * cells - 1));
     };
     Projectile meteor;
     meteor.x = place(world.weather.storm.centreX, world.terrain.mapWidth);

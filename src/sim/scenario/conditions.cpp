@@ -54,8 +54,8 @@ bool holds(Evaluation& now, int player, const Condition& condition) {
     // clang-format off
     switch (condition.code) {
         case AtStart:             return now.atStart;
-        case TimeAfter:           return now.script.elapsedTicks > std::int64_t{number} * 30;
-        case TimeBefore:          return now.script.elapsedTicks < std::int64_t{number} * 30;
+        case TimeAfter:           return now.script.elapsedTicks > std::int64_t{number} * ticksPerSecond;
+        case TimeBefore:          return now.script.elapsedTicks < std::int64_t{number} * ticksPerSecond;
         case TimerAbove:          return timer != state.timers.end() && timer->second.value > number;
         case TimerBelow:          return timer != state.timers.end() && timer->second.value < number;
         case KillsAbove:          return kills(player) > number;

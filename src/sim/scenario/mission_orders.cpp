@@ -178,7 +178,7 @@ struct Briefing {
     void wait(Arguments arguments) {
         const std::optional<float> seconds = arguments.decimal();
         const std::int64_t cells = arguments.integer().value_or(0);
-        if (seconds) missions::orderWait(world, unit.id, *seconds, append, saturate32(cells * 16));
+        if (seconds) missions::orderWait(world, unit.id, *seconds, append, saturate32(cells * cellSize));
     }
 
     void waitForHit(Arguments arguments) {

@@ -63,7 +63,7 @@ bool isMet(const World& world, const MissionCondition& condition) {
             return !anyLive(world, missionHuman, obeys);
         case VictoryTimerRunsOut:
         case DeathTimerRunsOut:
-            return world.scripts.mission->ticks >= std::int64_t{condition.params[0]} * 30;
+            return world.scripts.mission->ticks >= std::int64_t{condition.params[0]} * ticksPerSecond;
         default:
             return condition.met;
     }
@@ -120,7 +120,7 @@ void missionLoss(World& world, const UnitType& type, int owner) {
 
 void stepMission(World& world) {
     MissionScript& script = *world.scripts.mission;
-    if (++script.ticks % 30 != 0 || !script.enabled || script.outcome != verdict::open) return;
+    if (++script.ticks % ticksPerSecond != 0 || !script.enabled || script.outcome != verdict::open) return;
     const std::int32_t decision = evaluate(world);
     if (script.countdown >= 0) {
         if (--script.countdown < 0) script.outcome = script.pendingOutcome;

@@ -68,7 +68,7 @@ bool NavGrid::fits(Cell middle, std::int32_t size) const {
 
 namespace {
 
-Cell cellOf(float x, float z) { return {toInt32(x) / 16, toInt32(z) / 16}; }
+Cell cellOf(float x, float z) { return {toInt32(x) / cellSize, toInt32(z) / cellSize}; }
 
 }  // namespace
 

@@ -46,7 +46,7 @@ bool arrived(const RetailRectGoal& goal, PathCell cell) {
 }
 
 bool arrived(const RetailRingGoal& goal, PathCell cell) {
-    const std::int64_t inner = goal.innerRadius / 16;
+    const std::int64_t inner = goal.innerRadius / cellSize;
     const std::int64_t apart = cellsSq(cell.x - goal.centreX, cell.z - goal.centreZ);
     return apart >= inner * inner && apart <= goal.outerCellsSq;
 }

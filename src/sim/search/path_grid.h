@@ -25,7 +25,7 @@ constexpr int pathDirection(Bam angle) { return ((angle + 4096) >> 13) & 7; }
 
 // The centre of a footprint `size` cells long that begins at `cell`, on either axis.
 constexpr Fixed footprintCentre(std::int32_t cell, std::int32_t size) {
-    return Fixed::fromInt(saturate32(std::int64_t{cell} * 16 + std::int64_t{size} * 8));
+    return Fixed::fromInt(saturate32(std::int64_t{cell} * cellSize + std::int64_t{size} * 8));
 }
 
 // A route as the corners of its way, from the body's cell on.

@@ -4,6 +4,7 @@
 #include "data/art/gaf.h"
 #include "data/maps/feature_files.h"
 #include "data/text/tdf.h"
+#include "sim/core/ticks.h"
 #include "sim/types/type_registry.h"
 
 #include <algorithm>
@@ -42,8 +43,9 @@ FeatDef readDef(const tdf::Node& s, const std::string& name, gaf::FeatureBurnTim
     type.burns = type.burnTicks != 0;
     type.dieTicks = static_cast<std::int32_t>(timing.body(s, "seqnamedie"));
     type.spreadChance = s.intOr("spreadchance", 0);
-    type.sparkTicks = toInt32(s.numberOr("sparktime", 0) * 30);
-    type.decomposeTicks = static_cast<std::uint16_t>(toInt32(s.numberOr("decomposetime", 0) * 30));
+    type.sparkTicks = toInt32(s.numberOr("sparktime", 0) * ticksPerSecond);
+    type.decomposeTicks =
+        static_cast<std::uint16_t>(toInt32(s.numberOr("decomposetime", 0) * ticksPerSecond));
     type.resurrectable = isSet(s, "resurrectable");
     type.indestructible = isSet(s, "indestructible");
     type.geothermal = (s.intOr("geothermal", 0) & 1) != 0;

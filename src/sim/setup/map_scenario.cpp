@@ -84,7 +84,7 @@ float timesPercent(float factor, std::int32_t percent) {
 void place(World& world, const UnitType& type, const crt::PlacedUnit& placed) {
     // A footprint that begins on the last cells hangs over the edge; its centre must not.
     const auto centre = [](std::int32_t cell, std::int32_t size, std::int32_t cells) {
-        return static_cast<float>(std::min(cell * 16 + size * 8, cells * 16 - 1));
+        return static_cast<float>(std::min(cell * cellSize + size * 8, cells * cellSize - 1));
     };
     const float x = centre(placed.cellX, type.footprintX, world.terrain.mapWidth);
     const float z = centre(placed.cellY, type.footprintZ, world.terrain.mapHeight);

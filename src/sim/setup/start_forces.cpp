@@ -63,7 +63,7 @@ class StartGround {
             if (!type.canFly && (!grid.fits(cell, size) || !standsOn(type, grid, cell, size))) return false;
             take(cell, size);
             const auto centre = [&](std::int32_t c) {
-                return static_cast<float>(std::clamp(16 * c + (size % 2 != 0 ? 8 : 0), -32768, 32768));
+                return static_cast<float>(std::clamp(cellSize * c + (size % 2 != 0 ? 8 : 0), -32768, 32768));
             };
             at = {centre(cell.x), centre(cell.z)};
             return true;
@@ -295,8 +295,8 @@ std::vector<MapPoint> placeStartForces(World& world, const TypeRegistry& registr
                                        std::vector<MapPoint> spots, std::vector<MapPoint>* spotsOut) {
     const std::size_t mapSpots = spots.size();
     const auto seats = static_cast<std::size_t>(std::ranges::count(config.slots, true, &MatchSlot::active));
-    const MapPoint centre{static_cast<float>(world.terrain.mapWidth / 2 * 16),
-                          static_cast<float>(world.terrain.mapHeight / 2 * 16)};
+    const MapPoint centre{static_cast<float>(world.terrain.mapWidth / 2 * cellSize),
+                          static_cast<float>(world.terrain.mapHeight / 2 * cellSize)};
     StartMode mode = config.startMode;
     if (config.benchmarkLevel != 0) {
         spots.clear();

@@ -5,8 +5,8 @@
 namespace vh::sim {
 
 CircleCover::CircleCover(std::int32_t mapWidth, std::int32_t mapHeight)
-    : columns((mapWidth * 16 >> blockShift) + 1),
-      rows((mapHeight * 16 >> blockShift) + 1),
+    : columns((mapWidth * cellSize >> blockShift) + 1),
+      rows((mapHeight * cellSize >> blockShift) + 1),
       blocks(static_cast<std::size_t>(columns * rows)) {}
 
 void CircleCover::clear() {

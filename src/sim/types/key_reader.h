@@ -3,6 +3,7 @@
 #include "base/ascii.h"
 #include "data/text/tdf.h"
 #include "sim/core/fixed.h"
+#include "sim/core/ticks.h"
 
 #include <algorithm>
 #include <cstdint>
@@ -52,7 +53,8 @@ class Keys {
     }
     // Reads a time that the file gives in seconds, and returns it rounded to ticks.
     std::uint16_t ticks(std::string_view key) const {
-        return static_cast<std::uint16_t>(std::clamp(toInt32(30 * section.numberOr(key, 0) + 0.5), 0, 65535));
+        return static_cast<std::uint16_t>(
+            std::clamp(toInt32(ticksPerSecond * section.numberOr(key, 0) + 0.5), 0, 65535));
     }
 
     std::string text(std::string_view key) const { return section.valueOr(key, ""); }

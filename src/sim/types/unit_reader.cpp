@@ -217,7 +217,7 @@ class UnitReader {
             type.scriptWeaponNumber[type.weapons.size()] = number;
             type.weapons.push_back(*found);
             type.weapons.back().slot = number;
-            type.maxReloadMs = std::max(type.maxReloadMs, found->reloadTicks * 1000 / 30);
+            type.maxReloadMs = std::max(type.maxReloadMs, found->reloadTicks * 1000 / ticksPerSecond);
         }
         const auto blast = [this](const std::string& key) {
             const Weapon* found = weapon(key);

@@ -18,12 +18,12 @@ constexpr const char* flagKeys[] = {
 static_assert(std::size(flagKeys) == static_cast<std::size_t>(WeaponFlag::Interceptor) + 1);
 
 void readFlight(const Keys& keys, Weapon& weapon) {
-    constexpr double ticks = 30;  // a second
+    constexpr double ticks = ticksPerSecond;
     weapon.velocityPerSecond = keys.real("weaponvelocity");
     weapon.weaponVelocity = keys.fixed("weaponvelocity", 0, 65536 / ticks);
     weapon.startVelocity = keys.fixed("startvelocity", 0, 65536 / ticks);
     weapon.weaponAcceleration = keys.fixed("weaponacceleration", 0, 65536 / ticks / ticks);
-    weapon.turnRate = std::max(keys.integer("turnrate"), 0) / 30;
+    weapon.turnRate = std::max(keys.integer("turnrate"), 0) / ticksPerSecond;
     weapon.minBarrelAngle = static_cast<float>(keys.real("minbarrelangle") * 3.14159265358979323846 / 180);
     weapon.weaponTimer = keys.ticks("weapontimer");
     weapon.flightTime = keys.ticks("flighttime");
@@ -49,8 +49,8 @@ void readFiring(const Keys& keys, Weapon& weapon) {
     weapon.tolerance = keys.integer("tolerance");
     weapon.pitchTolerance = keys.integer("pitchtolerance");
     weapon.reloadSeconds = keys.real("reloadtime");
-    weapon.reloadTicks =
-        static_cast<std::uint16_t>(std::clamp(toInt32(30.0f * weapon.reloadSeconds + 0.5f), 0, 65535));
+    weapon.reloadTicks = static_cast<std::uint16_t>(
+        std::clamp(toInt32(ticksPerSecond * weapon.reloadSeconds + 0.5f), 0, 65535));
     weapon.burst = keys.clamped<std::uint16_t>("burst");
     weapon.burstRate = keys.ticks("burstrate");
     weapon.sprayAngle = keys.clamped<std::uint16_t>("sprayangle");

@@ -74,8 +74,8 @@ std::int32_t spawn(World& world, const UnitType* type, float x, float z, std::op
     Roster& roster = world.roster;
     if (!type || owner < 0 || static_cast<std::size_t>(owner) >= roster.players.size()) return -1;
     const Fixed fixedX = Fixed::fromFloat(x), fixedZ = Fixed::fromFloat(z);
-    if (fixedX < Fixed() || fixedZ < Fixed() || fixedX.floorInt() >= world.terrain.mapWidth * 16 ||
-        fixedZ.floorInt() >= world.terrain.mapHeight * 16)
+    if (fixedX < Fixed() || fixedZ < Fixed() || fixedX.floorInt() >= world.terrain.mapWidth * cellSize ||
+        fixedZ.floorInt() >= world.terrain.mapHeight * cellSize)
         return -1;
 
     Unit& unit = roster.units.emplace_back();

@@ -2,6 +2,7 @@
 
 #include "net/wire/pathfinding_mode.h"
 #include "sim/core/shared_array.h"
+#include "sim/core/ticks.h"
 #include "sim/world/entity_slots.h"
 #include "sim/world/player.h"
 #include "sim/world/scenario_state.h"

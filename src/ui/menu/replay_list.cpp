@@ -3,6 +3,7 @@
 #include "base/files.h"
 #include "net/replays/recovery.h"
 #include "net/replays/replay_file.h"
+#include "sim/core/ticks.h"
 
 #include <algorithm>
 #include <cstdio>
@@ -43,7 +44,7 @@ ReplayList scanReplays(const fs::path& folder) {
 }
 
 std::string playingTime(std::uint32_t ticks) {
-    constexpr unsigned ticksPerSecond = 30;
+    constexpr unsigned ticksPerSecond = sim::ticksPerSecond;
     if (ticks == 0) return {};
     const unsigned seconds = ticks / ticksPerSecond, minutes = seconds / 60;
     char text[32];
