@@ -14,7 +14,7 @@ namespace {
 
 using net::SessionState;
 
-constexpr std::uint32_t ticksBetweenHashes = 30, ticksBetweenProgress = 4, ticksBetweenPolls = 64;
+constexpr std::uint32_t ticksBetweenProgress = 4, ticksBetweenPolls = 64;
 constexpr std::size_t mostWaitingJobs = 2;
 constexpr std::uint32_t hopelessBacklog = 900;
 constexpr std::uint64_t backlogPatienceMs = 5000, spectatorPingEveryMs = 400, resultShownMs = 3000;
@@ -178,7 +178,7 @@ void NetMatch::queueTick(net::Bundle bundle) {
     if (!catchingUp()) match.sender.noteAnswers(bundle, seat);
     for (const net::Event& event : bundle.events) noteEvent(event, match.played, viewer, messages);
 
-    const bool checked = match.played % ticksBetweenHashes == 0;
+    const bool checked = match.played % net::ticksPerStateCheck == 0;
     driver.queue({.bundle = std::move(bundle),
                   .tick = match.played++,
                   .viewerFacts = viewer.facts(),

@@ -25,7 +25,8 @@ struct LoadReport {
     static void fields(auto& m, auto& visit) { visit(m.dataHash, m.mapDigest); }
 };
 
-// StateHash
+// StateHash: what a player has after the tick. The server compares it at every 30th.
+constexpr std::uint32_t ticksPerStateCheck = 30;
 struct StateCheck {
     std::uint32_t tick = 0;
     std::uint64_t hash = 0;

@@ -18,7 +18,7 @@ namespace vh::srv {
 
 namespace {
 
-constexpr std::uint32_t ticksPerHash = 30, ticksPerReplayCheck = 300;
+constexpr std::uint32_t ticksPerReplayCheck = 300;
 
 std::shared_ptr<const DataSet> dataFor(const MatchPlan& plan) try {
     return plan.modFiles ? withGameMods(plan.installation, plan.modFiles) : plan.installation;
@@ -178,7 +178,7 @@ TickResult Referee::play(TickInput input) {
         return result;
     }
     const bool checked = input.keepReplay && input.tick % ticksPerReplayCheck == 0;
-    if (checked || (input.wantHash && input.tick % ticksPerHash == 0))
+    if (checked || (input.wantHash && input.tick % net::ticksPerStateCheck == 0))
         result.stateHash = match->world.stateHash();
     if (checked) result.posDigest = match->world.posDigest();
     result.standing = standing();
