@@ -7,7 +7,6 @@
 #include "sim/commands/commands.h"
 #include "sim/core/cells.h"
 #include "sim/navigator/steering/step.h"
-#include "sim/planes/blocking.h"
 #include "sim/planes/build_site.h"
 #include "sim/planes/footprint.h"
 #include "sim/planes/nav_classes.h"
@@ -99,7 +98,6 @@ class War {
         for (int tries = 0; count > 0 && tries < 600; ++tries) {
             const Place at = around(home, 250 + 3 * tries);
             if (!hasRoom(type, at)) continue;
-            if (isStructure(type)) blockFoot(world, type, at.x, at.z, true);
             const std::int32_t id = units::spawn(world, &type, at.x, at.z, 0.0f, owner, true);
             units::activateBuilt(world, id, true);
             --count;

@@ -4,7 +4,6 @@
 #include "sim/combat/corpses.h"
 #include "sim/orders/entry.h"
 #include "sim/orders/paths.h"
-#include "sim/planes/blocking.h"
 #include "sim/planes/features.h"
 #include "sim/planes/placement.h"
 #include "sim/sight/visibility.h"
@@ -87,7 +86,6 @@ void rise(World& world, const Raised& one) {
     Unit* const unit = world.unit(id);
     if (!unit) return;
     unit->health = Fixed::fromInt(1);
-    if (isStructure(*one.type)) blockFoot(world, *one.type, one.x.toFloat(), one.z.toFloat(), true);
 
     Unit* const builder = world.unit(one.builder);
     if (!builder || !builder->alive() || builder->orders.empty()) return;

@@ -6,7 +6,6 @@
 #include "sim/build/workers.h"
 #include "sim/orders/current_order.h"
 #include "sim/orders/queue.h"
-#include "sim/planes/blocking.h"
 #include "sim/planes/build_site.h"
 #include "sim/planes/footprint.h"
 #include "sim/planes/placement.h"
@@ -141,7 +140,6 @@ void begin(World& world, std::int32_t id) {
     }
     order.siteRetries = 0;
     const std::int32_t frame = units::spawn(world, &type, x, z, {}, builder.owner, false);
-    if (isStructure(type)) blockFoot(world, type, x, z, true);
 
     Unit& worker = *world.unit(id);
     workOn(worker, frame);
