@@ -140,5 +140,17 @@ TEST_F(PlayAtLakes, UnitsSetDownAtOnePointStandSideBySide) {
     }
 }
 
+TEST_F(PlayAtLakes, ABargeGivesUpWhoCannotComeToIt) {
+    for (const PathfindingMode mode : bothModes) {
+        SCOPED_TRACE(testing::Message() << "mode " << static_cast<int>(mode));
+        match.pathfinding = mode;
+        match.begin("sevenweirs", 2);
+        const std::int32_t barge = add("tarbar", 1100, 1990), tank = add("tartnk", 620, 1980);
+        tell(tank, Cmd::Load, barge);
+        ASSERT_FALSE(unit(barge).orders.empty());
+        EXPECT_TRUE(runUntil(9000, [&] { return unit(barge).orders.empty(); }));
+    }
+}
+
 }  // namespace
 }  // namespace vh::sim

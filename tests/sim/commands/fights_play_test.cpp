@@ -243,6 +243,19 @@ TEST_F(Fights, ArtilleryBacksOffFromAPointThatIsTooNear) {
         }
 }
 
+// The point lies on another shore. A tower cannot go nearer at all.
+TEST_F(Fights, FireAtAPointOutOfReachIsGivenUp) {
+    for (const PathfindingMode mode : bothModes)
+        for (const char* const gun : {"tartnk", "tarart", "tarlit"}) {
+            SCOPED_TRACE(testing::Message() << gun << ", mode " << static_cast<int>(mode));
+            begin("sevenweirs", mode);
+            const std::int32_t id = add(gun, 620, 1900);
+            send(id, Cmd::Suppress, 1600, 1700);
+            EXPECT_FALSE(unit(id).orders.empty());
+            EXPECT_TRUE(runUntil(1800, [&] { return unit(id).orders.empty(); }));
+        }
+}
+
 TEST_F(Fights, AJammerPassesWhatItCanOnlyParalyse) {
     for (const PathfindingMode mode : bothModes) {
         SCOPED_TRACE(testing::Message() << "mode " << static_cast<int>(mode));
