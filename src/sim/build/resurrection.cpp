@@ -64,6 +64,8 @@ void tickRaising(World& world, Unit& builder, std::vector<Raised>& raised) {
     const auto granted = std::ranges::count(raised, builder.owner, &Raised::owner);
     if (!type || !units::mayOwnAnother(world, builder.owner, static_cast<int>(granted))) {
         builder.work.abilityTime = untilThereIsRoom;
+        if (std::exchange(order.siteRetries, std::uint8_t{1}) == 0)
+            say(world, builder, WorkNotice::UnitLimit);
         return;
     }
     end();

@@ -141,6 +141,20 @@ TEST_F(PlayBuilders, WhoMayOwnNoMoreUnitsWaitsAndSaysSoOnce) {
     });
 }
 
+TEST_F(PlayBuilders, WorksAndHealersWaitForTheUnitLimitAsWell) {
+    inBothModes("plainfield", [&] {
+        const std::int32_t works = add("tarfac", 608, 608), healer = add("tarrez", 500, 200),
+                           dead = add("tarsct", 600, 200);
+        wreck(dead);
+        world.rules.unitLimit = world.roster.players[0].stats.unitCount;
+        tell(works, Cmd::Train, 2, "tarhov");
+        tell(healer, Cmd::Resurrect, dead);
+        EXPECT_EQ(timesSaid(1800, "Unit limit reached"), 2);
+        world.rules.unitLimit += 3;
+        EXPECT_TRUE(runUntil(3000, [&] { return countOf("tarhov") == 2 && countOf("tarsct") == 1; }));
+    });
+}
+
 TEST_F(PlayBuilders, ABuilderFollowsWhoItIsToRepair) {
     inBothModes("plainfield", [&] {
         const std::int32_t builder = add("tareng", 200, 200), hurt = addHurt("tartnk", 300, 200);
@@ -202,6 +216,18 @@ TEST_F(PlayBuilders, AWreckThatFallsOnTheSiteIsTakenAwayFirst) {
         for (const float x : {880.0f, 930.0f}) wreck(add("tartnk", x, 304));
         ASSERT_EQ(world.combat.corpses.size(), 2U);
         EXPECT_TRUE(runUntil(4000, [&] { return countOf("tarsto") == 1; }));
+    });
+}
+
+TEST_F(PlayBuilders, WhoCannotClearTheSiteSaysSoAndGoesOn) {
+    inBothModes("plainfield", [&] {
+        change("tareng").canReclamate = 0;
+        const std::int32_t builder = add("tareng", 200, 304);
+        send(builder, Cmd::Build, 704, 304, "tarsto");
+        buildNext(builder, 704, 504, "tarrad");
+        wreck(add("tartnk", 704, 304));
+        EXPECT_EQ(timesSaid(2500, "Something stands in the way of the building"), 1);
+        EXPECT_EQ(countOf("tarrad"), 1);
     });
 }
 
