@@ -30,8 +30,10 @@ void startApproach(World& world, Unit& unit, Order& order) {
     order.segmentZ = Fixed::fromInt(unit.z.floorInt());
     order.segmentStarted = true;
     order.reached = order.halted = false;
-    order.pathSerial = ++world.clock.orderSerial;
     order.missionA.waitMask |= wayOver;
+    // Who follows a unit that moves asks again before the search has ended, and would never get a route.
+    if (order.pathSerial != 0 && pathPending(world, unit)) return;
+    order.pathSerial = ++world.clock.orderSerial;
     order.missionA.pending &= ~wayNotes;
     allowSearch(world, unit);
     cancelPath(world, unit);

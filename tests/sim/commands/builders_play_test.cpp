@@ -167,6 +167,20 @@ TEST_F(PlayBuilders, ABuilderFollowsWhoItIsToRepair) {
     });
 }
 
+// Each step of the other asks for a new way, and a search takes its time on a busy map.
+TEST_F(PlayBuilders, ABuilderFindsItsWayRoundAWallToWhoNeverStandsStill) {
+    inBothModes("plainfield", [&] {
+        for (int z = 12; z < 40; ++z) add("tarwal", 500, static_cast<float>(z) * 16 + 8);
+        const std::int32_t builder = add("tareng", 440, 400), hurt = addHurt("tartnk", 600, 400);
+        world.movement.pathService.workPerTick = 12;
+        send(hurt, Cmd::Patrol, 600, 480);
+        tell(builder, Cmd::Repair, hurt);
+        EXPECT_TRUE(runUntil(
+            2400, [&] { return isNear(builder, hurt, 150) && unit(builder).x > Fixed::fromInt(516); }))
+            << unit(builder).x.floorInt() << ", " << unit(builder).z.floorInt();
+    });
+}
+
 TEST_F(PlayBuilders, WhoIsBeingCapturedCannotBeWonOverFromAfar) {
     inBothModes("plainfield", [&] {
         const std::int32_t chief = add("tarcmd", 300, 300), prize = add("scrart", 400, 300, 1);
