@@ -18,10 +18,13 @@
 #include "sim/world/unit_facts.h"
 #include "tests/support/demo_match.h"
 
+#include <algorithm>
 #include <cstdio>
+#include <cstdlib>
 #include <map>
 #include <random>
 #include <string>
+#include <utility>
 #include <vector>
 
 namespace vh::bench {

@@ -152,8 +152,7 @@ TEST_F(PlayAtLakes, ABargeGivesUpWhoCannotComeToIt) {
     }
 }
 
-// The route leads north first. Straight for its second corner the barge would press against the ship for
-// ever.
+// The route leads north first. Straight for its second corner the barge would press against the ship.
 TEST_F(PlayAtLakes, ABargeFollowsItsRouteRoundAShip) {
     match.pathfinding = PathfindingMode::Rirozo;
     match.begin("sevenweirs", 2);
