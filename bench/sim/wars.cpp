@@ -3,11 +3,11 @@
 // a stop.
 //
 //     bench_sim_wars FIRST LAST     the wars with these numbers; every second one with the group navigator
+//     bench_sim_wars WAR WAR UNIT   also what that unit does, once a second
 
 #include "sim/commands/commands.h"
 #include "sim/core/cells.h"
 #include "sim/navigator/steering/step.h"
-#include "sim/planes/blocking.h"
 #include "sim/planes/build_site.h"
 #include "sim/planes/footprint.h"
 #include "sim/planes/nav_classes.h"
@@ -18,11 +18,13 @@
 #include "sim/world/unit_facts.h"
 #include "tests/support/demo_match.h"
 
-#include <array>
+#include <algorithm>
 #include <cstdio>
+#include <cstdlib>
 #include <map>
 #include <random>
 #include <string>
+#include <utility>
 #include <vector>
 
 namespace vh::bench {
@@ -45,11 +47,12 @@ struct Place {
 
 class War {
   public:
-    War(std::uint32_t number, Counts& totals)
+    War(std::uint32_t number, std::int32_t unit, Counts& totals)
         : map(maps[number / 2 % std::size(maps)]),
           match(map, 2, number % 2 == 0 ? PathfindingMode::Retail : PathfindingMode::Rirozo),
           world(match.world),
           random(number),
+          followed(unit),
           counts(totals) {
         name = "war " + std::to_string(number) + ", " + map;
         world.roster.players[1].team = 1;
@@ -69,7 +72,7 @@ class War {
     struct Record {
         Fixed x, z, health;
         float buildLeft = 0;
-        std::uint32_t since = 0;
+        std::uint32_t sprayPulses = 0, since = 0;
         bool reported = false;
     };
 
@@ -77,6 +80,8 @@ class War {
         for (Player& player : world.roster.players)
             player.economy.storageOverride = player.economy.energy = player.economy.metal = 50000;
         world.tick();
+        const Unit* const unit = world.clock.tick % 30 == 0 ? world.unit(followed) : nullptr;
+        if (unit && unit->alive()) report(*unit, std::to_string(world.clock.tick).c_str());
     }
 
     int below(std::size_t count) { return static_cast<int>(random() % count); }
@@ -99,7 +104,6 @@ class War {
         for (int tries = 0; count > 0 && tries < 600; ++tries) {
             const Place at = around(home, 250 + 3 * tries);
             if (!hasRoom(type, at)) continue;
-            if (isStructure(type)) blockFoot(world, type, at.x, at.z, true);
             const std::int32_t id = units::spawn(world, &type, at.x, at.z, 0.0f, owner, true);
             units::activateBuilt(world, id, true);
             --count;
@@ -160,7 +164,9 @@ class War {
         const Unit* const work =
             world.unit(unit.factory.childId != 0 ? unit.factory.childId : unit.work.buildTarget);
         const float left = work ? work->site.buildLeft : 0;
+        const std::uint32_t pulses = unit.work.sprayPulses;
         return std::exchange(record.buildLeft, left) != left || unit.work.workedThisTick ||
+               std::exchange(record.sprayPulses, pulses) != pulses ||
                std::ranges::max(unit.weapons.reloadLeft) > 0;
     }
 
@@ -176,7 +182,7 @@ class War {
             const bool waits = standsStill(unit, record) && !works(unit, record) && hasEnd;
             if (!waits) record.since = world.clock.tick;
             if (world.clock.tick - record.since < patience || std::exchange(record.reported, true)) continue;
-            if (isShutIn(unit, bool(world.navigator))) {
+            if (isShutIn(unit, bool(world.navigator)) || !hasWayTo(unit, orderPoint(*order))) {
                 ++counts.waitsShutIn;
                 continue;
             }
@@ -209,32 +215,62 @@ class War {
         applyCommand(world, match.types, command);
     }
 
-    // Whether a unit can drive away from where it stands: that far, through others that may make way or not.
-    bool isShutIn(const Unit& unit, bool throughOthers) const {
-        constexpr std::int32_t reach = 16, side = 2 * reach + 1;
-        if (unit.type->canFly) return false;
+    // Free places near by, but not next to it, that a unit can drive to: through others who may make way, or
+    // round them. Without the navigator nobody makes way, but bodies slip past each other's corners.
+    std::vector<Place> placesToGo(const Unit& unit, bool throughOthers) const {
+        constexpr std::int32_t reach = 25, side = 2 * reach + 1, leastWay = 13;  // cells
+        const std::int32_t mostSteps = world.navigator ? 1 : 2;
         const CellRect body = footprintOf(unit);
-        std::array<bool, side * side> seen{};
+        std::vector<bool> seen(side * side);
         std::vector<Cell> reached{{body.x, body.z}};
+        std::vector<Place> places;
         for (std::size_t i = 0; i < reached.size(); ++i) {
             const Cell at = reached[i];
-            const std::int32_t x = at.x - body.x + reach, z = at.z - body.z + reach;
-            if (x == 0 || z == 0 || x == side - 1 || z == side - 1) return false;
-            for (const Cell next :
-                 {Cell{at.x + 1, at.z}, Cell{at.x - 1, at.z}, Cell{at.x, at.z + 1}, Cell{at.x, at.z - 1}}) {
-                const std::int32_t place = (next.z - body.z + reach) * side + next.x - body.x + reach;
-                if (!std::exchange(seen[static_cast<std::size_t>(place)], true) &&
-                    mobilePlacement(world, *unit.type, unit.id, next, throughOthers))
-                    reached.push_back(next);
-            }
+            if (std::abs(at.x - body.x) + std::abs(at.z - body.z) >= leastWay &&
+                mobilePlacement(world, *unit.type, unit.id, at))
+                places.push_back(
+                    {centreOf(at.x, body.width).toFloat(), centreOf(at.z, body.height).toFloat()});
+            for (std::int32_t dz = -1; dz <= 1; ++dz)
+                for (std::int32_t dx = -1; dx <= 1; ++dx) {
+                    const std::int32_t x = at.x + dx - body.x + reach, z = at.z + dz - body.z + reach;
+                    if (std::abs(dx) + std::abs(dz) > mostSteps || std::min(x, z) < 0 ||
+                        std::max(x, z) >= side)
+                        continue;
+                    const auto place = static_cast<std::size_t>(z * side + x);
+                    if (seen[place]) continue;
+                    seen[place] = true;
+                    const Cell next{at.x + dx, at.z + dz};
+                    if (mobilePlacement(world, *unit.type, unit.id, next, throughOthers))
+                        reached.push_back(next);
+                }
         }
-        return true;
+        return places;
+    }
+    bool isShutIn(const Unit& unit, bool throughOthers) const {
+        return !unit.type->canFly && placesToGo(unit, throughOthers).empty();
+    }
+
+    // Shores, buildings and wrecks may close off a larger part of the map, too.
+    bool hasWayTo(const Unit& unit, GroundPoint goal) const {
+        return unit.type->canFly || pathExists(world.terrain, unit.type, unit.x.toFloat(), unit.z.toFloat(),
+                                               goal.x.toFloat(), goal.z.toFloat());
     }
 
     struct Errand {
         std::int32_t unit = 0;
         Place from, to;
+        bool hasLeft = false;
     };
+
+    // A plane may find no room to land there, and come back.
+    void noteWhoLeft(std::vector<Errand>& all) const {
+        constexpr std::int64_t aStep = 48;
+        for (Errand& errand : all) {
+            const Unit* const unit = world.unit(errand.unit);
+            errand.hasLeft |= unit && distanceSq(unit->x, unit->z, Fixed::fromFloat(errand.from.x),
+                                                 Fixed::fromFloat(errand.from.z)) > aStep * aStep;
+        }
+    }
 
     // For each unit a free place near by. In RETAIL nobody makes way for others, as in the classic game.
     std::vector<Errand> errands() {
@@ -243,23 +279,17 @@ class War {
             if (!unit.alive() || unit.underConstruction || unit.carrierId != 0 ||
                 unit.type->maxVelocity <= Fixed() || !unit.type->canMove)
                 continue;
-            if (isShutIn(unit, true)) {
-                ++counts.shutIn;
-                continue;
-            }
-            if (!world.navigator && isShutIn(unit, false)) {
-                ++counts.hemmedIn;
-                continue;
-            }
             const Place from = placeOf(unit);
-            for (int tries = 0; tries < 500; ++tries) {
-                const Place to = around(from, 400);
-                if (std::abs(to.x - from.x) + std::abs(to.z - from.z) < 200 || !hasRoom(*unit.type, to) ||
-                    (!unit.type->canFly && !pathExists(world.terrain, unit.type, from.x, from.z, to.x, to.z)))
-                    continue;
-                found.push_back({unit.id, from, to});
-                break;
+            if (unit.type->canFly) {
+                found.push_back({.unit = unit.id, .from = from, .to = {from.x + 300, from.z + 300}});
+                continue;
             }
+            const std::vector<Place> places = placesToGo(unit, bool(world.navigator));
+            if (!places.empty())
+                found.push_back({.unit = unit.id,
+                                 .from = from,
+                                 .to = places[static_cast<std::size_t>(below(places.size()))]});
+            else isShutIn(unit, true) ? ++counts.shutIn : ++counts.hemmedIn;
         }
         return found;
     }
@@ -271,19 +301,19 @@ class War {
                 give(unit, Cmd::Stop);
             }
         for (int i = 0; i < 60; ++i) tick();
-        const std::vector<Errand> all = errands();
+        std::vector<Errand> all = errands();
         for (const Errand& errand : all)
             if (const Unit* const unit = world.unit(errand.unit); unit && unit->alive())
                 give(*unit, Cmd::Move, errand.to);
-        for (std::uint32_t i = 0; i < minute; ++i) tick();
+        for (std::uint32_t i = 0; i < minute; ++i) {
+            tick();
+            if (i % 30 == 0) noteWhoLeft(all);
+        }
         for (const Errand& errand : all) {
             const Unit* const unit = world.unit(errand.unit);
             if (!unit || !unit->alive()) continue;
-            constexpr std::int64_t aStep = 48;
-            const bool obeyed = distanceSq(unit->x, unit->z, Fixed::fromFloat(errand.from.x),
-                                           Fixed::fromFloat(errand.from.z)) > aStep * aStep;
-            obeyed ? ++counts.obeyed : ++counts.deaf;
-            if (!obeyed) report(*unit, "does not obey a move");
+            errand.hasLeft ? ++counts.obeyed : ++counts.deaf;
+            if (!errand.hasLeft) report(*unit, "does not obey a move");
         }
     }
 
@@ -291,6 +321,7 @@ class War {
     test::DemoMatch match;
     World& world;
     std::mt19937 random;
+    const std::int32_t followed;
     Counts& counts;
     std::map<std::int32_t, Record> records;
 };
@@ -299,13 +330,14 @@ class War {
 }  // namespace vh::bench
 
 int main(int argc, char** argv) {
-    if (argc != 3) {
-        std::fputs("usage: bench_sim_wars FIRST LAST\n", stderr);
+    if (argc != 3 && argc != 4) {
+        std::fputs("usage: bench_sim_wars FIRST LAST [UNIT]\n", stderr);
         return 2;
     }
     vh::bench::Counts counts;
+    const std::int32_t followed = argc == 4 ? std::stoi(argv[3]) : 0;
     for (unsigned long number = std::stoul(argv[1]); number <= std::stoul(argv[2]); ++number)
-        vh::bench::War(static_cast<std::uint32_t>(number), counts).play();
+        vh::bench::War(static_cast<std::uint32_t>(number), followed, counts).play();
     std::printf("%d got nowhere for five minutes, and %d that could not get out\n", counts.stuck,
                 counts.waitsShutIn);
     std::printf("%d did not obey a move, %d did; %d were shut in, %d hemmed in by others (RETAIL)\n",

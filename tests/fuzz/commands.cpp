@@ -4,7 +4,6 @@
 #include "sim/commands/commands.h"
 
 #include "data/archives/installation.h"
-#include "sim/planes/blocking.h"
 #include "sim/setup/match_setup.h"
 #include "sim/setup/registry_setup.h"
 #include "sim/tick/consistency.h"
@@ -38,7 +37,6 @@ struct Field {
             const auto x = static_cast<float>(gap * (1 + place % columns)),
                        z = static_cast<float>(gap * (1 + place / columns));
             units::spawn(world, &type, x, z, 0.0f, static_cast<int>(2 * place / types.types().size()), true);
-            if (type.maxVelocity <= Fixed()) blockFoot(world, type, x, z, true);
             ++place;
         }
     }

@@ -3,7 +3,6 @@
 #include "data/archives/installation.h"
 #include "sim/commands/group_spots.h"
 #include "sim/orders/entry.h"
-#include "sim/planes/blocking.h"
 #include "sim/planes/footprint.h"
 #include "sim/planes/nav_classes.h"
 #include "sim/planes/placement.h"
@@ -60,7 +59,6 @@ std::vector<std::int32_t> DemoMatch::addRows(const std::string& name, int count,
             !sim::pathExists(world.terrain, type, placeX, placeZ, first->x.toFloat(), first->z.toFloat()))
             continue;
         ids.push_back(sim::units::spawn(world, type, placeX, placeZ, {}, owner, true));
-        if (type->maxVelocity <= sim::Fixed()) sim::blockFoot(world, *type, placeX, placeZ, true);
     }
     return ids;
 }

@@ -1,6 +1,5 @@
 #include "tests/support/flat_world.h"
 
-#include "sim/planes/blocking.h"
 #include "sim/planes/terrain.h"
 #include "sim/units/units.h"
 
@@ -41,7 +40,6 @@ sim::UnitType& FlatWorld::scripted(const std::string& name, const ScriptSource& 
 sim::Unit& FlatWorld::add(const sim::UnitType& type, float x, float z, int owner, bool complete) {
     const std::int32_t id = sim::units::spawn(world, &type, x, z, 0.0f, owner, complete);
     if (id < 0) throw std::logic_error("the test put a unit where none can be");
-    if (type.maxVelocity <= sim::Fixed()) sim::blockFoot(world, type, x, z, true);
     return *world.unit(id);
 }
 

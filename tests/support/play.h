@@ -1,7 +1,6 @@
 #pragma once
 
 #include "sim/commands/commands.h"
-#include "sim/planes/blocking.h"
 #include "sim/planes/features.h"
 #include "sim/planes/placement.h"
 #include "sim/units/units.h"
@@ -30,7 +29,6 @@ class Play : public testing::Test {
 
     std::int32_t add(const std::string& name, float x, float z, int owner = 0) {
         const sim::UnitType& type = *match.types.find(name);
-        if (sim::isStructure(type)) sim::blockFoot(world, type, x, z, true);
         const std::int32_t id = sim::units::spawn(world, &type, x, z, 0.0f, owner, true);
         sim::units::activateBuilt(world, id, true);
         return id;

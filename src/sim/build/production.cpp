@@ -25,6 +25,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <utility>
 
 namespace vh::sim::build {
 namespace {
@@ -106,12 +107,21 @@ void waitForRoom(World& world, Unit& unit, const BuildPlace& place) {
 bool isReady(const World& world, const Unit& unit) {
     const UnitScript& script = scriptOf(world, unit);
     return (!isStructure(*unit.type) || !script || script.inBuildStance) &&
-           world.clock.tick >= unit.factory.doorUntil && units::mayOwnAnother(world, unit.owner);
+           world.clock.tick >= unit.factory.doorUntil;
+}
+
+// At the unit limit the factory waits, and says so once. While it makes nothing, the counter of its work
+// tells whether it has.
+bool mayBegin(World& world, Unit& unit) {
+    const bool mayOwn = units::mayOwnAnother(world, unit.owner);
+    if (std::exchange(unit.factory.yardCounter, std::uint16_t{!mayOwn}) == 0 && !mayOwn)
+        say(world, unit, WorkNotice::UnitLimit);
+    return mayOwn;
 }
 
 bool beginChild(World& world, std::int32_t factoryId) {
     Unit& builder = *world.unit(factoryId);
-    if (!isReady(world, builder)) return false;
+    if (!isReady(world, builder) || !mayBegin(world, builder)) return false;
     const UnitType& type = *builder.factory.productionQueue.front();
     const BuildPlace place = productionPosition(world, builder, type);
     if (!place.free) {

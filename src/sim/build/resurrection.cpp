@@ -4,7 +4,6 @@
 #include "sim/combat/corpses.h"
 #include "sim/orders/entry.h"
 #include "sim/orders/paths.h"
-#include "sim/planes/blocking.h"
 #include "sim/planes/features.h"
 #include "sim/planes/placement.h"
 #include "sim/sight/visibility.h"
@@ -65,6 +64,8 @@ void tickRaising(World& world, Unit& builder, std::vector<Raised>& raised) {
     const auto granted = std::ranges::count(raised, builder.owner, &Raised::owner);
     if (!type || !units::mayOwnAnother(world, builder.owner, static_cast<int>(granted))) {
         builder.work.abilityTime = untilThereIsRoom;
+        if (std::exchange(order.siteRetries, std::uint8_t{1}) == 0)
+            say(world, builder, WorkNotice::UnitLimit);
         return;
     }
     end();
@@ -87,7 +88,6 @@ void rise(World& world, const Raised& one) {
     Unit* const unit = world.unit(id);
     if (!unit) return;
     unit->health = Fixed::fromInt(1);
-    if (isStructure(*one.type)) blockFoot(world, *one.type, one.x.toFloat(), one.z.toFloat(), true);
 
     Unit* const builder = world.unit(one.builder);
     if (!builder || !builder->alive() || builder->orders.empty()) return;

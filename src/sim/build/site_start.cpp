@@ -6,7 +6,6 @@
 #include "sim/build/workers.h"
 #include "sim/orders/current_order.h"
 #include "sim/orders/queue.h"
-#include "sim/planes/blocking.h"
 #include "sim/planes/build_site.h"
 #include "sim/planes/footprint.h"
 #include "sim/planes/placement.h"
@@ -78,11 +77,16 @@ bool reachesSite(World& world, Unit& builder, StartNext startNext) {
     return false;
 }
 
+void giveUpSite(World& world, Unit& builder) {
+    say(world, builder, WorkNotice::SiteBlocked);
+    popBuildOrder(builder);
+}
+
 // The units in the way are asked to leave, every ten ticks for ten seconds.
 void waitForRoom(World& world, Unit& builder, Order& order) {
     constexpr std::uint8_t mostTries = 30, betweenStepsAside = 5;
     constexpr std::uint32_t betweenTries = 10;
-    if (++order.siteRetries > mostTries) return popBuildOrder(builder);
+    if (++order.siteRetries > mostTries) return giveUpSite(world, builder);
     order.siteNextTick = world.clock.tick + betweenTries;
     order.flightGoal.reset();
     clearBuildSite(world, builder, order.buildType, order.siteX, order.siteZ);
@@ -136,12 +140,11 @@ void begin(World& world, std::int32_t id) {
     if (!placementCheck(world, &type, x, z)) {
         const bool onlyUnitsInTheWay = placementCheck(world, &type, x, z, {.structuresOnly = true});
         if (onlyUnitsInTheWay) return waitForRoom(world, builder, order);
-        if (!clearsSite(world, builder, order)) popBuildOrder(builder);
+        if (!clearsSite(world, builder, order)) giveUpSite(world, builder);
         return;
     }
     order.siteRetries = 0;
     const std::int32_t frame = units::spawn(world, &type, x, z, {}, builder.owner, false);
-    if (isStructure(type)) blockFoot(world, type, x, z, true);
 
     Unit& worker = *world.unit(id);
     workOn(worker, frame);

@@ -30,8 +30,10 @@ void startApproach(World& world, Unit& unit, Order& order) {
     order.segmentZ = Fixed::fromInt(unit.z.floorInt());
     order.segmentStarted = true;
     order.reached = order.halted = false;
-    order.pathSerial = ++world.clock.orderSerial;
     order.missionA.waitMask |= wayOver;
+    // Who follows a unit that moves asks again before the search has ended, and would never get a route.
+    if (order.pathSerial != 0 && pathPending(world, unit)) return;
+    order.pathSerial = ++world.clock.orderSerial;
     order.missionA.pending &= ~wayNotes;
     allowSearch(world, unit);
     cancelPath(world, unit);
@@ -103,6 +105,7 @@ void say(World& world, const Unit& worker, WorkNotice notice) {
         {trouble, "Unit limit reached"},
         {trouble, "The water is too shallow for that"},
         {trouble, "There is no way out of here"},
+        {trouble, "Something stands in the way of the building"},
     };
     const auto [kind, text] = speech[static_cast<std::size_t>(notice)];
     world.output.speech.push_back({worker.id, kind, text});

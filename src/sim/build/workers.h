@@ -64,7 +64,8 @@ enum class WorkNotice {
     Captured,
     UnitLimit,
     TooShallow,
-    NoWayOut
+    NoWayOut,
+    SiteBlocked
 };
 void say(World& world, const Unit& worker, WorkNotice notice);
 

@@ -63,15 +63,16 @@ bool retailIssueAutoAttackAllowed(const World& world, const Unit& unit, std::int
     const Unit* const target = world.unit(targetId);
     if (!target || target == &unit || !takesAttackOrders(*unit.type)) return false;
     const bool isFree = mayAttackUnasked(*unit.type) && unit.standing.moveOrder != move_order::holds &&
-                        unit.standing.fireOrder != fire_order::holds;
+                        unit.standing.fireOrder != fire_order::holds && !shotBlockedHere(unit, *target);
     return (commanded || isFree) && retailAttackMissionExists(world, unit, *target) &&
            canAttackTarget(world, unit, *target);
 }
 
 std::optional<Order> retailBuiltAttack(const World& world, const Unit& unit, std::int32_t targetId,
                                        bool automatic, std::uint16_t zoneRadius, RetailGroundPoint zone) {
+    // Who has just given up a target behind a hill would take it on again before it gets away from there.
     if (!retailIssueAutoAttackAllowed(world, unit, targetId, true) ||
-        (automatic && !mayAttackUnasked(*unit.type)))
+        (automatic && (!mayAttackUnasked(*unit.type) || shotBlockedHere(unit, *world.unit(targetId)))))
         return {};
     Order attack;
     attack.targetId = targetId;

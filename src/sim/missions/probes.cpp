@@ -88,6 +88,7 @@ void probeAhead(World& world, Unit& unit) {
     motion.nextProbeTick =
         world.clock.tick + static_cast<std::uint32_t>(unit.type->stepTicks * (1 + motion.speedStep));
     motion.shortLead = isHemmedIn(world, unit);
+    if (motion.blockedSteps > 0) return;  // Its route leads round somebody, and a short cut would not.
     while (!motion.shortLead && unit.orders.size() > 1 && !unit.orders.front().base && canSkipLeg(unit))
         unit.orders.erase(unit.orders.begin());
 }

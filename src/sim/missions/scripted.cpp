@@ -54,6 +54,8 @@ Unit* taker(World& world, std::int32_t id, bool append) {
 void give(const World& world, Unit& unit, Order order) {
     order.x = unit.x;
     order.z = unit.z;
+    order.base = true;
+    order.issueTick = world.clock.tick;
     orders::appendOrder(world, unit, std::move(order));
 }
 
@@ -81,7 +83,7 @@ bool seesEnemyWithin(const World& world, const Unit& unit, std::int64_t radius) 
 
 // Looks round every now and then, not every tick.
 bool alertWaitOver(World& world, const Unit& unit, ScriptedOrder& wait, std::uint32_t& nextLook) {
-    if (world.clock.tick < nextLook) return false;
+    if (nextLook != noTimer && world.clock.tick < nextLook) return false;
     if (wait.count <= 0 || seesEnemyWithin(world, unit, wait.radius)) return true;
     const std::int32_t pause = 7 + world.gameRand(7);
     wait.count -= pause;
@@ -153,7 +155,6 @@ void orderWait(World& world, std::int32_t id, float seconds, bool append, std::i
     Order order;
     if (radius > 0) {
         order.waitTicks = 1;
-        order.missionA.wakeTick = 0;
         return give(world, *unit, {.kind = Kind::Wait, .count = ticks, .radius = radius}, std::move(order));
     }
     order.waitTicks = ticks;

@@ -10,6 +10,7 @@
 #include "sim/orders/entry.h"
 #include "sim/orders/paths.h"
 #include "sim/orders/queue.h"
+#include "sim/planes/nav_classes.h"
 #include "sim/types/unit_type.h"
 #include "sim/units/slots.h"
 #include "sim/world/unit_facts.h"
@@ -67,8 +68,9 @@ class Suppression {
                 return;
             case Judge:
                 for (int slot = 0; slot < weaponSlots; ++slot) setSlotMode(world, unit, slot, true);
-                stage = Aim;
+                stage = Prepare;
                 if (events & weaponFired) return moveToBack(world, unit);
+                stage = Aim;
                 return closeIn(current());
             default:
                 return giveUpAll();
@@ -100,15 +102,18 @@ class Suppression {
         order.missionA.waitMask = weaponFired | commandWeaponFired | weaponOutOfRange;
     }
 
-    // Out of reach. Each approach goes a little nearer than the last, unless it is too near already.
+    // Out of reach. Each approach goes a little nearer than the last, unless it is too near already. Who
+    // cannot get there, or has tried it all, gives up.
     void closeIn(Order& order) {
-        if (!drives(*unit.type) || order.suppressReach <= 0) return waitOrYield(order);
         const std::size_t slot = slotOf(order.suppressSlot);
+        const std::int32_t reach = order.suppressReach, range = unit.type->weapons[slot].range;
+        if (!drives(*unit.type) || reach <= 0 ||
+            !pathLeadsNear(world.terrain, *unit.type, unit.x, unit.z, order.spotX, order.spotZ, range))
+            return dropLeg(world, unit);
+        order.suppressReach -= std::max(1, world.gameRand(range / 3));
         const Point3 point = combat::pointAimPoint(world, wholePoint(order.spotX, order.spotZ));
         if (const auto spot = combat::standOffFrom(world, unit, point, static_cast<int>(slot)))
             return drive(*spot, 0);
-        const std::int32_t reach = order.suppressReach;
-        order.suppressReach -= world.gameRand(unit.type->weapons[slot].range / 3);
         drive({order.spotX, order.spotZ}, reach - 4);
     }
 
@@ -121,14 +126,6 @@ class Suppression {
         cancelPath(world, unit);
         unit.orders.insert(unit.orders.begin(), std::move(way));
         resetGroundSegment(unit, unit.orders.front());
-    }
-
-    void waitOrYield(Order& order) {
-        order.missionFlags |= mission_flag::keepsRoute;
-        if (&order != &unit.orders.back()) return dropLeg(world, unit);
-        order.missionA.stage = Prepare;
-        order.missionA.waitMask |= timer;
-        order.missionA.wakeTick = world.clock.tick + 30 + static_cast<std::uint32_t>(world.gameRand(30));
     }
 
     World& world;

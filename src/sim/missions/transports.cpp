@@ -49,9 +49,11 @@ void sleep(const World& world, RetailMissionState& mission, std::int32_t ticks) 
     mission.wakeTick = world.clock.tick + static_cast<std::uint32_t>(ticks);
 }
 
-// What cannot be done now is put off, unless there is something else to do.
+// What cannot be done now is put off, unless there is something else to do. Nor is it tried for ever.
 void failForNow(World& world, Unit& transport, Order& order) {
-    if (&order != &transport.orders.back()) return dropLeg(world, transport);
+    constexpr std::uint8_t mostFailures = 5;
+    if (&order != &transport.orders.back() || ++order.approachRetries > mostFailures)
+        return dropLeg(world, transport);
     order.missionBFlags |= failedOnce;
     order.approachTries = 0;
     order.missionB.stage = firstStage;

@@ -132,7 +132,7 @@ void dropLeg(World& world, Unit& unit) {
 void removeOrders(Unit& unit, const std::function<bool(const Order&)>& isMeant) {
     bool leadsNowhere = false;  // From behind, so that each leg comes after its order.
     const auto kept = std::remove_if(unit.orders.rbegin(), unit.orders.rend(), [&](const Order& order) {
-        if (order.base || keepsStill(order)) leadsNowhere = isMeant(order);
+        if (order.base) leadsNowhere = isMeant(order);
         return leadsNowhere || isMeant(order);
     });
     unit.orders.erase(unit.orders.begin(), kept.base());

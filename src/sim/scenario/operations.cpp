@@ -5,7 +5,6 @@
 #include "sim/combat/damage.h"
 #include "sim/combat/death.h"
 #include "sim/combat/stop.h"
-#include "sim/planes/blocking.h"
 #include "sim/scenario/program.h"
 #include "sim/scenario/scripts.h"
 #include "sim/types/unit_type.h"
@@ -68,14 +67,8 @@ std::int32_t createUnit(World& world, const UnitType& type, int player, const Ar
     const std::int32_t id = units::spawn(world, &type, centreOf(cell.x, type.footprintX).toFloat(),
                                          centreOf(cell.z, type.footprintZ).toFloat(), {}, player, true);
     if (id < 0) return 0;
-    settlePlacedUnit(world, *world.unit(id));
+    build::finishAsFeature(world, id);
     return id;
-}
-
-void settlePlacedUnit(World& world, const Unit& unit) {
-    if (unit.type->maxVelocity <= Fixed())
-        blockFoot(world, *unit.type, unit.x.toFloat(), unit.z.toFloat(), true);
-    build::finishAsFeature(world, unit.id);
 }
 
 void destroyUnit(World& world, std::int32_t id, std::uint8_t cause) {

@@ -16,9 +16,6 @@ struct Area;
 // Creates a finished unit whose footprint begins on the first free cell of the area, or on its middle cell
 // when none is free. Returns its id, or 0 when the player may own no more or it would stand off the map.
 std::int32_t createUnit(World& world, const UnitType& type, int player, const Area& area);
-// Lets a unit that was put on the map finished take its place: a structure blocks its ground, and a wall
-// becomes its feature.
-void settlePlacedUnit(World& world, const Unit& unit);
 
 // A cause of death that leaves neither explosion nor wreck.
 constexpr std::uint8_t withoutTrace = 0;

@@ -5,8 +5,8 @@
 #include "data/archives/virtual_path.h"
 #include "data/generator/map_id.h"
 #include "sim/build/build_orders.h"
+#include "sim/build/production.h"
 #include "sim/economy/stores.h"
-#include "sim/scenario/operations.h"
 #include "sim/scenario/scenario_script.h"
 #include "sim/setup/scenario_header.h"
 #include "sim/setup/start_forces.h"
@@ -98,7 +98,7 @@ void place(World& world, const UnitType& type, const crt::PlacedUnit& placed) {
     unit->hits.armourFactor = timesPercent(unit->hits.armourFactor, placed.armorPercent);
     unit->hits.damageFactor = timesPercent(unit->hits.damageFactor, placed.damagePercent);
     unit->hits.kills = static_cast<std::uint16_t>(std::clamp(placed.kills, 0, mostKills));
-    scenario::settlePlacedUnit(world, *unit);
+    build::finishAsFeature(world, unit->id);
 }
 
 }  // namespace

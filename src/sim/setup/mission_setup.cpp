@@ -9,10 +9,10 @@
 #include "data/text/tdf.h"
 #include "platform/float_state.h"
 #include "sim/build/build_orders.h"
+#include "sim/build/production.h"
 #include "sim/economy/stores.h"
 #include "sim/scenario/mission_orders.h"
 #include "sim/scenario/mission_script.h"
-#include "sim/scenario/operations.h"
 #include "sim/setup/match_setup.h"
 #include "sim/setup/start_forces.h"
 #include "sim/types/type_registry.h"
@@ -135,7 +135,7 @@ std::vector<scenario::Placement> placeUnits(World& world, const TypeRegistry& re
         if (!unit) continue;
         turn(*unit, section->numberOr("angle", 0));
         unit->health = percentHp(*unit->type, section->intOr("healthpercentage", 100));
-        scenario::settlePlacedUnit(world, *unit);
+        build::finishAsFeature(world, unit->id);
         placements.push_back(
             {section->valueOr("ident", ""), name, unit->id, section->valueOr("initialmission", "")});
     }
@@ -158,8 +158,7 @@ void startScript(World& world, const TypeRegistry& registry, const tdf::Node& he
 std::string vhMissionStem(const std::string& name) {
     constexpr std::string_view extension = ".ota";
     std::string stem = name.substr(0, name.rfind(':'));
-    if (vpath::extension(stem) == extension)
-        stem.resize(stem.size() - extension.size());
+    if (vpath::extension(stem) == extension) stem.resize(stem.size() - extension.size());
     return stem;
 }
 

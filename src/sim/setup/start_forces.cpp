@@ -3,7 +3,6 @@
 #include "base/detmath.h"
 #include "data/archives/sides.h"
 #include "sim/economy/stores.h"
-#include "sim/planes/blocking.h"
 #include "sim/planes/nav_classes.h"
 #include "sim/types/type_registry.h"
 #include "sim/units/units.h"
@@ -341,10 +340,6 @@ std::vector<MapPoint> placeStartForces(World& world, const TypeRegistry& registr
         if (config.benchmarkLevel != 0) armies.addWaves(*type, homes[i], owner);
     }
     armies.handOver();
-
-    for (const Unit& unit : world.roster.units)
-        if (unit.type->maxVelocity <= Fixed())
-            blockFoot(world, *unit.type, unit.x.toFloat(), unit.z.toFloat(), true);
     return result;
 }
 

@@ -233,10 +233,9 @@ class Audit {
         const auto& orders = unit.orders;
         expect(unit.alive() || orders.empty(), "a dead unit has orders", unit.id);
         if (!orders.empty()) {
-            // A mission script's wait is no leg, though it is not marked as an order; a flyer without orders
-            // lands by a leg alone.
+            // A flyer without orders lands by a leg alone.
             const Order& last = orders.back();
-            expect(last.base || keepsStill(last) || last.flightGoalSet, "a leg leads to no order", unit.id);
+            expect(last.base || last.flightGoalSet, "a leg leads to no order", unit.id);
         }
         for (const Order& order : orders) {
             expect(order.pathSerial <= world.clock.orderSerial,

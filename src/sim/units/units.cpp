@@ -6,6 +6,7 @@
 #include "sim/orders/queue.h"
 #include "sim/orders/stances.h"
 #include "sim/planes/air_grid.h"
+#include "sim/planes/blocking.h"
 #include "sim/planes/bodies.h"
 #include "sim/planes/spatial.h"
 #include "sim/planes/surface_height.h"
@@ -107,6 +108,7 @@ std::int32_t spawn(World& world, const UnitType* type, float x, float z, std::op
         unit.flightHeight =
             Fixed::fromInt(std::max(groundHeightAt(world.terrain, unit.x, unit.z), world.terrain.seaLevel));
     groundStamp(world, unit);
+    if (type->maxVelocity <= Fixed()) blockFoot(world, *type, x, z, true);
 
     startObjectStats(world, unit);
     orders::startObjectOrders(world, unit);

@@ -40,7 +40,6 @@ struct Scene {
 
     UnitId add(const std::string& name, Point at, int owner = 0) {
         const UnitType& type = *files.types.find(name);
-        if (!isMobile(type)) blockFoot(world, type, at.x, at.z, true);
         return sim::units::spawn(world, &type, at.x, at.z, 0.0f, owner, true);
     }
     UnitType& change(const std::string& name) { return const_cast<UnitType&>(*files.types.find(name)); }

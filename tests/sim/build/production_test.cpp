@@ -3,7 +3,6 @@
 #include "sim/commands/commands.h"
 #include "sim/orders/entry.h"
 #include "sim/orders/stances.h"
-#include "sim/planes/blocking.h"
 #include "sim/planes/nav_classes.h"
 #include "sim/units/unit_scripts.h"
 #include "sim/units/units.h"
@@ -167,7 +166,6 @@ TEST(Production, LeavesTheYardForTheRallyPoint) {
         economy.energy = economy.metal = economy.storageOverride = 1e6f;
         const UnitType* const type = match.types.find(c.factory);
         const std::int32_t id = units::spawn(world, type, c.x, c.z, 0.0f, 0, true);
-        blockFoot(world, *type, c.x, c.z, true);
         const std::int32_t last = world.roster.units.back().id;
 
         net::Command command{

@@ -3,7 +3,6 @@
 #include "sim/combat/corpses.h"
 #include "sim/combat/hits.h"
 #include "sim/missions/transports.h"
-#include "sim/planes/blocking.h"
 #include "sim/planes/features.h"
 #include "sim/planes/terrain.h"
 #include "sim/units/cargo.h"
@@ -238,7 +237,6 @@ TEST(Death, BuildingsGiveTheirGroundBack) {
     bunker.maxVelocity = Fixed();
     bunker.footprintX = bunker.footprintZ = 2;
     const std::int32_t id = field.add(bunker, 160, 160).id;
-    blockFoot(field.world, bunker, 160, 160, true);
     field.kill(id);
     EXPECT_FALSE(field.isBlocked({9, 9}));
     EXPECT_EQ(field.world.movement.groundCells[field.world.terrain.landNav.indexOf({9, 9})], 0);

@@ -141,6 +141,20 @@ TEST_F(PlayBuilders, WhoMayOwnNoMoreUnitsWaitsAndSaysSoOnce) {
     });
 }
 
+TEST_F(PlayBuilders, WorksAndHealersWaitForTheUnitLimitAsWell) {
+    inBothModes("plainfield", [&] {
+        const std::int32_t works = add("tarfac", 608, 608), healer = add("tarrez", 500, 200),
+                           dead = add("tarsct", 600, 200);
+        wreck(dead);
+        world.rules.unitLimit = world.roster.players[0].stats.unitCount;
+        tell(works, Cmd::Train, 2, "tarhov");
+        tell(healer, Cmd::Resurrect, dead);
+        EXPECT_EQ(timesSaid(1800, "Unit limit reached"), 2);
+        world.rules.unitLimit += 3;
+        EXPECT_TRUE(runUntil(3000, [&] { return countOf("tarhov") == 2 && countOf("tarsct") == 1; }));
+    });
+}
+
 TEST_F(PlayBuilders, ABuilderFollowsWhoItIsToRepair) {
     inBothModes("plainfield", [&] {
         const std::int32_t builder = add("tareng", 200, 200), hurt = addHurt("tartnk", 300, 200);
@@ -150,6 +164,20 @@ TEST_F(PlayBuilders, ABuilderFollowsWhoItIsToRepair) {
         tell(builder, Cmd::Repair, hurt);
         EXPECT_TRUE(runUntil(4000, [&] { return !isHurt(hurt); }));
         EXPECT_TRUE(runUntil(30, [&] { return unit(builder).orders.empty(); }));
+    });
+}
+
+// Each step of the other asks for a new way, and a search takes its time on a busy map.
+TEST_F(PlayBuilders, ABuilderFindsItsWayRoundAWallToWhoNeverStandsStill) {
+    inBothModes("plainfield", [&] {
+        for (int z = 12; z < 40; ++z) add("tarwal", 500, static_cast<float>(z) * 16 + 8);
+        const std::int32_t builder = add("tareng", 440, 400), hurt = addHurt("tartnk", 600, 400);
+        world.movement.pathService.workPerTick = 12;
+        send(hurt, Cmd::Patrol, 600, 480);
+        tell(builder, Cmd::Repair, hurt);
+        EXPECT_TRUE(runUntil(
+            2400, [&] { return isNear(builder, hurt, 150) && unit(builder).x > Fixed::fromInt(516); }))
+            << unit(builder).x.floorInt() << ", " << unit(builder).z.floorInt();
     });
 }
 
@@ -202,6 +230,18 @@ TEST_F(PlayBuilders, AWreckThatFallsOnTheSiteIsTakenAwayFirst) {
         for (const float x : {880.0f, 930.0f}) wreck(add("tartnk", x, 304));
         ASSERT_EQ(world.combat.corpses.size(), 2U);
         EXPECT_TRUE(runUntil(4000, [&] { return countOf("tarsto") == 1; }));
+    });
+}
+
+TEST_F(PlayBuilders, WhoCannotClearTheSiteSaysSoAndGoesOn) {
+    inBothModes("plainfield", [&] {
+        change("tareng").canReclamate = 0;
+        const std::int32_t builder = add("tareng", 200, 304);
+        send(builder, Cmd::Build, 704, 304, "tarsto");
+        buildNext(builder, 704, 504, "tarrad");
+        wreck(add("tartnk", 704, 304));
+        EXPECT_EQ(timesSaid(2500, "Something stands in the way of the building"), 1);
+        EXPECT_EQ(countOf("tarrad"), 1);
     });
 }
 

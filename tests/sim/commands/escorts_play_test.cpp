@@ -140,5 +140,34 @@ TEST_F(PlayAtLakes, UnitsSetDownAtOnePointStandSideBySide) {
     }
 }
 
+TEST_F(PlayAtLakes, ABargeGivesUpWhoCannotComeToIt) {
+    for (const PathfindingMode mode : bothModes) {
+        SCOPED_TRACE(testing::Message() << "mode " << static_cast<int>(mode));
+        match.pathfinding = mode;
+        match.begin("sevenweirs", 2);
+        const std::int32_t barge = add("tarbar", 1100, 1990), tank = add("tartnk", 620, 1980);
+        tell(tank, Cmd::Load, barge);
+        ASSERT_FALSE(unit(barge).orders.empty());
+        EXPECT_TRUE(runUntil(9000, [&] { return unit(barge).orders.empty(); }));
+    }
+}
+
+// The route leads north first. Straight for its second corner the barge would press against the ship.
+TEST_F(PlayAtLakes, ABargeFollowsItsRouteRoundAShip) {
+    match.pathfinding = PathfindingMode::Rirozo;
+    match.begin("sevenweirs", 2);
+    const std::int32_t barge = add("tarbar", 1280, 450);
+    add("tarshp", 1208, 442);
+    send(barge, Cmd::Move, 416, 64);
+    Order corner;
+    corner.z = Fixed::fromInt(290);
+    for (const int x : {1080, 1280}) {
+        corner.x = Fixed::fromInt(x);
+        unit(barge).orders.insert(unit(barge).orders.begin(), corner);
+    }
+    EXPECT_TRUE(runUntil(1800, [&] { return unit(barge).x < Fixed::fromInt(1200); }))
+        << unit(barge).x.floorInt() << ", " << unit(barge).z.floorInt();
+}
+
 }  // namespace
 }  // namespace vh::sim

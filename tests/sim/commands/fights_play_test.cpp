@@ -243,6 +243,34 @@ TEST_F(Fights, ArtilleryBacksOffFromAPointThatIsTooNear) {
         }
 }
 
+// The point lies on another shore. A tower cannot go nearer at all.
+TEST_F(Fights, FireAtAPointOutOfReachIsGivenUp) {
+    for (const PathfindingMode mode : bothModes)
+        for (const char* const gun : {"tartnk", "tarart", "tarlit"}) {
+            SCOPED_TRACE(testing::Message() << gun << ", mode " << static_cast<int>(mode));
+            begin("sevenweirs", mode);
+            const std::int32_t id = add(gun, 620, 1900);
+            send(id, Cmd::Suppress, 1600, 1700);
+            EXPECT_FALSE(unit(id).orders.empty());
+            EXPECT_TRUE(runUntil(1800, [&] { return unit(id).orders.empty(); }));
+        }
+}
+
+// The plane stands behind rocks. Whoever gave it up took it on again at once, and never got away from there.
+TEST_F(Fights, AnAttackMoveGoesOnFromATargetBehindRocks) {
+    for (const PathfindingMode mode : bothModes) {
+        SCOPED_TRACE(testing::Message() << "mode " << static_cast<int>(mode));
+        match.pathfinding = mode;
+        match.begin("kilnfloor", 2);
+        world.roster.players[1].team = 1;
+        const std::int32_t scout = add("tarsct", 2592, 461), plane = add("scrbmr", 2760, 696, 1);
+        tell(plane, Cmd::Stance, stance::holdsFire);
+        send(scout, Cmd::AttackMove, 3056, 672);
+        EXPECT_TRUE(runUntil(4000, [&] { return unit(scout).orders.empty(); }))
+            << unit(scout).x.floorInt() << ", " << unit(scout).z.floorInt();
+    }
+}
+
 TEST_F(Fights, AJammerPassesWhatItCanOnlyParalyse) {
     for (const PathfindingMode mode : bothModes) {
         SCOPED_TRACE(testing::Message() << "mode " << static_cast<int>(mode));

@@ -1,5 +1,4 @@
 #include "sim/commands/commands.h"
-#include "sim/planes/blocking.h"
 #include "sim/planes/build_site.h"
 #include "sim/tick/consistency.h"
 #include "sim/types/unit_type.h"
@@ -96,10 +95,8 @@ TEST_P(EitherPathfinding, GoesOnAndStaysTheSameInEveryCopyWhateverPlayersSend) {
         const auto x = static_cast<float>(400 + vandal.below(1200)),
                    z = static_cast<float>(400 + vandal.below(1200));
         const UnitType& type = vandal.anyType();
-        const bool stands = type.maxVelocity <= Fixed();
-        if (stands && !canPlace(world, &type, x, z)) continue;
+        if (type.maxVelocity <= Fixed() && !canPlace(world, &type, x, z)) continue;
         units::spawn(world, &type, x, z, {}, i % 2, i % 8 != 0);
-        if (stands) blockFoot(world, type, x, z, true);
     }
 
     World copy, restored;

@@ -5,6 +5,7 @@
 #include "sim/build/reclaim_targets.h"
 #include "sim/commands/commands.h"
 #include "sim/economy/stockpile.h"
+#include "sim/missions/scripted.h"
 #include "sim/planes/blocking.h"
 #include "sim/planes/build_site.h"
 #include "sim/planes/features.h"
@@ -204,6 +205,17 @@ TEST_F(Play, OrdersThatCannotBeCarriedOutLeaveTheQueueAlone) {
     tell(1, Cmd::ReclaimUnit, tank);
     tell(1, Cmd::Capture, 2);
     EXPECT_TRUE(runUntil(600, [&] { return countOf("tarsol") == 1; }));
+}
+
+TEST_F(Play, AMissionsWaitGoesOnAfterWhatIsPutInFront) {
+    for (const std::int32_t lookOut : {0, 100}) {
+        const std::int32_t tank = add("tartnk", 300, 300);
+        missions::orderWait(world, tank, 10, false, lookOut);
+        give(tank, {.type = Cmd::Move, .x = 400, .z = 300, .flags = net::queueFront, .order = {}});
+        run(250);
+        EXPECT_EQ(unit(tank).orders.size(), 1U) << lookOut;
+        EXPECT_TRUE(runUntil(300, [&] { return unit(tank).orders.empty(); })) << lookOut;
+    }
 }
 
 TEST_F(Play, AFinishedWallIsNoLoss) {

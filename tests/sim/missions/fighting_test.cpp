@@ -117,10 +117,7 @@ TEST(Suppress, GoesNearerWhenItMustAndCan) {
     const Fixed x = battery.unit().x;
     battery.run(200);
     EXPECT_EQ(battery.unit().x, x);
-    EXPECT_EQ(battery.unit().orders.size(), 1U) << "it waits";
-    missions::suppress(battery.world, battery.unit().id, 600, 100, true, 0);
-    battery.run(100);
-    EXPECT_EQ(battery.unit().orders.size(), 1U) << "unless there is something else to do";
+    EXPECT_TRUE(battery.unit().orders.empty());
 }
 
 TEST(Suppress, IsNotForEverybody) {

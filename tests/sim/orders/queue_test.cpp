@@ -27,7 +27,7 @@ TEST(OrderQueue, LosesTheLegsOfWhatIsTakenOut) {
     add(0, false);
     add(0, false);
     add(7, true);
-    add(0, false, 30);
+    add(0, true, 30);
     add(7, true);
     add(0, false);
     add(0, true);

@@ -96,10 +96,7 @@ std::int32_t NavScene::place(const UnitType& what, Cell corner, int owner) {
     const float x = centreOf(corner.x, what.footprintX).toFloat();
     const float z = centreOf(corner.z, what.footprintZ).toFloat();
     std::int32_t id = 0;
-    change([&](World& each) {
-        id = units::spawn(each, &what, x, z, 0.0f, owner, true);
-        if (isStructure(what)) blockFoot(each, what, x, z, true);
-    });
+    change([&](World& each) { id = units::spawn(each, &what, x, z, 0.0f, owner, true); });
     return id;
 }
 
