@@ -10,6 +10,7 @@ option(VH_BENCH "build the benchmarks" ON)
 option(VH_FUZZ "build the fuzz targets (clang only)" OFF)
 option(VH_CORE_ONLY "build only platform, data and simulation with a few tests; needs no library but zlib" OFF)
 option(VH_PCH "share one precompiled header" ON)
+option(VH_UNITY "compile up to eight sources of a folder in one step: quicker as a whole, slower after a change" OFF)
 # The presets set it for developers. Whoever only wants to play may have a compiler that warns of more.
 option(VH_WERROR "treat warnings as errors" OFF)
 set(VH_SANITIZE "" CACHE STRING "sanitizers for every target, as in -fsanitize=")

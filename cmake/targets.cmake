@@ -32,6 +32,22 @@ function(vh_common target)
   endif()
 endfunction()
 
+# Most of a source's time goes into its headers, which eight of a folder read together when VH_UNITY is on. They
+# then share their unnamed namespace, so a name in there may stand only once in a folder.
+function(vh_unite target sources)
+  foreach(source ${sources})
+    cmake_path(GET source PARENT_PATH folder)
+    list(APPEND "of ${folder}" ${source})
+    list(LENGTH "of ${folder}" number)
+    math(EXPR step "(${number} + 7) / 8")
+    cmake_path(GET folder FILENAME name)
+    set_property(SOURCE ${source} PROPERTY UNITY_GROUP ${name}_${step})
+  endforeach()
+  set_target_properties(${target} PROPERTIES UNITY_BUILD ON UNITY_BUILD_MODE GROUP)
+  # Some warnings are right only where a source stands alone, as it does for whoever works on it.
+  target_compile_options(${target} PRIVATE -w)
+endfunction()
+
 # vh_library(<name> FOLDERS <folder>... [EXCEPT <file>...] [USES <target>...] [STRICT])
 # A folder within <folder> that an earlier library has taken stays with that one.
 # STRICT adds the conversion warnings, for areas whose sizes and counts come from strangers.
@@ -67,6 +83,9 @@ function(vh_library name)
   endif()
   add_library(${name} STATIC ${sources})
   vh_common(${name})
+  if(VH_UNITY)
+    vh_unite(${name} "${sources}")
+  endif()
   target_link_libraries(${name} PUBLIC ${arg_USES})
   if(arg_STRICT)
     target_compile_options(${name} PRIVATE -Wconversion -Wsign-conversion)

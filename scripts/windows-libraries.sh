@@ -9,6 +9,15 @@ prefix=$(realpath -m "$top/build/windows-libraries")
 work=$prefix/work
 host=x86_64-w64-mingw32
 jobs=${JOBS:-$(nproc)}
+
+# Two runs at once would delete each other's work. The second finds all done.
+mkdir -p "$prefix"
+exec {lock}>"$prefix/lock"
+if ! flock --nonblock "$lock"; then
+  echo "Another run is making the Windows libraries. This one waits for it."
+  flock "$lock"
+fi
+
 export CC=$host-gcc-posix CXX=$host-g++-posix PKG_CONFIG_LIBDIR=$prefix/lib/pkgconfig
 
 # Source lists of our own, made from the machine's: its set-up stays as it is, and no root is needed.
@@ -76,7 +85,7 @@ make_openssl() {
 make_ffmpeg() {
   ./configure --prefix="$prefix" --enable-cross-compile --target-os=mingw32 --arch=x86_64 --cross-prefix=$host- \
     --cc="$CC" --pkg-config=pkg-config --pkg-config-flags=--static --disable-debug --disable-autodetect \
-    --disable-programs --disable-doc --disable-avdevice --disable-avfilter --disable-postproc --disable-everything \
+    --disable-programs --disable-doc --disable-avdevice --disable-avfilter --disable-everything \
     --enable-w32threads --enable-schannel --enable-gpl --enable-libx264 \
     --enable-protocol=file,tcp,tls,rtmp,rtmps --enable-muxer=flv,mp4 --enable-encoder=libx264,aac \
     --enable-demuxer=smacker,bink,avi,mov,matroska --enable-parser=h264,aac \

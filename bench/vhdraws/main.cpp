@@ -13,17 +13,19 @@
 #include <stdexcept>
 #include <string>
 #include <string_view>
+#include <vector>
 
 // Finds the place where two runs of the same match part.
 namespace vh {
 namespace {
 
 constexpr const char* usage =
-    "usage: vhdraws <installation> <log> [<workers>]\n"
+    "usage: vhdraws [--every-tick] <installation> <log> [<workers>]\n"
     "       vhdraws --compare <log> <log>\n"
     "\n"
-    "The first plays a minute of a match on the demo installation and writes down its random draws. The\n"
-    "second shows where two such runs part, and ends with 1 if they do.\n";
+    "The first plays a minute of a match on the demo installation and writes down its random draws, and the\n"
+    "state after each second or, with --every-tick, after each tick. The second shows where two such runs\n"
+    "part, and ends with 1 if they do.\n";
 
 constexpr std::uint32_t ticksPerSecond = 30, ticks = 60 * ticksPerSecond;
 
@@ -42,7 +44,8 @@ void sendIdleUnits(sim::World& world, const sim::TypeRegistry& types) {
     }
 }
 
-void play(const std::filesystem::path& installation, const std::filesystem::path& file, int workers) {
+void play(const std::filesystem::path& installation, const std::filesystem::path& file, int workers,
+          std::uint32_t ticksBetweenStates) {
     std::ofstream log(file);
     if (!log) throw std::runtime_error("cannot write " + utf8(file));
     const hpi::Vfs data = hpi::mountRetailRoot(installation, {}, {});
@@ -62,7 +65,7 @@ void play(const std::filesystem::path& installation, const std::filesystem::path
     while (world.clock.tick < ticks) {
         if (world.clock.tick % (10 * ticksPerSecond) == 0) sendIdleUnits(world, types);
         world.tick();
-        if (world.clock.tick % ticksPerSecond == 0) test::logState(world, log);
+        if (world.clock.tick % ticksBetweenStates == 0) test::logState(world, log);
     }
     if (!log.flush()) throw std::runtime_error("cannot write " + utf8(file));
 }
@@ -103,13 +106,16 @@ int workersFrom(std::string_view text) {
     return workers;
 }
 
-int run(int count, char** words) {
-    if (count == 4 && std::string_view(words[1]) == "--compare") return compare(words[2], words[3]) ? 0 : 1;
-    if (count < 3 || count > 4 || *words[1] == '-') {
+int run(std::vector<const char*> words) {
+    const auto begins = [&](std::string_view option) { return !words.empty() && words.front() == option; };
+    if (begins("--compare") && words.size() == 3) return compare(words[1], words[2]) ? 0 : 1;
+    const bool everyTick = begins("--every-tick");
+    if (everyTick) words.erase(words.begin());
+    if (words.size() < 2 || words.size() > 3 || *words[0] == '-') {
         std::fputs(usage, stderr);
         return 2;
     }
-    play(words[1], words[2], count == 4 ? workersFrom(words[3]) : 0);
+    play(words[0], words[1], words.size() == 3 ? workersFrom(words[2]) : 0, everyTick ? 1 : ticksPerSecond);
     return 0;
 }
 
@@ -118,7 +124,7 @@ int run(int count, char** words) {
 
 int main(int count, char** words) {
     try {
-        return vh::run(count, words);
+        return vh::run({words + 1, words + count});
     } catch (const std::exception& error) {
         std::fprintf(stderr, "vhdraws: %s\n", error.what());
         return 2;

@@ -8,16 +8,14 @@ namespace vh::demo {
 
 namespace {
 
-constexpr std::uint8_t none = colors::spriteKey;
-
-int whole(double value) { return static_cast<int>(std::floor(value)); }
+using colors::none;
 
 // Draws a frame around the anchor; `at` gives the index of each place, measured from it.
 template <typename At>
 GafFrame drawn(double left, double up, double right, double down, At at) {
     GafFrame frame;
-    frame.xOffset = whole(left) + 1, frame.yOffset = whole(up) + 1;
-    frame.picture = Canvas(frame.xOffset + whole(right) + 2, frame.yOffset + whole(down) + 2, none);
+    frame.xOffset = floored(left) + 1, frame.yOffset = floored(up) + 1;
+    frame.picture = Canvas(frame.xOffset + floored(right) + 2, frame.yOffset + floored(down) + 2, none);
     for (int y = 0; y < frame.picture.height; ++y)
         for (int x = 0; x < frame.picture.width; ++x)
             frame.picture.at(x, y) = at(x - frame.xOffset, y - frame.yOffset);
@@ -64,7 +62,7 @@ std::vector<GafFrame> drawExplosion(double radius, int frames, std::uint32_t see
                 const double depth = body + puff.y;
                 if (depth > front) front = depth, hottest = std::max(1.2 + light + grain, heat);
             }
-            return front < 0 ? none : colors::fire[whole(clamped(hottest, 0, 15))];
+            return front < 0 ? none : colors::fire[floored(clamped(hottest, 0, 15))];
         }));
     }
     return burst;
@@ -83,14 +81,14 @@ std::vector<GafFrame> drawSplash(Ramp drops, double radius, std::uint32_t seed) 
             const double column =
                 std::abs(x) / (radius * 0.3) + -y / (radius * 5.2 * time * (1.15 - time) + 1);
             if (y <= 0 && time < 0.62 && column + 0.5 * noise(x / 3.0, y / 5.0 + step, seed + 1) < 1)
-                return drops[whole(drops.steps - 1 - column * 3)];
+                return drops[floored(drops.steps - 1 - column * 3)];
             return none;
         });
         Chance chance(seed);
         for (int i = 0; i < 14; ++i) {
             const double across = chance.between(-0.9, 0.9), up = chance.between(2.6, 4.6);
-            const int x = whole(across * radius * time);
-            const int y = whole(-radius * (up * time - 4.6 * time * time));
+            const int x = floored(across * radius * time);
+            const int y = floored(-radius * (up * time - 4.6 * time * time));
             if (y > radius * 0.2) continue;
             for (int dot = 0; dot < (time < 0.5 ? 4 : 2); ++dot)
                 frame.picture.set(x + dot % 2 + frame.xOffset, y + dot / 2 + frame.yOffset,
@@ -110,7 +108,7 @@ GafFrame flameAt(double width, double height, double climb, std::uint32_t seed, 
         const double tongue = noise(x / (width * 0.22), y / (height * 0.3) + climb, seed, period);
         const double heat = 1.2 - rise * 1.2 - off * off * (0.6 + rise) + 0.7 * tongue * (0.4 + rise);
         const bool belowFoot = y > 1 - 3 * off * off;
-        return heat < 0.42 || belowFoot ? none : colors::fire[whole(clamped(4.5 + heat * 9, 6, 15))];
+        return heat < 0.42 || belowFoot ? none : colors::fire[floored(clamped(4.5 + heat * 9, 6, 15))];
     });
 }
 
@@ -144,7 +142,7 @@ std::vector<GafFrame> drawSmoke(Ramp tones, double radius, int frames, std::uint
                 noise(x / (radius * 0.42) + 5.4, y / (radius * 0.42) + 0.3 + age * 1.5, seed);
             const double body = 1 - u * u - v * v + 0.7 * grain - 1.2 * eased(age, 0.4, 1);
             if (body < 0) return none;
-            return tones[whole(tones.steps * (0.5 - 0.22 * (u + v) + 0.14 * grain))];
+            return tones[floored(tones.steps * (0.5 - 0.22 * (u + v) + 0.14 * grain))];
         }));
         smoke.back().duration = 3;
     }
@@ -158,7 +156,7 @@ std::vector<GafFrame> drawShell(Ramp tones, double radius, int frames) {
         shell.push_back(drawn(swell, swell, swell, swell, [&](int x, int y) {
             const double distance = (x * x + y * y) / (swell * swell);
             if (distance > 1) return none;
-            return tones[whole((tones.steps - 1) * (0.95 - 0.5 * distance - 0.16 * (x + y) / swell))];
+            return tones[floored((tones.steps - 1) * (0.95 - 0.5 * distance - 0.16 * (x + y) / swell))];
         }));
     }
     return shell;
@@ -174,7 +172,7 @@ std::vector<GafFrame> drawPillar(Ramp tones, double radius, double height) {
             const double across = std::abs(x) / width, streak = noise(x / 2.0, y / 14.0 + step, 12);
             const double round = width / 2 * std::sqrt(std::max(0.0, 1 - across * across));
             if (across > 1 || -y > top * (1 - 0.3 * across + 0.2 * streak) || -y < foot - round) return none;
-            return tones[whole(tones.steps * (1.1 - 0.6 * across + 0.2 * streak))];
+            return tones[floored(tones.steps * (1.1 - 0.6 * across + 0.2 * streak))];
         }));
     }
     return pillar;

@@ -25,9 +25,11 @@ struct Ramp {
 namespace colors {
 constexpr std::uint8_t black = 0, key = 5, spriteKey = 9, white = 15, mapVoid = 100, glow = 208,
                        missing = 209;
+constexpr std::uint8_t none = spriteKey;
 constexpr Ramp grey{16, 24}, earth{40, 8}, sand{48, 8}, grass{56, 8}, wood{64, 8}, redRock{72, 8},
     basalt{80, 8}, water{88, 12}, foam{101, 7}, lava{108, 8}, ice{116, 8}, crystal{124, 8}, brass{132, 8},
-    rust{140, 8}, steel{148, 12}, nanoframe{160, 16}, nano{161, 7}, fire{210, 16}, cream{226, 8}, panel{234, 22};
+    rust{140, 8}, steel{148, 12}, nanoframe{160, 16}, nano{161, 7}, fire{210, 16}, cream{226, 8},
+    panel{234, 22};
 // The white and the black player paint with the two ends of the greys.
 constexpr int whiteSeat = 2, blackSeat = 7;
 constexpr Ramp player(int seat) {

@@ -9,7 +9,7 @@ namespace vh::demo {
 
 namespace {
 
-constexpr std::uint8_t none = colors::spriteKey;
+using colors::none;
 
 // A canvas with the foot of the plant at a known place.
 struct Sheet {

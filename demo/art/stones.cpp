@@ -9,7 +9,7 @@ namespace vh::demo {
 
 namespace {
 
-constexpr std::uint8_t none = colors::spriteKey;
+using colors::none;
 
 GafFrame blank(int left, int up, int right, int down) {
     GafFrame frame;
@@ -27,8 +27,6 @@ void each(GafFrame& frame, Draw draw) {
         }
 }
 
-int whole(double value) { return static_cast<int>(std::floor(value)); }
-
 }  // namespace
 
 // A boulder is what remains when a ball is cut flat in a few places: each cut is one face with one light.
@@ -45,8 +43,8 @@ GafFrame drawBoulder(Ramp stone, double width, std::uint32_t seed) {
         cut.x /= length, cut.y /= length, cut.up /= length;
     }
     const double radius = width / 2;
-    const int side = whole(radius) + 2;
-    GafFrame frame = blank(side, whole(radius * 1.3) + 2, side, whole(radius * 0.5) + 2);
+    const int side = floored(radius) + 2;
+    GafFrame frame = blank(side, floored(radius * 1.3) + 2, side, floored(radius * 0.5) + 2);
     each(frame, [&](double x, double y) -> std::uint8_t {
         const double u = x / radius, v = (y + radius * 0.35) / (radius * 0.82);
         double up = 1 - u * u - v * v;
@@ -61,7 +59,7 @@ GafFrame drawBoulder(Ramp stone, double width, std::uint32_t seed) {
         const double light =
             face ? -0.5 * face->x - 0.5 * face->y + 0.6 * face->up : -0.5 * u - 0.5 * v + 0.4;
         const double wear = noise(x / 3, y / 3, seed) * 0.35;
-        return stone[whole((light * 0.72 + 0.36) * (stone.steps - 1) + wear)];
+        return stone[floored((light * 0.72 + 0.36) * (stone.steps - 1) + wear)];
     });
     return frame;
 }
@@ -74,7 +72,7 @@ std::vector<GafFrame> crumble(const GafFrame& boulder) {
         Canvas& picture = ruin[static_cast<std::size_t>(step)].picture;
         for (int y = 0; y < picture.height; ++y)
             for (int x = 0; x < picture.width; ++x) {
-                const int from = y - whole((picture.height - y) * time * 1.5);
+                const int from = y - floored((picture.height - y) * time * 1.5);
                 const bool stays = from >= 0 && noise(x / 2.5, y / 2.5, 13) > 1.3 * time - 0.8;
                 picture.at(x, y) = stays ? boulder.picture.at(x, from) : none;
             }
@@ -83,7 +81,7 @@ std::vector<GafFrame> crumble(const GafFrame& boulder) {
 }
 
 GafFrame drawBoulderShadow(double width) {
-    const int reach = whole(width) + 3;
+    const int reach = floored(width) + 3;
     GafFrame frame = blank(reach, reach, reach, reach);
     each(frame, [&](double x, double y) -> std::uint8_t {
         const double u = (x - width * 0.2) / (width * 0.58), v = (y - width * 0.08) / (width * 0.34);
@@ -104,7 +102,7 @@ GafFrame drawSpires(Ramp stone, double width, double height, std::uint32_t seed)
         shards.push_back({aside * width * 0.34, i * 1.3 - 4, width * chance.between(0.12, 0.19),
                           height * (1 - 0.42 * std::abs(aside)) * chance.between(0.75, 1), aside * 0.22});
     }
-    GafFrame frame = blank(whole(width) + 4, whole(height) + 8, whole(width) + 4, 6);
+    GafFrame frame = blank(floored(width) + 4, floored(height) + 8, floored(width) + 4, 6);
     each(frame, [&](double x, double y) -> std::uint8_t {
         for (auto shard = shards.rbegin(); shard != shards.rend(); ++shard) {
             const double up = (shard->ground - y) / shard->tall;
@@ -113,7 +111,7 @@ GafFrame drawSpires(Ramp stone, double width, double height, std::uint32_t seed)
             const double half = shard->half * std::min(1.0, (1 - up) * 2.6);
             if (std::abs(off) > half) continue;
             const double side = off < -half * 0.2 ? 0.8 : 0.34;
-            return stone[whole((side + 0.2 * up - 0.1) * (stone.steps - 1) + 0.6)];
+            return stone[floored((side + 0.2 * up - 0.1) * (stone.steps - 1) + 0.6)];
         }
         return none;
     });
@@ -123,7 +121,7 @@ GafFrame drawSpires(Ramp stone, double width, double height, std::uint32_t seed)
 // A low crown of knobs with gaps between them, where the water shows.
 GafFrame drawCoral(Ramp tones, double width, std::uint32_t seed) {
     const double radius = width * 0.6;
-    const int reach = whole(radius) + 3;
+    const int reach = floored(radius) + 3;
     GafFrame frame = blank(reach, reach, reach, reach);
     each(frame, [&](double x, double y) -> std::uint8_t {
         const double rim = (x * x + y * y * 1.5) / (radius * radius) + 0.5 * noise(x / 5, y / 5, seed);
@@ -131,7 +129,7 @@ GafFrame drawCoral(Ramp tones, double width, std::uint32_t seed) {
         if (rim > 1 || knob < -0.12) return none;
         const double light =
             knob - 0.4 * (x + y) / radius - noise((x + 1) / 2.6 + 0.4, (y + 1) / 2.6 + 0.4, seed + 1);
-        return tones[whole(3.2 + 2.2 * light)];
+        return tones[floored(3.2 + 2.2 * light)];
     });
     return frame;
 }
@@ -144,12 +142,12 @@ GafFrame drawRelic() {
         if (lid < 0.35) return colors::black;
         const double spoke = std::abs(std::abs(x) - std::abs(y + 8) * 1.9);
         if (lid < 1)
-            return lid > 0.72 || spoke < 1.2 ? colors::rust[whole(5.5 - x / 7 + flakes)] : colors::steel[2];
+            return lid > 0.72 || spoke < 1.2 ? colors::rust[floored(5.5 - x / 7 + flakes)] : colors::steel[2];
         const double bottom = 6 + 5.5 * std::sqrt(std::max(0.0, 1 - wall));
         if (wall > 1 || y < -8 || y > bottom) return none;
         if (flakes > 0.55) return colors::steel[3];
         const bool hoop = std::abs(y - bottom + 7) < 1.2;
-        return colors::rust[whole(3.6 - x / 6 + flakes - (hoop ? 1.5 : 0))];
+        return colors::rust[floored(3.6 - x / 6 + flakes - (hoop ? 1.5 : 0))];
     });
     return frame;
 }
@@ -173,13 +171,13 @@ GafFrame drawOre(Ramp soil, Ramp metal, std::uint32_t seed) {
         for (const Lump& lump : lumps) {
             const double u = (x - lump.x) / lump.radius, v = (y - lump.y) / (lump.radius * 0.85);
             const double edge = u * u + v * v + 0.3 * noise(x / 2.2, y / 2.2, seed + 1);
-            if (edge < 1) return metal[whole(4.6 - 2.6 * u - 2.6 * v + noise(x / 2, y / 2, seed) * 0.8)];
+            if (edge < 1) return metal[floored(4.6 - 2.6 * u - 2.6 * v + noise(x / 2, y / 2, seed) * 0.8)];
             if (edge < 2 && u + v > 0) return soil[0];
         }
         const double rim = std::sqrt(x * x + y * y) / 21 + 0.22 * noise(x / 6, y / 6, seed + 2);
         const double crumbs = noise(x / 2, y / 2, seed + 3);
         if (rim > 1 || (rim > 0.8 && crumbs > 0.1)) return none;
-        return soil[whole(2.4 + 0.8 * noise(x / 5, y / 5, seed + 4) + 0.5 * crumbs)];
+        return soil[floored(2.4 + 0.8 * noise(x / 5, y / 5, seed + 4) + 0.5 * crumbs)];
     });
     return frame;
 }
@@ -199,14 +197,14 @@ std::vector<GafFrame> drawVent(Ramp soil) {
                 const double body = (dx * dx + dy * dy) / (radius * radius) +
                                     0.9 * noise(x / 4 + puff * 9, (y + 36 * age) / 4, 51) + 1.1 * age * age;
                 if (body < 0.8)
-                    return colors::grey[whole(20 - 4 * age - (dx + dy) / radius * -1.5 - body * 2)];
+                    return colors::grey[floored(20 - 4 * age - (dx + dy) / radius * -1.5 - body * 2)];
             }
             const double bend = 2.5 * noise(y / 6, 0.5, 52), width = 3.6 * (1 - y * y / 120);
             const double crack = std::abs(x - bend) - width + 0.8 * noise(x / 2, y / 2, 53);
             if (crack < 0) return crack > -1.2 && x > bend ? colors::lava[3] : colors::lava[0];
             if (crack < 1.6) return x > bend ? soil[6] : soil[0];
             const double rim = (x * x + y * y * 1.15) / 225 + 0.45 * noise(x / 5, y / 5, 54);
-            return rim > 1 ? none : soil[whole(3.2 - x / 8 - y / 8 + 0.9 * noise(x / 3, y / 3, 55))];
+            return rim > 1 ? none : soil[floored(3.2 - x / 8 - y / 8 + 0.9 * noise(x / 3, y / 3, 55))];
         });
         frame.duration = 4;
         steaming.push_back(frame);

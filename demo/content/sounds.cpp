@@ -23,7 +23,7 @@ constexpr double click = 0.3, ping = 0.4;
 // Clicks of wood for buttons, pings for orders (a fifth says yes, a minor second no), sweeps for weapons.
 // Tone: wave, start, length, from, to, fade, level, low-pass. clang-format would give each its own line.
 // clang-format off
-constexpr Sound table[] = {
+constexpr Sound soundTable[] = {
     {"bigbtn",   0.12, {{{Noise, 0, 0.01, 0, 0, 0.004, 0.5}, {Sine, 0, 0.12, 420, 400, 0.03}}}, {}, click},
     {"smlbtn",   0.10, {{{Noise, 0, 0.01, 0, 0, 0.004, 0.4}, {Sine, 0, 0.10, 640, 620, 0.025}}}, {}, click},
     {"butmain1", 0.14, {{{Noise, 0, 0.01, 0, 0, 0.004, 0.5}, {Sine, 0, 0.14, 500, 480, 0.035}}}, {}, click},
@@ -203,7 +203,7 @@ std::vector<TdfSection> interfaceSounds() {
 }
 
 void addSounds(Files& files) {
-    for (const Sound& sound : table) {
+    for (const Sound& sound : soundTable) {
         std::vector<double> samples = mix(sound.tones, sound.seconds, sound.form.rate);
         for (double& sample : samples) sample *= sound.level;
         files["sounds/" + std::string(sound.name) + ".wav"] = writeWav(samples, sound.form);

@@ -7,7 +7,7 @@ namespace {
 
 // Id, name, range, damage, reload, splash, velocity, sound, flags, the rest.
 // clang-format off
-constexpr WeaponRow table[] = {
+constexpr WeaponRow weaponTable[] = {
     {1, "spark", 170, 6, 0.75, 0, 700, "spark", "turret lineofsight beamweapon",
      "duration=0.1;rendertype=0;color=218;color2=223;", ""},
     {2, "bolt", 200, 22, 0.8, 0, 900, "bolt", "turret lineofsight beamweapon",
@@ -117,11 +117,11 @@ TdfSection section(const WeaponRow& weapon) {
 
 }  // namespace
 
-std::span<const WeaponRow> weapons() { return table; }
+std::span<const WeaponRow> weapons() { return weaponTable; }
 
 void addWeaponTexts(Files& files) {
     std::vector<TdfSection> arms, blasts, silos;
-    for (const WeaponRow& weapon : table)
+    for (const WeaponRow& weapon : weaponTable)
         (weapon.flags.empty()                  ? blasts
          : weapon.flags.starts_with("vlaunch") ? silos
                                                : arms)

@@ -99,17 +99,17 @@ void drystone(Plain& p, const Style& s) {
     addSolid(p.top, Up, box(3, 3), {{14}, {15}}, lost, {2, 0, 1});
 }
 
-constexpr Design<Plain> designs[] = {{"pad", {perch, roost}},
-                                     {"geo", {steamBell, ventCap}},
-                                     {"mak", {still, retort}},
-                                     {"sto", {cistern, siloBarn}},
-                                     {"wal", {dyke, drystone}}};
+constexpr Design<Plain> plainDesigns[] = {{"pad", {perch, roost}},
+                                          {"geo", {steamBell, ventCap}},
+                                          {"mak", {still, retort}},
+                                          {"sto", {cistern, siloBarn}},
+                                          {"wal", {dyke, drystone}}};
 
 }  // namespace
 
 Machine makePlain(const Unit& unit, std::size_t side) {
     Plain plain{makeBase(unit.footX, unit.footZ)};
-    shape<Plain>(plain, designs, unit, side);
+    shape<Plain>(plain, plainDesigns, unit, side);
     Script script;
     const PieceId top = script.piece("top");
     script.function("Create", [] {});

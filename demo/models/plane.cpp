@@ -118,7 +118,7 @@ void hoist(Plane& p, const Style& s) {
     addSolid(p.claw, Up, box(10, 10), {{0}, {5, 2}}, s.dark);
 }
 
-constexpr Design<Plane> designs[] = {
+constexpr Design<Plane> planeDesigns[] = {
     {"ftr", {tern, dunlin}}, {"bmr", {gannet, chough}}, {"trn", {godwit, hoist}}};
 
 // A plane aims with all of itself, so its guns are always ready.
@@ -135,7 +135,7 @@ void addFixedWeapon(Script& script, PieceId bay) {
 
 Machine makePlane(const Unit& unit, std::size_t side) {
     Plane plane{makeBase(unit.footX, unit.footZ)};
-    shape<Plane>(plane, designs, unit, side);
+    shape<Plane>(plane, planeDesigns, unit, side);
     const std::vector<std::string> live = splitOffLiveFaces(plane.base);
     Script script;
     const PieceId left = script.piece("wingl"), right = script.piece("wingr"), claw = script.piece("claw");
@@ -150,9 +150,9 @@ Machine makePlane(const Unit& unit, std::size_t side) {
             (script.*(on ? &Script::show : &Script::hide))(script.piece(jet));
     };
     script.function("Create", [&] {
- burn(false);
- keepLive(script, live);
- });
+        burn(false);
+        keepLive(script, live);
+    });
     // On the ground the wings stand up.
     script.function("Activate", [&] { fold(0); });
     script.function("Deactivate", [&] { fold(50); });

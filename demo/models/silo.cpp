@@ -80,13 +80,13 @@ void landslide(Silo& silo, const Style& s) {
     }
 }
 
-constexpr Design<Silo> designs[] = {{"ant", {parasol, awning}}, {"nuk", {springTide, landslide}}};
+constexpr Design<Silo> siloDesigns[] = {{"ant", {parasol, awning}}, {"nuk", {springTide, landslide}}};
 
 }  // namespace
 
 Machine makeSilo(const Unit& unit, std::size_t side) {
     Silo silo{makeBase(unit.footX, unit.footZ)};
-    shape<Silo>(silo, designs, unit, side);
+    shape<Silo>(silo, siloDesigns, unit, side);
     Script script;
     const PieceId left = script.piece("lidl"), right = script.piece("lidr"),
                   missile = script.piece("missile"), flare = script.piece("flare");

@@ -127,16 +127,16 @@ void floatMill(Spinner& m, const Style& s) {
     addSolid(m.rotor, Side, ring(6, 4), {{-15}, {15}}, s.cloth);
 }
 
-constexpr Design<Spinner> designs[] = {{"mex", {sumpPump, oreScrew}},
-                                       {"wnd", {vane, whirligig}},
-                                       {"rad", {lantern, earHorn}},
-                                       {"tid", {paddle, floatMill}}};
+constexpr Design<Spinner> spinnerDesigns[] = {{"mex", {sumpPump, oreScrew}},
+                                              {"wnd", {vane, whirligig}},
+                                              {"rad", {lantern, earHorn}},
+                                              {"tid", {paddle, floatMill}}};
 
 }  // namespace
 
 Machine makeSpinner(const Unit& unit, std::size_t side) {
     Spinner spinner{makeBase(unit.footX, unit.footZ)};
-    shape<Spinner>(spinner, designs, unit, side);
+    shape<Spinner>(spinner, spinnerDesigns, unit, side);
     const std::vector<std::string> live = splitOffLiveFaces(spinner.base);
 
     Script script;

@@ -131,14 +131,14 @@ void talus(Tank& tank, const Style& s) {
     addFlare(tank.gun, 18, 6);
 }
 
-constexpr Design<Tank> designs[] = {
+constexpr Design<Tank> tankDesigns[] = {
     {"tnk", {otter, boulder}}, {"aac", {martin, jackdaw}}, {"art", {bittern, talus}}};
 
 }  // namespace
 
 Machine makeTank(const Unit& unit, std::size_t side) {
     Tank tank{makeBase(unit.footX, unit.footZ)};
-    shape<Tank>(tank, designs, unit, side);
+    shape<Tank>(tank, tankDesigns, unit, side);
 
     Script script;
     const PieceId base = script.piece("base"), turret = script.piece("turret"), flare = script.piece("flare");

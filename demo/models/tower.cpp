@@ -1,5 +1,5 @@
-#include "demo/models/live_faces.h"
 #include "demo/models/gun.h"
+#include "demo/models/live_faces.h"
 #include "demo/models/templates.h"
 
 namespace vh::demo {
@@ -138,24 +138,24 @@ void scarp(Tower& t, const Style& s) {
     addFlare(t.gun, 45, 9);
 }
 
-constexpr Design<Tower> designs[] = {{"lit", {stork, cairn}},
-                                     {"aat", {netMast, pigeonLoft}},
-                                     {"hvy", {weirGun, lintel}},
-                                     {"gun", {farWeir, scarp}}};
+constexpr Design<Tower> towerDesigns[] = {{"lit", {stork, cairn}},
+                                          {"aat", {netMast, pigeonLoft}},
+                                          {"hvy", {weirGun, lintel}},
+                                          {"gun", {farWeir, scarp}}};
 
 }  // namespace
 
 Machine makeTower(const Unit& unit, std::size_t side) {
     Tower tower{makeBase(unit.footX, unit.footZ)};
-    shape<Tower>(tower, designs, unit, side);
+    shape<Tower>(tower, towerDesigns, unit, side);
     const std::vector<std::string> live = splitOffLiveFaces(tower.base);
 
     Script script;
     const PieceId turret = script.piece("turret"), flare = script.piece("flare");
     script.function("Create", [&] {
- script.hide(flare);
- keepLive(script, live);
- });
+        script.hide(flare);
+        keepLive(script, live);
+    });
     addWeapons(script, {{0, turret, script.piece("sleeve"), script.piece("barrel"), flare, 90}});
     addLife(script, script.piece("shaft"), {turret, script.piece("base")});
     return {std::move(tower.base), std::move(script), {"turret", 24, {"sleeve", "barrel"}}};

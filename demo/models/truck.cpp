@@ -174,17 +174,17 @@ void blastcap(Truck& truck, const Style& s) {
     addSolid(truck.body, Up, box(6, 6), {{13}, {16, 1}}, s.roof);
 }
 
-constexpr Design<Truck> designs[] = {{"eng", {ditcher, quarrier}},
-                                     {"sct", {dipper, pika}},
-                                     {"wri", {sluicewright, millwright}},
-                                     {"jam", {haze, dustpan}},
-                                     {"kam", {fizz, blastcap}}};
+constexpr Design<Truck> truckDesigns[] = {{"eng", {ditcher, quarrier}},
+                                          {"sct", {dipper, pika}},
+                                          {"wri", {sluicewright, millwright}},
+                                          {"jam", {haze, dustpan}},
+                                          {"kam", {fizz, blastcap}}};
 
 }  // namespace
 
 Machine makeTruck(const Unit& unit, std::size_t side) {
     Truck truck{makeBase(unit.footX, unit.footZ)};
-    shape<Truck>(truck, designs, unit, side);
+    shape<Truck>(truck, truckDesigns, unit, side);
 
     Script script;
     const PieceId body = script.piece("body");

@@ -187,7 +187,7 @@ void gleaner(Walker& w, const Style& s) {
     addSolid(w.gun, Up, box(7, 5), {{-4}, {-1}}, s.trim, {0, 0, -1});
 }
 
-constexpr Design<Walker> designs[] = {
+constexpr Design<Walker> walkerDesigns[] = {
     {"cmd", {reeve, gaffer}}, {"wlk", {heron, ibex}}, {"rez", {wader, gleaner}}};
 
 // One leg over a whole step, in eight poses: how far the thigh swings forwards and how much the knee bends.
@@ -249,7 +249,7 @@ void addCloak(Script& script, PieceId torso, PieceId head) {
 
 Machine makeWalker(const Unit& unit, std::size_t side) {
     Walker walker{makeBase(unit.footX, unit.footZ)};
-    shape<Walker>(walker, designs, unit, side);
+    shape<Walker>(walker, walkerDesigns, unit, side);
 
     Script script;
     const PieceId pelvis = script.piece("pelvis"), torso = script.piece("torso"), gun = script.piece("gun"),

@@ -181,14 +181,14 @@ void launchway(Works& w, const Style& s) {
     }
 }
 
-constexpr Design<Works> designs[] = {
+constexpr Design<Works> worksDesigns[] = {
     {"fac", {slipworks, smithy}}, {"air", {rookery, loft}}, {"yrd", {drydock, launchway}}};
 
 }  // namespace
 
 Machine makeWorks(const Unit& unit, std::size_t side) {
     Works works{makeBase(unit.footX, unit.footZ)};
-    shape<Works>(works, designs, unit, side);
+    shape<Works>(works, worksDesigns, unit, side);
 
     Script script;
     const PieceId left = script.piece("doorl"), right = script.piece("doorr"), walls = script.piece("walls"),

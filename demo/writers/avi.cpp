@@ -9,7 +9,7 @@ namespace {
 
 // A count of 0 is followed by one of these, or by the number of pixels that are given one by one.
 enum Escape { endOfLine, endOfPicture, skip };
-constexpr int longestRun = 255, shortestRun = 3, shortestSkip = 6;
+constexpr int highestCount = 255, shortestRun = 3, shortestSkip = 6;
 
 void chunk(Writer& out, std::string_view name, ByteView content) {
     out.text(name);
@@ -49,14 +49,14 @@ void packRow(Writer& out, ByteView row, ByteView before) {
     const int width = static_cast<int>(row.size());
     for (int x = 0, count = 0; x < width && !std::ranges::equal(from(row, x), from(before, x)); x += count) {
         if (skips(x)) {
-            count = unchanged(from(row, x), from(before, x), longestRun);
+            count = unchanged(from(row, x), from(before, x), highestCount);
             out.u8(0), out.u8(int{skip}), out.u8(count), out.u8(0);
             continue;
         }
-        for (count = 0; x + count < width && count < longestRun && !skips(x + count) && !runs(x + count);)
+        for (count = 0; x + count < width && count < highestCount && !skips(x + count) && !runs(x + count);)
             ++count;
         if (count < shortestRun) {
-            count = repeated(from(row, x), longestRun);
+            count = repeated(from(row, x), highestCount);
             out.u8(count), out.u8(row[x]);
             continue;
         }

@@ -1,4 +1,5 @@
 #include "platform/locked_file.h"
+#include "platform/sync_folder_linux.h"
 
 #include <cerrno>
 #include <cstdio>
@@ -33,14 +34,6 @@ bool renameToFreeName(const char* from, const char* to) {
     if ((errno != EINVAL && errno != ENOSYS) || ::link(from, to) != 0) return false;
     ::unlink(from);
     return true;
-}
-
-void syncFolderOf(const std::filesystem::path& file) {
-    const std::filesystem::path folder = file.has_parent_path() ? file.parent_path() : ".";
-    const int descriptor = ::open(folder.c_str(), O_RDONLY | O_DIRECTORY | O_CLOEXEC);
-    if (descriptor < 0) return;
-    ::fsync(descriptor);
-    ::close(descriptor);
 }
 
 }  // namespace

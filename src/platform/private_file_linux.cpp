@@ -1,5 +1,6 @@
 #include "base/files.h"
 #include "platform/private_file.h"
+#include "platform/sync_folder_linux.h"
 
 #include <cerrno>
 #include <fcntl.h>
@@ -21,13 +22,6 @@ int writeAndClose(int file, ByteView content) {
     if (error == 0 && fsync(file) != 0) error = errno;
     if (close(file) != 0 && error == 0) error = errno;
     return error;
-}
-
-void syncFolderOf(const std::filesystem::path& file) {
-    const int folder = open(file.has_parent_path() ? file.parent_path().c_str() : ".", O_RDONLY | O_CLOEXEC);
-    if (folder < 0) return;
-    fsync(folder);
-    close(folder);
 }
 
 }  // namespace

@@ -1,6 +1,8 @@
 #include "demo/installation.h"
 
 #include "base/files.h"
+#include "tests/support/expected_digests.h"
+#include "tests/support/new_state.h"
 #include "tests/support/temp_folder.h"
 
 #include <fstream>
@@ -35,6 +37,14 @@ TEST(Installation, IsTheSameEveryTime) {
     writeInstallation(someFiles(), second.path);
     writeInstallation(someFiles(), second.path);  // over an older one
     EXPECT_EQ(readFile(first.path / "varnho1.hpi"), readFile(second.path / "varnho1.hpi"));
+}
+
+TEST(Installation, HasTheDataOfTheExpectedDigests) {
+    EXPECT_EQ(test::demoDigest(), test::expected::demoData)
+        << "The demo's units, weapons, features or maps have changed, so the matches that other tests play "
+           "on it "
+           "end in other states.\nThat is as it should be: write the new numbers into "
+           "tests/support/expected_digests.h, this one too.";
 }
 
 TEST(Installation, RefusesTheFolderOfARealGame) {

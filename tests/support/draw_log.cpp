@@ -1,8 +1,10 @@
 #include "tests/support/draw_log.h"
 
+#include "data/archives/fnv.h"
+#include "sim/types/unit_type.h"
+#include "sim/world/digest_trace.h"
 #include "sim/world/world.h"
 
-#include <cstdio>
 #include <string_view>
 
 namespace vh::test {
@@ -19,9 +21,11 @@ void logDraws(sim::World& world, std::ostream& log) {
 }
 
 void logState(const sim::World& world, std::ostream& log) {
-    char digest[17];
-    std::snprintf(digest, sizeof digest, "%016llx", static_cast<unsigned long long>(world.stateHash()));
-    log << "tick " << world.clock.tick << ": state " << digest << '\n';
+    sim::traceDigest(world, [&](std::string_view part, const sim::Unit* unit, std::uint64_t digest) {
+        log << "tick " << world.clock.tick << ": " << part;
+        if (unit) log << ' ' << unit->id << " (" << (unit->type ? unit->type->name : "no type") << ')';
+        log << ", state " << hpi::hexDigits(digest) << '\n';
+    });
 }
 
 }  // namespace vh::test

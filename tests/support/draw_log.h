@@ -6,8 +6,9 @@ namespace vh::sim {
 class World;
 }
 
-// What two runs of a match are compared by: every random draw and, now and then, the state, a line each. The
-// first line that differs is where they parted, or soon after. docs/determinism.md tells how to use it.
+// What two runs of a match are compared by: every random draw and, now and then, the state, part by part, a
+// line each. The first line that differs is where they parted, or soon after. docs/determinism.md tells how
+// to use it.
 namespace vh::test {
 
 void logDraws(sim::World& world, std::ostream& log);  // from now on; the log outlives the World

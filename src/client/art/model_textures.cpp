@@ -11,7 +11,6 @@
 namespace vh::client {
 namespace {
 
-constexpr int kClearIndex = 5;
 constexpr std::uint8_t kMissingTextureColour = 209;
 constexpr int kFlatSide = 8;
 
@@ -117,8 +116,8 @@ void ModelTextures::takeLogoColours(std::span<SDL_Color, kColourCount> colours) 
 void ModelTextures::loadFile(Gpu& gpu, const hpi::Vfs& vfs, const GamePalette& palette,
                              const std::string& path) {
     const Bytes file = vfs.read(path);
-    const std::vector<gaf::Sequence> indices = gaf::load(file, indexPalette(), kClearIndex, path);
-    std::vector<gaf::Sequence> colours = gaf::load(file, palette.source, kClearIndex, path);
+    const std::vector<gaf::Sequence> indices = gaf::load(file, indexPalette(), kTextureHole, path);
+    std::vector<gaf::Sequence> colours = gaf::load(file, palette.source, kTextureHole, path);
     for (std::size_t i = 0; i < colours.size(); ++i) {
         const bool perPlayer = isLogosFile(path) && colours[i].frames.size() == kColourCount;
         addSequence(gpu, std::move(colours[i]), indices.at(i), perPlayer);

@@ -15,6 +15,7 @@
 namespace vh::client {
 
 constexpr std::size_t kColourCount = 10;  // of players
+constexpr int kTextureHole = 5;           // the palette index that shows nothing
 
 struct ModelTextureAnimation {
     std::vector<std::uint16_t> holdTicks;  // for each frame; 0 counts as 1

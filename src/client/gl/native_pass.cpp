@@ -7,7 +7,7 @@ namespace {
 
 constexpr int kPlainUnit = 4;
 
-constexpr std::string_view kVertexShader = R"(varying vec4 v_color;
+constexpr std::string_view kPlainVertexShader = R"(varying vec4 v_color;
 varying vec2 v_texCoord;
 
 void main()
@@ -17,7 +17,7 @@ void main()
     v_texCoord = vec2(gl_MultiTexCoord0);
 })";
 
-constexpr std::string_view kFragmentShader = R"(varying vec4 v_color;
+constexpr std::string_view kPlainFragmentShader = R"(varying vec4 v_color;
 varying vec2 v_texCoord;
 uniform sampler2D plainTex;
 
@@ -51,8 +51,8 @@ bool NativePassGL::ready() {
     if (context != submit.gl().context) {
         context = submit.gl().context;
         std::string reason;
-        plainProgram =
-            linkProgram(submit.gl(), kVertexShader, kFragmentShader, {{"plainTex", kPlainUnit}}, reason);
+        plainProgram = linkProgram(submit.gl(), kPlainVertexShader, kPlainFragmentShader,
+                                   {{"plainTex", kPlainUnit}}, reason);
         if (!plainProgram) logLine("native pass: plain program unavailable (%s)", reason.c_str());
     }
     return static_cast<bool>(plainProgram);

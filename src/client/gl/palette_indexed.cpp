@@ -8,7 +8,7 @@ namespace {
 constexpr int kShadeRows = 32;
 constexpr std::size_t kIndexPageBytes = 4 * sheets::kIndexSide * sheets::kIndexSide;
 
-constexpr std::string_view kVertexShader = R"(varying vec4 v_color;
+constexpr std::string_view kIndexedVertexShader = R"(varying vec4 v_color;
 varying vec2 v_texCoord;
 varying vec2 v_sheet;
 
@@ -123,7 +123,7 @@ bool PaletteIndexedGL::ready(ByteView shadedColours) {
 bool PaletteIndexedGL::build(ByteView shadedColours, std::string& reason) {
     const GlApi& gl = submit.gl();
     const auto link = [&](std::string_view main) {
-        return linkProgram(gl, kVertexShader, std::string(kResolve).append(main),
+        return linkProgram(gl, kIndexedVertexShader, std::string(kResolve).append(main),
                            {{"indexPage", 1}, {"identity", 2}, {"lut", 3}}, reason);
     };
     nearestProgram = link(kNearestMain);

@@ -13,7 +13,7 @@ namespace {
 using namespace hud_colour;
 using Action = DiplomacyPanel::Action;
 
-constexpr float width = 600, rowStep = 28, firstRowY = 68, checkBox = 18, size = hud_text::chat;
+constexpr float width = 600, rowStep = 28, firstRowY = 68, checkBox = 18, textSize = hud_text::chat;
 
 std::uint8_t shareBit(Action action) { return action == Action::ShareMetal ? 1 : 2; }
 
@@ -75,7 +75,7 @@ void DiplomacyPanel::draw(const Moment& m) {
     drawShareBox(m, paint, 16, height - 36, Action::ShareMetal, "SHARE METAL");
     drawShareBox(m, paint, 166, height - 36, Action::ShareEnergy, "SHARE ENERGY");
     drawnItems.push_back({paint.box(484, height - 40, 100, 26), Action::Close});
-    paint.button(drawnItems.back().rect, "CLOSE", size);
+    paint.button(drawnItems.back().rect, "CLOSE", textSize);
 }
 
 void DiplomacyPanel::drawRow(const Moment& m, const Paint& paint, int seat, float y, bool mayReceive) {
@@ -86,20 +86,20 @@ void DiplomacyPanel::drawRow(const Moment& m, const Paint& paint, int seat, floa
         drawCheckBox(paint, 394, y + 3, isSet(diplomacy.voiceTargets, diplomacy.voiceToSpectators, seat),
                      Action::Voice, seat);
     }
-    if (seat == spectators) return paint.text("SPECTATORS", 32, y + 7, size, dim);
+    if (seat == spectators) return paint.text("SPECTATORS", 32, y + 7, textSize, dim);
 
     const FramePlayer& player = m.frame.player(seat);
     paint.fill(paint.box(16, y + 7, 10, 10), m.viewer.playerColor(seat));
-    paint.textFitted(m.viewer.seats.nameOf(seat) + (player.defeated ? " (OUT)" : ""), 32, y + 7, size, 160,
-                     player.defeated ? dim : text);
-    paint.text(printed("%d", player.team + 1), 200, y + 7, size);
+    paint.textFitted(m.viewer.seats.nameOf(seat) + (player.defeated ? " (OUT)" : ""), 32, y + 7, textSize,
+                     160, player.defeated ? dim : text);
+    paint.text(printed("%d", player.team + 1), 200, y + 7, textSize);
     const Rect give = paint.box(250, y + 1, 70, 22);
     if (mayReceive) {
-        paint.button(give, "GIVE", size);
+        paint.button(give, "GIVE", textSize);
         drawnItems.push_back({give, Action::Give, seat});
     } else {
         paint.button(give, ButtonLook::Off);
-        paint.textCentred("GIVE", give, size, offText);
+        paint.textCentred("GIVE", give, textSize, offText);
     }
     if (m.viewer.voiceVolumeSlider(seat))
         drawVolume(paint, seat, y, diplomacy.voiceVolumes[static_cast<std::size_t>(seat)]);
@@ -124,8 +124,8 @@ void DiplomacyPanel::drawCheckBox(const Paint& paint, float x, float y, bool on,
 void DiplomacyPanel::drawShareBox(const Moment& m, const Paint& paint, float x, float y, Action action,
                                   const char* label) {
     drawCheckBox(paint, x, y, (sharing(m) & shareBit(action)) != 0, action);
-    paint.text(label, x + checkBox + 8, y + 4, size);
-    drawnItems.back().rect.w += (8 + uiTextWidth(label, size)) * paint.k;  // Its label takes clicks too.
+    paint.text(label, x + checkBox + 8, y + 4, textSize);
+    drawnItems.back().rect.w += (8 + uiTextWidth(label, textSize)) * paint.k;  // Its label takes clicks too.
 }
 
 std::uint8_t DiplomacyPanel::sharing(const Moment& m) const {

@@ -9,7 +9,7 @@
 namespace vh::client {
 namespace {
 
-constexpr float buttonHeight = 22, rowStep = 24, gap = 2, stateGap = 4;
+constexpr float buttonHeight = 22, buttonStep = 24, gap = 2, stateGap = 4;
 
 constexpr bool isState(OrderButton place) { return indexOf(place) >= orderPlaces; }
 
@@ -22,11 +22,11 @@ class Rows {
         const float half = (paint.width() - gap) / 2;
         if (!isState(place)) {
             const int at = orders++;
-            return paint.box(static_cast<float>(at % 2) * (half + gap), static_cast<float>(at / 2) * rowStep,
-                             half, buttonHeight);
+            return paint.box(static_cast<float>(at % 2) * (half + gap),
+                             static_cast<float>(at / 2) * buttonStep, half, buttonHeight);
         }
         const int row = (orders + 1) / 2 + states++;
-        return paint.box(0, static_cast<float>(row) * rowStep + stateGap, paint.width(), buttonHeight);
+        return paint.box(0, static_cast<float>(row) * buttonStep + stateGap, paint.width(), buttonHeight);
     }
 
   private:

@@ -6,7 +6,7 @@ namespace vh::client {
 
 namespace {
 
-constexpr float margin = 16, columnWidth = (kCanvasWidth - 3 * margin) / 2, rowPitch = 22, barWidth = 10;
+constexpr float margin = 16, columnWidth = (kCanvasWidth - 3 * margin) / 2, packPitch = 22, thumbWidth = 10;
 
 }  // namespace
 
@@ -40,19 +40,20 @@ void ModsScreen::drawList(Column& column, const ModColumn& packs, const Rect& ar
         return;
     }
 
-    const ListWindow list{static_cast<int>(rows.size()), static_cast<int>((area.h - 4) / rowPitch)};
+    const ListWindow list{static_cast<int>(rows.size()), static_cast<int>((area.h - 4) / packPitch)};
     column.scroll = list.clamp(column.scroll);
     pen.scrolls(area, [&column](int notches) { column.scroll -= notches; });
     if (list.overflows())
-        fill(pen.gpu, list.thumb({area.right() - barWidth - 1, area.y, barWidth, area.h}, column.scroll, 20),
+        fill(pen.gpu,
+             list.thumb({area.right() - thumbWidth - 1, area.y, thumbWidth, area.h}, column.scroll, 20),
              kControlEdge);
-    const float width = area.w - 4 - (list.overflows() ? barWidth : 0);
+    const float width = area.w - 4 - (list.overflows() ? thumbWidth : 0);
     for (int i = 0; i < std::min(list.visible, list.rows); ++i) {
         const ModColumn::Row& pack = rows[column.scroll + i];
         std::function<void()> toggle;
         if (packs.changeable && !pack.always)
             toggle = [this, kind = column.kind, name = pack.name] { state.mods.toggle(kind, name); };
-        drawRow({area.x + 2, area.y + 2 + rowPitch * i, width, rowPitch - 2}, pack, std::move(toggle));
+        drawRow({area.x + 2, area.y + 2 + packPitch * i, width, packPitch - 2}, pack, std::move(toggle));
     }
 }
 

@@ -24,7 +24,7 @@ namespace {
 
 namespace fs = std::filesystem;
 
-constexpr float tableWidth = 1024, margin = 44, rowHeight = 34, lineHeight = 28;
+constexpr float tableWidth = 1024, pageMargin = 44, rowHeight = 34, lineHeight = 28;
 constexpr float columnWidths[] = {82, 96, 122, 122, 122, 70, 122, 122, 70, 96};
 constexpr SDL_Color dim{165, 170, 185, 255}, headingInk{205, 210, 225, 255};
 
@@ -35,11 +35,11 @@ struct Writer {
         y += (size * kCapitalHeight + gap) * s;
     }
     void line(const std::string& text, SDL_Color colour, float advance) {
-        uiText(gpu, text, plate.x + margin * s, y, 2 * s, colour);
+        uiText(gpu, text, plate.x + pageMargin * s, y, 2 * s, colour);
         y += advance * s;
     }
     void row(const BenchRow& cells, SDL_Color colour, float advance) {
-        float x = plate.x + margin * s;
+        float x = plate.x + pageMargin * s;
         for (std::size_t i = 0; i < cells.size(); ++i) {
             uiText(gpu, cells[i], x, y, 2.2f * s, colour);
             x += columnWidths[i] * s;
@@ -47,7 +47,7 @@ struct Writer {
         y += advance * s;
     }
     void rule() {
-        fill(gpu, {plate.x + margin * s, y, tableWidth * s, 2 * s}, {90, 95, 120, 255});
+        fill(gpu, {plate.x + pageMargin * s, y, tableWidth * s, 2 * s}, {90, 95, 120, 255});
         y += 12 * s;
     }
 
@@ -89,7 +89,7 @@ void BenchmarkPage::draw(const PanelLinks& links, const Moment& m) {
 
     constexpr float besideRows = 387;
     const auto w = static_cast<float>(m.layout.window.w), h = static_cast<float>(m.layout.window.h);
-    const float width = std::max(tableWidth, uiTextWidth(test, 1.8f)) + 2 * margin;
+    const float width = std::max(tableWidth, uiTextWidth(test, 1.8f)) + 2 * pageMargin;
     const float height = rowHeight * static_cast<float>(samples.size()) +
                          lineHeight * static_cast<float>(settings.size()) + besideRows;
     const float s = std::min({h / height, w / width, std::clamp(h / 1000, 1.0f, 2.4f)});
@@ -97,7 +97,7 @@ void BenchmarkPage::draw(const PanelLinks& links, const Moment& m) {
     fill(gpu, {0, 0, w, h}, {0, 0, 0, 220});
     panel_look::drawPlate(gpu, plate);
 
-    Writer page{gpu, plate, s, plate.y + margin * s};
+    Writer page{gpu, plate, s, plate.y + pageMargin * s};
     page.centred("BENCHMARK RESULTS", 4, panel_look::heading, 22);
     page.centred(test, 1.8f, dim, 26);
     page.row(benchHeadings(), headingInk, 25);

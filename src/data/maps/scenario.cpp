@@ -14,7 +14,7 @@ namespace vh::tnt {
 
 namespace {
 
-constexpr std::int32_t cellSize = 16;  // map units
+constexpr std::int32_t unitsPerCell = 16;
 constexpr int lastExtraSchema = 15;
 
 struct NumberKey {
@@ -148,8 +148,8 @@ void readTypeAndStarts(Scenario& scenario, const tdf::Node& schema) {
         if (!isStartPos(special)) continue;
         std::string_view number = *special.value("specialwhat");
         number.remove_prefix(startPosWord.size());
-        scenario.startPositions.push_back({leadingInteger(number), special.intOr("xpos", 0) / cellSize,
-                                           special.intOr("zpos", 0) / cellSize});
+        scenario.startPositions.push_back({leadingInteger(number), special.intOr("xpos", 0) / unitsPerCell,
+                                           special.intOr("zpos", 0) / unitsPerCell});
     }
 }
 
@@ -313,8 +313,8 @@ std::string Scenario::write() const {
     for (const StartPos& start : startPositions) {
         std::string body;
         addItem(body, 4, "specialwhat", std::string(startPosWord) + std::to_string(start.number));
-        addItem(body, 4, "XPos", std::to_string(std::int64_t{start.x} * cellSize));
-        addItem(body, 4, "ZPos", std::to_string(std::int64_t{start.z} * cellSize));
+        addItem(body, 4, "XPos", std::to_string(std::int64_t{start.x} * unitsPerCell));
+        addItem(body, 4, "ZPos", std::to_string(std::int64_t{start.z} * unitsPerCell));
         addSpecial(body);
     }
     for (const std::string& body : otherSpecials) addSpecial(body);

@@ -16,7 +16,7 @@ namespace {
 
 constexpr std::uint32_t version = 0x2000;
 constexpr std::size_t headerSize = 64;
-constexpr std::size_t cellSize = 4;
+constexpr std::size_t cellBytes = 4;
 constexpr std::size_t featureRecordSize = 132;
 constexpr std::size_t featureNameSize = 128;
 constexpr std::int32_t maxSide = 8192;
@@ -56,7 +56,7 @@ void readCells(Map& map, ByteView bytes, std::uint64_t offset, std::size_t count
     map.featureAt.resize(count);
     map.cellExtra.resize(count);
     for (std::size_t i = 0; i < count; ++i) {
-        const std::uint64_t cell = offset + i * cellSize;
+        const std::uint64_t cell = offset + i * cellBytes;
         map.heights[i] = bytes[cell];
         map.featureAt[i] = u16At(bytes, cell + 1);
         map.cellExtra[i] = bytes[cell + 3];
@@ -132,7 +132,7 @@ Map readMap(ByteView bytes, std::string_view name, ByteView& graphics) try {
     const std::uint32_t graphicsOffset = u32At(bytes, 20);
     const std::uint32_t tileCount = u32At(bytes, 24);
     need(bytes, tileMapOffset, tiles * 2, "tile map");
-    need(bytes, cellsOffset, cells * cellSize, "cell attributes");
+    need(bytes, cellsOffset, cells * cellBytes, "cell attributes");
     if (tileCount > maxTiles) throw std::runtime_error("bad tile count");
     need(bytes, graphicsOffset, std::uint64_t{tileCount} * tilePixels, "tile graphics");
     map.tileCount = static_cast<std::int32_t>(tileCount);
@@ -245,7 +245,7 @@ Bytes Map::save() const {
         hasMinimap ? static_cast<std::size_t>(minimapWidth) * static_cast<std::size_t>(minimapHeight) : 0;
 
     const std::size_t cellsOffset = headerSize + tiles * 2;
-    const std::size_t graphicsOffset = cellsOffset + cells * cellSize;
+    const std::size_t graphicsOffset = cellsOffset + cells * cellBytes;
     const std::size_t featuresOffset = graphicsOffset + static_cast<std::size_t>(tileCount) * tilePixels;
     const std::size_t minimapOffset = featuresOffset + featureNames.size() * featureRecordSize;
 
@@ -259,7 +259,7 @@ Bytes Map::save() const {
     for (std::size_t i = 0; i < std::min(tiles, tileMap.size()); ++i)
         setU16(out, headerSize + i * 2, tileMap[i]);
     for (std::size_t i = 0; i < cells; ++i) {
-        const std::size_t cell = cellsOffset + i * cellSize;
+        const std::size_t cell = cellsOffset + i * cellBytes;
         if (i < heights.size()) out[cell] = heights[i];
         setU16(out, cell + 1, i < featureAt.size() ? featureAt[i] : noFeature);
         if (i < cellExtra.size()) out[cell + 3] = cellExtra[i];

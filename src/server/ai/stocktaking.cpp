@@ -7,7 +7,7 @@
 namespace vh::ai {
 namespace {
 
-constexpr Tick second = 30;
+constexpr Tick lookPause = 30;
 
 const Unit* findCommander(Turn& turn) {
     CommanderWatch& watch = turn.brain.commander;
@@ -16,7 +16,7 @@ const Unit* findCommander(Turn& turn) {
     };
     if (const Unit* const known = turn.living(watch.id); counts(known)) return known;
     if (watch.id == 0 && turn.now < watch.searchAt) return nullptr;
-    watch.searchAt = turn.now + second;
+    watch.searchAt = turn.now + lookPause;
     const auto found = std::ranges::find_if(turn.own(), counts);
     watch.id = found == turn.own().end() ? 0 : (*found)->id;
     return turn.living(watch.id);
@@ -95,7 +95,7 @@ void watchCommander(Turn& turn) {
     CommanderWatch& watch = turn.brain.commander;
     const std::int32_t health = commander->health.floorInt();
     if (health < std::exchange(watch.lastHealth, health))
-        watch.alarmUntil = turn.now + second + static_cast<Tick>(turn.brain.dice.below(300));
+        watch.alarmUntil = turn.now + lookPause + static_cast<Tick>(turn.brain.dice.below(300));
 }
 
 void countBase(Turn& turn) {

@@ -27,7 +27,7 @@ namespace {
 
 using namespace mission_event;
 
-enum Stage : std::uint8_t { New, OnItsWay, Facing, Working, Raising = Working + 1, Done };
+enum ReclaimStage : std::uint8_t { New, OnItsWay, Facing, Working, Raising = Working + 1, Done };
 
 constexpr std::int32_t stepTicks = 2;
 

@@ -21,8 +21,6 @@
 namespace vh::sim::build {
 namespace {
 
-using enum ReclaimArea::State;
-
 bool seesAnyOf(const World& world, int player, const CellRect& cells) {
     for (std::int32_t z = cells.z >> 1; z <= (cells.z + cells.height - 1) >> 1; ++z)
         for (std::int32_t x = cells.x >> 1; x <= (cells.x + cells.width - 1) >> 1; ++x)
@@ -200,14 +198,14 @@ void reclaimArea(World& world, std::int32_t builderId, float x0, float z0, float
 void tickReclaimArea(World& world, Unit& unit) {
     if (unit.orders.empty() || !unit.orders.front().reclaimArea) return;
     ReclaimArea& area = *unit.orders.front().reclaimArea;
-    if (area.areaState == New) {
+    if (area.areaState == ReclaimArea::New) {
         area.lastX = unit.x;
         area.lastZ = unit.z;
-        area.areaState = Approaching;
+        area.areaState = ReclaimArea::Approaching;
         return;
     }
-    if (area.areaState == Approaching) {
-        area.areaState = Searching;
+    if (area.areaState == ReclaimArea::Approaching) {
+        area.areaState = ReclaimArea::Searching;
         return goThere(world, unit, ReclaimArea(area));
     }
 
@@ -219,7 +217,7 @@ void tickReclaimArea(World& world, Unit& unit) {
     }
     area.lastX = Fixed::fromInt(pick->cell.x * 16);
     area.lastZ = Fixed::fromInt(pick->cell.z * 16);
-    area.areaState = Approaching;
+    area.areaState = ReclaimArea::Approaching;
     workOn(world, unit, *pick);
 }
 

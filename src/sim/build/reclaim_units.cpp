@@ -26,7 +26,7 @@ namespace {
 using namespace mission_event;
 using Goal = RetailFlightGoal;
 
-enum Stage : std::uint8_t { New, OnItsWay, Arriving, Unfolding, Beginning, Working };
+enum Stage : std::uint8_t { NewTarget, Approaching, Arriving, Unfolding, Beginning, HandsOn };
 
 bool fliesFree(const Unit& unit) {
     return unit.type->canFly && unit.flightState == flight_state::airborne && unit.carrierId == 0;
@@ -71,7 +71,7 @@ class TakeOver {
         constexpr int mostStages = 8;
         const auto [runs, events] = takeEvents(builder, mission(), world.clock.tick);
         if (!runs) return;
-        if (mission().stage == OnItsWay && !flies() && (events & wayOver) != 0) {
+        if (mission().stage == Approaching && !flies() && (events & wayOver) != 0) {
             constexpr int mostRetries = 10;
             if ((events & pathFailed) == 0 || isInReach()) {
                 mission().stage = Arriving;
@@ -92,9 +92,9 @@ class TakeOver {
     // Whether the next stage follows at once.
     bool goesOn() {
         switch (mission().stage) {
-            case New:
+            case NewTarget:
                 return captures() ? mayCapture() : mayReclaim();
-            case OnItsWay:
+            case Approaching:
                 return flies() ? flyThere() : driveThere();
             case Arriving:
                 return flies() ? isOverhead() : settleDown();
@@ -102,8 +102,8 @@ class TakeOver {
                 return flies() ? strokeFrom(inBuildDistance(0)) : unfold();
             case Beginning:
                 say(world, builder, WorkNotice::TakingOver);
-                return enter(Working);
-            case Working:
+                return enter(HandsOn);
+            case HandsOn:
                 return captures()
                            ? winOver()
                            : strokeFrom(flies() ? inBuildDistance(radiusOf(*target.type)) : isInReach());
@@ -136,7 +136,7 @@ class TakeOver {
         if (target.underConstruction) return refuse(WorkNotice::StillVapor);
         if (order().workState == 0) order().workState = captureTicks(target);
         setSlotsManual(world, builder, working);
-        return enter(OnItsWay);
+        return enter(Approaching);
     }
 
     bool mayReclaim() {
@@ -147,7 +147,7 @@ class TakeOver {
             return flies() ? finish() : refuse(WorkNotice::ReclamationFailed);
         }
         setSlotsManual(world, builder, working);
-        enter(OnItsWay);
+        enter(Approaching);
         if (!flies()) return true;
         switchScriptEdge(world, builder, true);
         follow();
@@ -194,7 +194,7 @@ class TakeOver {
 
     bool settleDown() {
         if (captures() && !isInReach()) {
-            enter(OnItsWay);
+            enter(Approaching);
             return wait(15);
         }
         stayForWork(world, builder).approachRetries = 0;
@@ -233,7 +233,7 @@ class TakeOver {
         if (flies()) follow();
         if (!inReach || !reclaimUnitAllowed(builder, target)) {
             stopWorkAnimation(world, builder);
-            enter(New);
+            enter(NewTarget);
             return wait(flies() ? 30 : 15);
         }
         if (order().reclaimProgress > ticksBetween) {
@@ -247,7 +247,7 @@ class TakeOver {
     bool winOver() {
         if (!isInReach()) {
             stopWorkAnimation(world, builder);
-            return enter(OnItsWay);
+            return enter(Approaching);
         }
         if (isMoving(target)) {
             stopWorkAnimation(world, builder);

@@ -24,7 +24,7 @@ namespace {
 
 using namespace mission_event;
 
-enum Stage : std::uint8_t { Waiting, LookingAgain, OnItsWay, Working = 4 };
+enum RepairStage : std::uint8_t { Waiting, LookingAgain, ComingNearer, Mending = 4 };
 constexpr int mostRetries = 10;
 
 bool isRepairer(const Unit& unit) {
@@ -74,7 +74,7 @@ void approach(World& world, Unit& builder, Order& order, const Unit& target) {
     order.siteX = target.x;
     order.siteZ = target.z;
     aimAtBorder(order, *builder.type, footprintOf(target));
-    order.missionA.stage = OnItsWay;
+    order.missionA.stage = ComingNearer;
     wakeLater(world, order.missionA, 0);
     startApproach(world, builder, order);
 }
@@ -112,7 +112,7 @@ void comeNearer(World& world, Unit& builder, Unit& target, Order& order) {
     }
     if (events & wayOver) {
         if (!inReach) return approach(world, builder, order, target);
-        stayForWork(world, builder).missionA.stage = Working;
+        stayForWork(world, builder).missionA.stage = Mending;
         return repairNow(world, builder, target);
     }
     if (footprintOf(target) == footprintOf(*target.type, order.siteX, order.siteZ))
@@ -131,7 +131,7 @@ void tickGroundRepair(World& world, Unit& builder, Unit& target) {
     }
     Order& order = currentOf(builder);
     if (order.missionA.stage == Waiting) return;
-    if (order.missionA.stage < Working) return comeNearer(world, builder, target, order);
+    if (order.missionA.stage < Mending) return comeNearer(world, builder, target, order);
     if (hasStrayed(world, builder, order)) return endRepair(world, builder);
     if (!isMoving(target)) return repairNow(world, builder, target);
 

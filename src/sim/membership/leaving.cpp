@@ -1,5 +1,6 @@
 #include "sim/membership/leaving.h"
 
+#include "sim/membership/count_down.h"
 #include "sim/membership/listing.h"
 #include "sim/world/world.h"
 
@@ -10,12 +11,6 @@ namespace vh::sim::nav {
 namespace {
 
 constexpr std::uint64_t noCommand = ~std::uint64_t{0};
-
-template <class Key, class Count>
-void countDown(std::map<Key, Count>& counts, const Key& key, std::type_identity_t<Count> by = 1) {
-    const auto entry = counts.find(key);
-    if (entry != counts.end() && (entry->second -= by) <= 0) counts.erase(entry);
-}
 
 void eraseSorted(std::vector<std::int32_t>& ids, std::int32_t id) {
     const auto place = std::ranges::lower_bound(ids, id);

@@ -1,6 +1,7 @@
 #include "sim/membership/stamps.h"
 
 #include "sim/core/require.h"
+#include "sim/membership/count_down.h"
 
 #include <algorithm>
 #include <map>
@@ -42,12 +43,6 @@ void recount(const Soft& soft, SoftCounts& grid, Cell cell, SoftKind from, SoftK
     const std::int32_t sizeX = grid.footprintX, sizeZ = grid.footprintZ;
     add({cell.x - sizeX + 1, cell.z - sizeZ + 1, sizeX, sizeZ}, after.under - before.under);
     add({cell.x - sizeX, cell.z - sizeZ, sizeX + 2, sizeZ + 2}, after.around - before.around);
-}
-
-template <class Key>
-void countDown(std::map<Key, std::int32_t>& counts, Key key) {
-    const auto entry = counts.find(key);
-    if (--entry->second == 0) counts.erase(entry);
 }
 
 // Makes the stamp of a unit the one that shows on the cell, or none with the id 0.

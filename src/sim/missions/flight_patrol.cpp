@@ -22,8 +22,8 @@ namespace {
 
 using namespace mission_event;
 
-enum MoveStage : std::uint8_t { TakeOff, SetOut, Fly, ComeBack = 5 };
-enum PatrolStage : std::uint8_t { OpenPatrol, ForgetOldWay, Sweep };
+enum FlightStage : std::uint8_t { TakeOff, SetOut, Fly, FlyBack = 5 };
+enum AirPatrolStage : std::uint8_t { BeginPatrol, ForgetOldWay, Sweep };
 enum WorkPatrolStage : std::uint8_t { OpenWorkPatrol, LookOnTheWay };
 
 // What a stage means for the queue.
@@ -114,7 +114,7 @@ class FlightPatrol {
                 if (order.leashMode == leash_mode::roams && !(events & wayOver)) return lookForPrey();
                 if (unit.orders.size() == 1) unit.flight.retainedGoal = order.flightGoal;
                 return Next::LegDone;
-            case ComeBack:
+            case FlyBack:
                 order.missionA.stage = TakeOff;
                 returnFromAttack();
                 return Next::Stay;
@@ -142,7 +142,7 @@ class FlightPatrol {
         const RetailGroundPoint post = wholePoint(order.x, order.z);
         order.postX = post.x;
         order.postZ = post.z;
-        order.missionA.stage = ComeBack;
+        order.missionA.stage = FlyBack;
         order.missionA.pending &= ~wayNotes;
         order.flightGoal.reset();
         unit.orders.insert(unit.orders.begin(), std::move(*attack));
@@ -186,7 +186,7 @@ class FlightPatrol {
         Order& order = front();
         RetailMissionState& mission = order.missionA;
         switch (mission.stage) {
-            case OpenPatrol:
+            case BeginPatrol:
                 return beginPatrol();
             case ForgetOldWay:
                 mission.pending &= ~wayOver;

@@ -103,13 +103,13 @@ void replaceLeg(Unit& unit, const std::vector<Order>& legs) {
 
 namespace {
 
-constexpr std::uint32_t ticksBetweenSearches = 10;
+constexpr std::uint32_t freshSearchTicks = 10;
 
 }  // namespace
 
 void allowSearch(const World& world, Unit& unit) {
     const auto now = static_cast<std::int64_t>(world.clock.tick);
-    if (unit.lastSearchTick <= now - ticksBetweenSearches) unit.lastSearchTick = 0;
+    if (unit.lastSearchTick <= now - freshSearchTicks) unit.lastSearchTick = 0;
 }
 
 void noteOrderEnd(const World& world, Unit& unit) {

@@ -42,7 +42,7 @@ void runGroupsOf(Evaluation& now, int player) {
     }
 }
 
-void evaluate(World& world) {
+void runGroups(World& world) {
     ScenarioScript& script = *world.scripts.scenario;
     Evaluation now{world, script, Census(world), script.elapsedTicks == 0};
     advanceTimers(script);
@@ -76,7 +76,7 @@ ScenarioScript scriptFor(const World& world, const crt::Scenario& file, const Ty
 
 void setScenario(World& world, ScenarioScript script) {
     world.scripts.scenario.emplace(std::move(script));
-    evaluate(world);
+    runGroups(world);
 }
 
 void objectDied(ScenarioScript& script, const UnitType& type, int owner, int killer) {
@@ -86,7 +86,7 @@ void objectDied(ScenarioScript& script, const UnitType& type, int owner, int kil
 }
 
 void stepScenario(World& world) {
-    if (++world.scripts.scenario->elapsedTicks % 30 == 0) evaluate(world);
+    if (++world.scripts.scenario->elapsedTicks % 30 == 0) runGroups(world);
 }
 
 }  // namespace vh::sim::scenario

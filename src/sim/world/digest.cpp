@@ -1,6 +1,7 @@
 #include "base/digest.h"
 
 #include "sim/types/unit_type.h"
+#include "sim/world/digest_trace.h"
 #include "sim/world/fields.h"
 #include "sim/world/navigator/navigator_state.h"
 #include "sim/world/world.h"
@@ -94,6 +95,11 @@ class Fold {
         end = fold.end < hopper->buffer.data() + Hopper::batch ? fold.end : hopper->drain(fold.end);
     }
     std::uint64_t finish() const { return hopper->finish(end); }
+    // The digest of all up to here; more may follow.
+    std::uint64_t soFar() const {
+        Hopper copy(*hopper);
+        return copy.finish(copy.buffer.data() + (end - hopper->buffer.data()));
+    }
 
   private:
     template <class T>
@@ -178,49 +184,84 @@ void foldNavigation(Fold& fold, const nav::Navigator& navigator, const Movement&
              still.headway.startZ.raw() ^ still.windowTicks);
 }
 
+std::uint64_t digestOf(const World& world, const DigestTrace& trace) {
+    Hopper hopper;
+    Fold fold(hopper);
+    const auto passed = [&](const char* part, const Unit* unit = nullptr) {
+        if (trace) trace(part, unit, fold.soFar());
+    };
+    fold(world.clock.tick, world.rules.mapDigest, world.rules.pathfindingMode, world.roster.playerLimit,
+         world.clock.orderSerial);
+    fold(world.combat.shotSerial, world.roster.nextUnitId);
+    passed("map, numbers of orders, shots and units");
+    fold(world.clock.gameSeed);
+    if (world.clock.crtUsed) fold(world.clock.crtSeed);
+    passed("random generators");
+
+    fold(world.rules.doubleSight, world.rules.trueLineOfSight, world.rules.mapExplored,
+         world.rules.fullVision);
+    fold(world.rules.powerCodes, world.rules.doubleDamage, world.rules.halfDamage,
+         world.rules.exploredViewPlayers, world.rules.mapExploredPlayers);
+    fold(world.rules.buildRestricted, world.rules.buildRestrictions, world.rules.typeSettings,
+         world.rules.unitLimit);
+    fold(world.rules.commanderDeathContinues, world.rules.patrolReclaim);
+    passed("rules");
+    fold(world.weather.windEnabled, world.weather.wind.speed, world.weather.wind.direction,
+         world.weather.wind.nextTick);
+    fold(world.weather.meteor.weapon, world.weather.meteor.radius);
+    const MeteorStorm& storm = world.weather.storm;
+    fold(storm.gap, storm.duration, storm.interval, storm.centreX, storm.centreZ);
+    fold(storm.nextStorm, storm.stormEnd, storm.nextShot, storm.scheduled, storm.running);
+    passed("weather");
+    fold(world.economy.defaultMetal, world.economy.metalPlane);
+    passed("metal in the ground");
+
+    fold(world.roster.players, world.roster.winningTeam);
+    passed("players");
+    fold(static_cast<std::uint32_t>(world.roster.units.size()));
+    passed("number of units");
+    for (const Unit& unit : world.roster.units) {
+        fold(unit);
+        passed("unit", &unit);
+    }
+    for (std::size_t place = 0; place < world.scripts.unitScripts.size(); ++place) {
+        foldScript(fold, world.scripts.unitScripts[place]);
+        passed("script of unit", &world.roster.units[place]);
+    }
+    fold(world.scripts.scriptedOrders, world.scripts.nextArrival, world.scripts.nextWave,
+         world.scripts.releasedWaves);
+    passed("arrivals");
+    fold(world.combat.projectiles, world.combat.weaponBursts, world.combat.deathBlasts);
+    passed("shots and explosions");
+    fold(world.combat.corpses, world.combat.corpseSinks, world.terrain.features);
+    passed("wrecks and features");
+    fold(world.sight.exploredPlane, world.sight.viewCounts, world.sight.lingeringSight);
+    passed("sight");
+    for (int player = 0; player < playerSlots; ++player) fold(world.roster.entitySlots.slots(player));
+
+    fold(world.terrain.searchPlanes.size(), world.terrain.activeSearchPlane);
+    for (const SearchGradePlane& plane : world.terrain.searchPlanes)
+        fold(plane.type, plane.countedBefore, plane.excludedUnit, plane.checksum);
+    for (const std::vector<std::int32_t>& pads : world.movement.airPads)
+        if (!pads.empty()) fold(pads);
+    if (!world.movement.convoys.empty()) fold(world.movement.convoys.checksum());
+    passed("route searches, air pads and convoys");
+    if (world.navigator) foldNavigation(fold, *world.navigator, world.movement);
+    passed("group navigator");
+    std::uint64_t hash = fold.finish();
+    foldScripts(world, hash);
+    if (trace) trace("mission and scenario", nullptr, hash);
+    return hash;
+}
+
 }  // namespace
 
 std::uint64_t World::stateHash() const {
     requireRunnable();
-    Hopper hopper;
-    Fold fold(hopper);
-    fold(clock.tick, rules.mapDigest, rules.pathfindingMode, roster.playerLimit, clock.orderSerial);
-    fold(combat.shotSerial, roster.nextUnitId);
-    fold(clock.gameSeed);
-    if (clock.crtUsed) fold(clock.crtSeed);
-
-    fold(rules.doubleSight, rules.trueLineOfSight, rules.mapExplored, rules.fullVision);
-    fold(rules.powerCodes, rules.doubleDamage, rules.halfDamage, rules.exploredViewPlayers,
-         rules.mapExploredPlayers);
-    fold(rules.buildRestricted, rules.buildRestrictions, rules.typeSettings, rules.unitLimit);
-    fold(rules.commanderDeathContinues, rules.patrolReclaim);
-    fold(weather.windEnabled, weather.wind.speed, weather.wind.direction, weather.wind.nextTick);
-    fold(weather.meteor.weapon, weather.meteor.radius);
-    const MeteorStorm& storm = weather.storm;
-    fold(storm.gap, storm.duration, storm.interval, storm.centreX, storm.centreZ);
-    fold(storm.nextStorm, storm.stormEnd, storm.nextShot, storm.scheduled, storm.running);
-    fold(economy.defaultMetal, economy.metalPlane);
-
-    fold(roster.players, roster.winningTeam);
-    fold(roster.units);
-    for (const UnitScript& script : scripts.unitScripts) foldScript(fold, script);
-    fold(scripts.scriptedOrders, scripts.nextArrival, scripts.nextWave, scripts.releasedWaves);
-    fold(combat.projectiles, combat.weaponBursts, combat.deathBlasts);
-    fold(combat.corpses, combat.corpseSinks, terrain.features);
-    fold(sight.exploredPlane, sight.viewCounts, sight.lingeringSight);
-    for (int player = 0; player < playerSlots; ++player) fold(roster.entitySlots.slots(player));
-
-    fold(terrain.searchPlanes.size(), terrain.activeSearchPlane);
-    for (const SearchGradePlane& plane : terrain.searchPlanes)
-        fold(plane.type, plane.countedBefore, plane.excludedUnit, plane.checksum);
-    for (const std::vector<std::int32_t>& pads : movement.airPads)
-        if (!pads.empty()) fold(pads);
-    if (!movement.convoys.empty()) fold(movement.convoys.checksum());
-    if (navigator) foldNavigation(fold, *navigator, movement);
-    std::uint64_t hash = fold.finish();
-    foldScripts(*this, hash);
-    return hash;
+    return digestOf(*this, {});
 }
+
+void traceDigest(const World& world, const DigestTrace& trace) { digestOf(world, trace); }
 
 std::uint64_t World::posDigest() const {
     requireRunnable();

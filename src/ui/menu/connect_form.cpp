@@ -13,7 +13,7 @@ namespace {
 using Kind = ServerRow::Kind;
 
 constexpr std::size_t kLongestAccount = 16, kLongestPassword = 128, kLongestAddress = 64;
-constexpr int kLocalRow = 1, kFirstLanRow = 2;
+constexpr int kLocalRow = 1;
 
 void appendIfFit(std::string& text, char c, std::string_view signs, std::size_t longest) {
     const bool plain = (lowered(c) >= 'a' && lowered(c) <= 'z') || (c >= '0' && c <= '9');

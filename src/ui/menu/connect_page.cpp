@@ -18,7 +18,7 @@ using Kind = ServerRow::Kind;
 using Field = ConnectForm::Field;
 using Role = ConnectForm::Role;
 
-constexpr int kRowStep = 40, kMostSavedInView = 6, kFirstLanRow = 2;
+constexpr int kRowStep = 40, kMostSavedInView = 6;
 constexpr float kMargin = 30, kTagRoom = 140, kAddressStep = 56, kErrorRoom = 26, kSavedGap = 8;
 constexpr float kRowText = 2.4F, kSmallText = 1.8F, kTagText = 1.6F, kFieldText = 2.8F;
 constexpr SDL_Color kTyped{230, 235, 245, 255}, kChosenEdge{160, 185, 235, 255};

@@ -13,7 +13,8 @@ namespace vh::menu {
 namespace {
 
 constexpr int kRowsInView = 10;
-constexpr float kRowWidth = 620, kRowHeight = 44, kGap = 10, kRowStep = kRowHeight + kGap, kNoticeHeight = 22;
+constexpr float kRowWidth = 620, kReplayHeight = 44, kReplayGap = 10,
+                kReplayStep = kReplayHeight + kReplayGap, kNoticeHeight = 22;
 
 }  // namespace
 
@@ -49,19 +50,20 @@ void ReplayPage::dragThumb() {
 void ReplayPage::draw(Pen& pen) {
     const float k = pen.scaleFor(688, 730.4F);
     const int rows = std::min(kRowsInView, count());
-    const float listHeight = (std::max(1, rows) * kRowStep - kGap) * k;
+    const float listHeight = (std::max(1, rows) * kReplayStep - kReplayGap) * k;
     const float noticeHeight = notice.empty() ? 0 : kNoticeHeight * k;
-    const Rect body = pen.panel("LOAD REPLAY", kRowWidth * k, listHeight + noticeHeight + kRowHeight * k, k);
+    const Rect body =
+        pen.panel("LOAD REPLAY", kRowWidth * k, listHeight + noticeHeight + kReplayHeight * k, k);
 
     if (rows == 0) drawEmpty(pen, body, k);
     for (int row = 0; row < rows; ++row)
-        drawRow(pen, {body.x, body.y + row * kRowStep * k, body.w, kRowHeight * k},
+        drawRow(pen, {body.x, body.y + row * kReplayStep * k, body.w, kReplayHeight * k},
                 replays.playable[scroll + row], k);
     if (lastScroll() > 0) {
-        track = {body.right() + (kPanelPad - kGap) * k / 2, body.y, kGap * k, listHeight};
+        track = {body.right() + (kPanelPad - kReplayGap) * k / 2, body.y, kReplayGap * k, listHeight};
         drawScrollBar(pen, k);
     }
-    const Rect line(body.x, body.y + listHeight + kGap * k, body.w, noticeHeight);
+    const Rect line(body.x, body.y + listHeight + kReplayGap * k, body.w, noticeHeight);
     pen.label(uiTextFit(notice, 1.6F * k, body.w, true), line, 1.6F * k, {235, 130, 110, 255});
     drawCounts(pen, {body.x, line.bottom(), body.w - 160 * k, 0}, k);
     drawBackButton(pen, body.right(), line.bottom() + 2 * k, k);

@@ -14,13 +14,13 @@ namespace {
 
 using namespace look;
 
-constexpr float kGap = 8;
+constexpr float kButtonGap = 8;
 
 Rect clearButton(const Control& row) { return row.boxOf(80); }
 
 Rect chooseButton(const Control& row) {
     const Rect clear = clearButton(row);
-    return {clear.x - kGap - 100, clear.y, 100, clear.h};
+    return {clear.x - kButtonGap - 100, clear.y, 100, clear.h};
 }
 
 std::string askSystem(const std::string& title, const std::string& folder, const StopToken& stop) {
@@ -109,7 +109,7 @@ MusicChoice::Status MusicChoice::statusOf(int track) const {
 void MusicChoice::draw(Gpu& gpu, const Control& row) const {
     const Rect choose = chooseButton(row);
     Rect box = row.box();
-    box.w = std::max(choose.x - kGap - box.x, 60.0F);
+    box.w = std::max(choose.x - kButtonGap - box.x, 60.0F);
     const Status status = statusOf(row.slot);
     drawBox(gpu, box, kFileField);
     textInLine(gpu, uiTextFit(status.text, kValueSize, box.w - 12, true), box.x + 6, box, kValueSize,

@@ -8,6 +8,7 @@
 #include "tests/support/data_set.h"
 #include "tests/support/expected_digests.h"
 #include "tests/support/foreign_installation.h"
+#include "tests/support/new_state.h"
 
 #include <gtest/gtest.h>
 
@@ -30,7 +31,7 @@ TEST_F(AiMatches, AreTheSameInEveryBuild) {
     lineup.options.pathfindingMode = static_cast<std::uint8_t>(sim::PathfindingMode::Rirozo);
     AiMatch match(files, lineup);
     for (int tick = 0; tick <= 6030; ++tick) match.step();
-    EXPECT_EQ(match.world.stateHash(), test::expected::computerPlayers);
+    EXPECT_EQ(match.world.stateHash(), test::expected::computerPlayers) << test::afterNewDataOrRule();
 }
 
 TEST_F(AiMatches, AreWonByTheStrongerSeat) {

@@ -9,6 +9,7 @@
 #include "tests/support/data_set.h"
 #include "tests/support/expected_digests.h"
 #include "tests/support/flat_world.h"
+#include "tests/support/new_state.h"
 
 #include <cmath>
 #include <gtest/gtest.h>
@@ -376,7 +377,7 @@ TEST(Match, TheSameCommandsGiveTheSameWorldOnEveryMachine) {
         return hashes;
     };
     const std::vector<std::uint64_t> expected = play(0);
-    EXPECT_EQ(expected.back(), test::expected::recordedCommands);
+    EXPECT_EQ(expected.back(), test::expected::recordedCommands) << test::afterNewDataOrRule();
     for (const int workers : {0, 1, 3, 7}) EXPECT_EQ(play(workers), expected) << workers << " workers";
 }
 

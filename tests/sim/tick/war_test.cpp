@@ -3,6 +3,7 @@
 #include "sim/tick/consistency.h"
 #include "tests/support/demo_match.h"
 #include "tests/support/expected_digests.h"
+#include "tests/support/new_state.h"
 
 #include <algorithm>
 #include <gtest/gtest.h>
@@ -123,7 +124,7 @@ void expectTheSameWarAlways(PathfindingMode mode, std::uint64_t lastDigest) {
     const World copy(war.world);
     const std::unique_ptr<const World> kept = war.world.keyframe();
     const std::vector<std::uint64_t> rest = digests(war.world, halfTime);
-    EXPECT_EQ(rest.back(), lastDigest);
+    EXPECT_EQ(rest.back(), lastDigest) << test::afterNewDataOrRule();
 
     World fromCopy(copy);
     EXPECT_EQ(digests(fromCopy, halfTime), rest) << "from a copy";

@@ -3,6 +3,7 @@
 #include "sim/units/units.h"
 #include "tests/support/expected_digests.h"
 #include "tests/support/flat_world.h"
+#include "tests/support/new_state.h"
 
 #include <gtest/gtest.h>
 #include <stdexcept>
@@ -50,7 +51,7 @@ struct Crowd : FlatWorld {
 TEST(World, RunsTheSameForEveryNumberOfWorkersAndFromEveryCopy) {
     Crowd alone;
     const std::vector<std::uint64_t> expected = digests(alone.world, 120);
-    EXPECT_EQ(expected.back(), test::expected::crowdOnItsWay);
+    EXPECT_EQ(expected.back(), test::expected::crowdOnItsWay) << test::afterANewRule();
     for (const int workers : {1, 3, 7}) {
         Crowd crowd(workers);
         EXPECT_EQ(digests(crowd.world, 120), expected) << workers;

@@ -26,7 +26,7 @@ namespace {
 // A member picks its place in a deep ring only within so many footprints of the reach.
 constexpr std::int32_t deepClaimFootprints = 8;
 // A place of a deep ring is not taken when that makes the way to another longer by more footprints than this.
-constexpr std::int32_t toleratedDetour = 3;
+constexpr std::int32_t detourFootprints = 3;
 
 Cell cellOfPlace(const Claimant& who, std::size_t place) {
     return who.plane.cellOf(who.group.ring.cells[place]);
@@ -206,7 +206,7 @@ class DeepClaim {
         std::vector<RingWalk::Goal> goals;
         for (const Way& way : ways)
             if (way.place != place && std::ranges::any_of(way.cells, isBarred))
-                goals.push_back({ring.cells[way.place], stepsTo(way.place) + toleratedDetour * body.size()});
+                goals.push_back({ring.cells[way.place], stepsTo(way.place) + detourFootprints * body.size()});
         if (goals.empty()) return true;
         trial.run(cellOf(who.unit), firing, ring.cells[place], goals);
         return std::ranges::all_of(goals, [&](const RingWalk::Goal& goal) {

@@ -154,7 +154,7 @@ class RingPacker {
         // A wide band has far more candidates than the ring has places, so they are ordered only as far as
         // they are looked at, and a line of fire is walked only for one that has room.
         std::vector<Candidate> heap =
-            candidates(box, annulus, number >= band::firstOuter ? quarterTurn : 2 * quarterTurn);
+            candidates(box, annulus, number >= band::firstOuter ? ringQuarter : 2 * ringQuarter);
         std::ranges::make_heap(heap, std::greater());
         for (; !heap.empty() && packing.ring.cells.size() < Ring::maxPlaces; heap.pop_back()) {
             std::ranges::pop_heap(heap, std::greater());

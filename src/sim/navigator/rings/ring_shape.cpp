@@ -20,11 +20,11 @@ std::int32_t ringAngle(const Ring& ring, Vec offset) {
     if (ahead == 0 && aside == 0) return 0;
     // The share of one leg in the sum of both stands in for the angle: it orders directions just the same.
     const auto share = [&](std::int64_t leg) {
-        return static_cast<std::int32_t>(std::abs(leg) * quarterTurn / (std::abs(ahead) + std::abs(aside)));
+        return static_cast<std::int32_t>(std::abs(leg) * ringQuarter / (std::abs(ahead) + std::abs(aside)));
     };
-    if (aside < 0) return ahead < 0 ? share(aside) - 2 * quarterTurn : share(ahead) - quarterTurn;
+    if (aside < 0) return ahead < 0 ? share(aside) - 2 * ringQuarter : share(ahead) - ringQuarter;
     if (ahead >= 0) return share(aside);
-    return aside == 0 ? -2 * quarterTurn : share(ahead) + quarterTurn;
+    return aside == 0 ? -2 * ringQuarter : share(ahead) + ringQuarter;
 }
 
 bool ringInner(const Ring& ring, Footprint footprint, Cell place) {

@@ -16,9 +16,11 @@ constexpr std::int32_t longestSurveyedReach = 2048;
 
 constexpr Vec middleOf(const Ring& ring) { return {ring.centreX, ring.centreZ}; }
 
-constexpr std::int32_t quarterTurn = 0x10000;
+// A quarter of the way round, in the measure of `ringAngle`. That is no heading: it grows evenly along the
+// sides of a square, so that no sine is needed.
+constexpr std::int32_t ringQuarter = 0x10000;
 // Returns a number that grows with the angle between the ring's front and an offset from its centre: 0
-// towards the group, and from minus two quarter turns to just under two behind the target.
+// towards the group, and from minus two quarters to just under two behind the target.
 std::int32_t ringAngle(const Ring& ring, Vec offset);
 
 // True for a place of a widened ring that lies more than half a footprint inside the reach.

@@ -21,7 +21,7 @@ namespace {
 // All in cells, or in steps of the way.
 constexpr std::int32_t narrowRoom =
     6;  // A corridor with more room than this beside a footprint is not narrow.
-constexpr std::size_t lookAhead = 12;  // A member commits when a gate or a corner begins this near.
+constexpr std::size_t commitReach = 12;  // A member commits when a gate or a corner begins this near.
 constexpr std::size_t longestGate =
     24;                                 // A narrow place that goes on so far beyond its throat is a corridor.
 constexpr std::size_t cornerSteps = 3;  // A turn counts when the way then keeps its direction for so long.
@@ -119,8 +119,8 @@ class NarrowsSearch {
     // Returns the narrowest step of a narrow stretch that begins ahead, is longer than one step, and ends.
     std::optional<std::size_t> findThroat() {
         std::size_t entry = 0;
-        while (entry <= lookAhead && !isNarrowAt(entry)) ++entry;
-        if (entry == 0 || entry > lookAhead) return std::nullopt;
+        while (entry <= commitReach && !isNarrowAt(entry)) ++entry;
+        if (entry == 0 || entry > commitReach) return std::nullopt;
         std::size_t throat = entry, next = entry + 1;
         for (; isNarrowAt(next); ++next) {
             if (spanOf(next).width < spanOf(throat).width) throat = next;
@@ -131,8 +131,8 @@ class NarrowsSearch {
 
     // Returns the step at which the way has turned off the axis into a narrow corridor for good.
     std::optional<std::size_t> findTurn(Axis axis) {
-        for (std::size_t turn = 1; turn <= lookAhead && path.extendTo(turn + cornerSteps + headingSteps + 1);
-             ++turn) {
+        for (std::size_t turn = 1;
+             turn <= commitReach && path.extendTo(turn + cornerSteps + headingSteps + 1); ++turn) {
             const std::int32_t sign = spanOf(turn).sign;
             bool holds = sign != 0;
             for (std::size_t index = turn; holds && index <= turn + cornerSteps; ++index) {

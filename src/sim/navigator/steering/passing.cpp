@@ -10,7 +10,7 @@
 namespace vh::sim::nav {
 namespace {
 
-constexpr std::int32_t lookAhead = 6;  // Cells.
+constexpr std::int32_t passingAhead = 6;  // Cells.
 constexpr Tick passingWindow = 300;
 
 // Two enemies on an attack-move are not traffic to each other: they have come to fight.
@@ -30,7 +30,7 @@ bool marksShowTraffic(const Mover& mover, Cell from, Cell forward) {
     const PassMarks& marks = mover.nav.steering.passMarks;
     if (marks.masks.empty()) return true;
     Box ahead = boxOf(mover.body.at(from + forward));
-    ahead.include(boxOf(mover.body.at(from + forward * lookAhead)));
+    ahead.include(boxOf(mover.body.at(from + forward * passingAhead)));
     ahead = ahead.clipped(mover.plane.width, mover.plane.height);
     if (ahead.empty()) return false;
 
@@ -67,7 +67,7 @@ const Member* firstOncoming(const Mover& mover, Cell from, Cell forward) {
     const auto isNewAndOncoming = [&](std::int32_t id) {
         return std::exchange(last, id) != id && isOncoming(mover, id, forward);
     };
-    for (std::int32_t ahead = 1; ahead <= lookAhead; ++ahead)
+    for (std::int32_t ahead = 1; ahead <= passingAhead; ++ahead)
         if (anyBody(mover.world, mover.body.at(from + forward * ahead), mover.unit.id, isNewAndOncoming))
             return &mover.nav.core.members[last];
     return nullptr;

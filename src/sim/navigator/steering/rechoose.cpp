@@ -14,11 +14,11 @@
 namespace vh::sim::nav {
 namespace {
 
-using Search = WindowSearch<24>;
+using WaySearch = WindowSearch<24>;
 
 // The member walks round other bodies, and for that it may go uphill by two footprints.
 template <class Visit>
-void walkFreeGround(const Mover& mover, const Field& field, Search& search, Visit&& visit) {
+void walkFreeGround(const Mover& mover, const Field& field, WaySearch& search, Visit&& visit) {
     const std::uint32_t highest =
         field.known(mover.cell) + 2 * straightCost * static_cast<std::uint32_t>(mover.body.size());
     auto isEmpty = search.remembering(
@@ -88,7 +88,7 @@ bool rechooseInFormation(Mover& mover, const Field& field) {
 
     const Berth berth(mover);
     Depth best{field.known(mover.cell), noCell};
-    Search search(mover.plane, mover.cell);
+    WaySearch search(mover.plane, mover.cell);
     walkFreeGround(mover, field, search, [&](Cell cell) {
         const Depth depth{field.known(cell), mover.plane.indexOf(cell)};
         const Vec place = mover.body.centreAt(cell);
@@ -109,7 +109,7 @@ bool rechooseSlot(Mover& mover, const Field& field) {
     const auto sharers = mover.group.targetCounts.find(member.targetCell);
     if (sharers == mover.group.targetCounts.end() || sharers->second < 2) return false;
     Slots& slots = slotsFor(mover.claimant(), sharers->second);
-    Search search(mover.plane, mover.cell);
+    WaySearch search(mover.plane, mover.cell);
     walkFreeGround(mover, field, search, [](Cell) {});
 
     Depth best{field.known(mover.cell), noCell};

@@ -76,7 +76,7 @@ TEST(RingAngle, GrowsOnceRoundTheTargetFromBehind) {
     }
     EXPECT_EQ(std::ranges::adjacent_find(angles, std::greater_equal()), angles.end());
     EXPECT_EQ(ringAngle(ring, {-3, 4}), 0);
-    EXPECT_EQ(ringAngle(ring, {3, -4}), -2 * quarterTurn);
+    EXPECT_EQ(ringAngle(ring, {3, -4}), -2 * ringQuarter);
 }
 
 TEST(Ring, HasPlacesThatSuitTheirBandAndLeavesNoRoomUnused) {
