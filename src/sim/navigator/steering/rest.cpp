@@ -1,7 +1,7 @@
 #include "sim/navigator/steering/rest.h"
 
 #include "sim/navigator/bodies/occupants.h"
-#include "sim/navigator/steering/ending.h"
+#include "sim/navigator/steering/motion.h"
 #include "sim/navigator/steering/patience.h"
 
 namespace vh::sim::nav {
