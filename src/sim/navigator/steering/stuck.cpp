@@ -29,8 +29,11 @@ void holdBlocked(Mover& mover, Why why, CellIndex wanted, bool allStale) {
     if (wanted != noCell && tradesPlaces(mover, standstill, mover.plane.cellOf(wanted))) return;
     if (!standKind(member)) return hold(mover, why);
 
+    // One that works its way past idle friends by trades has not come to its end.
+    const bool getsOn =
+        standstill.tradeTick != never && mover.now - standstill.tradeTick < staleStandDownTicks;
     const Tick standing = standingFor(member, mover.now);
-    if (standing >= (allStale ? staleStandDownTicks : standDownTicks)) {
+    if (standing >= (allStale && !getsOn ? staleStandDownTicks : standDownTicks)) {
         member.why = why;
         standDown(mover.world, mover.unit, member);
     } else if (wanted != noCell && untangles(mover, mover.plane.cellOf(wanted), standing)) {
