@@ -12,9 +12,11 @@
 #include "sim/world/world.h"
 
 #include <algorithm>
+#include <array>
 #include <cinttypes>
 #include <cmath>
 #include <cstdio>
+#include <ctime>
 #include <numbers>
 #include <tuple>
 #include <vector>
@@ -116,6 +118,18 @@ class Armies {
     std::vector<net::Command> standingOrders;
 };
 
+// A client copies the match for every keyframe of a replay. The first copies pay for fresh memory.
+double medianCopy(const World& world) {
+    std::array<double, 9> times;
+    for (double& milliseconds : times) {
+        const std::clock_t begin = std::clock();
+        const World copy(world);
+        milliseconds = static_cast<double>(std::clock() - begin) * 1000 / CLOCKS_PER_SEC;
+    }
+    std::ranges::sort(times);
+    return times[times.size() / 2];
+}
+
 }  // namespace
 
 void runBattle(const Scene& battle) {
@@ -153,6 +167,7 @@ void runBattle(const Scene& battle) {
         "%d of %d units alive, %d get further than two cells in ten seconds, %u shots fired, %d in the air\n",
         static_cast<int>(alive), battle.units, movers.average(), world.combat.shotSerial - firedBefore,
         static_cast<int>(inTheAir) / clock.ticks);
+    std::printf("a copy takes %.1f ms\n", medianCopy(world));
     std::printf("digest %016" PRIx64 "\n", world.stateHash());
 }
 

@@ -1,6 +1,7 @@
 #include "platform/alloc_count.h"
 #include "platform/plane_memory.h"
 
+#include <cstdint>
 #include <cstdlib>
 #include <sys/mman.h>
 
@@ -8,11 +9,25 @@ namespace vh::platform {
 
 namespace {
 constexpr std::size_t largePage = std::size_t{2} << 20;
-constexpr std::align_val_t cacheLine{64};
+constexpr std::size_t cacheLine = 64;
+
+// The allocator takes a slow road for every aligned block, and a battle asks for thousands of small ones a
+// second. So these are aligned here, and the byte before each says by how much.
+void* allocateSmall(std::size_t bytes) {
+    auto* const block = static_cast<unsigned char*>(::operator new(bytes + cacheLine));
+    const std::size_t shift = cacheLine - reinterpret_cast<std::uintptr_t>(block) % cacheLine;
+    block[shift - 1] = static_cast<unsigned char>(shift);
+    return block + shift;
+}
+
+void freeSmall(void* aligned) {
+    auto* const block = static_cast<unsigned char*>(aligned);
+    ::operator delete(block - block[-1]);
+}
 }  // namespace
 
 void* allocatePlane(std::size_t bytes) {
-    if (bytes < largePage) return ::operator new(bytes, cacheLine);
+    if (bytes < largePage) return allocateSmall(bytes);
     if (bytes > std::numeric_limits<std::size_t>::max() - largePage) throw std::bad_alloc();
     const std::size_t whole = (bytes + largePage - 1) / largePage * largePage;
     void* block = std::aligned_alloc(largePage, whole);
@@ -25,7 +40,7 @@ void* allocatePlane(std::size_t bytes) {
 
 void freePlane(void* block, std::size_t bytes) noexcept {
     if (bytes < largePage) {
-        ::operator delete(block, cacheLine);
+        freeSmall(block);
     } else {
         std::free(block);
     }

@@ -102,8 +102,7 @@ class Flood {
     }
 
     void markOpenCells() {
-        eachCellOf(clearance.rect,
-                   [&](Cell cell) { clearance[cell] = grid.open(cell) && !isOffLimits(turn.world, cell); });
+        eachCellOf(clearance.rect, [&](Cell cell) { clearance[cell] = grid.open(cell); });
         for (const CellRect& site : plannedCells(turn, query)) clearance.set(site, 0);
         if (!query.factory) return;
         const std::string& yard = query.factory->yardMap;
@@ -177,11 +176,6 @@ bool roomBeyond(Turn& turn, const FloodQuery& query, Cell from) {
         }
     }
     return false;
-}
-
-bool isOffLimits(const sim::World& world, Cell cell) {
-    const auto& cells = world.terrain.mapFeatureCells;
-    return !cells.empty() && cells[world.terrain.landNav.indexOf(cell)].code == sim::cell_code::unplaceable;
 }
 
 FloodResult flood(Turn& turn, const FloodQuery& query) {

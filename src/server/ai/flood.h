@@ -19,10 +19,6 @@ struct FloodQuery {
     std::optional<Point> hint = {};  // Where in the yard the walker stands.
 };
 
-// True for a cell of the map's rim or of lava. No body may enter it, although the navigation grids call it
-// open.
-bool isOffLimits(const sim::World& world, sim::Cell cell);
-
 struct FloodResult {
     bool found = false;  // Also true when there is nothing to judge, as for a factory without an open yard.
     std::optional<sim::Cell> exit = {};  // The first cell that is well away from the start.

@@ -31,7 +31,7 @@ std::optional<Point> search(Turn& turn, const sim::NavGrid& grid, std::int32_t s
     const std::int32_t room = std::min(size + 4, 15);
     const auto half = static_cast<float>(room * cellSize / 2);
     const auto isReached = [&](Cell cell) {
-        return grid.fits(cell, room) && regions.componentAt(cell) == region && !isOffLimits(turn.world, cell);
+        return grid.fits(cell, room) && regions.componentAt(cell) == region;
     };
     const auto isFree = [&](Cell cell) {
         return !SiteBox::around(centreOf(cell), half).overlapsAny(sitePlanOf(turn).keepOut);

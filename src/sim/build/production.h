@@ -41,8 +41,7 @@ void clearProductionRoom(World& world, Unit& builder, const UnitType& type);
 
 // Sends a unit that has just been finished away from its factory.
 void parkProductionOutput(World& world, Unit& unit, const Unit& factory);
-// Whether a new unit gets out of the yard, step by step and past whoever can make way. The grids by which
-// regions are told apart are too coarse for this: they know nothing of the map's closed margin.
+// Whether a new unit gets out of the yard, step by step and past whoever can make way.
 bool canLeaveYard(const World& world, const Unit& unit, const Unit& factory);
 // Sends an idle builder that has helped inside a yard out of it.
 void leaveFactoryYard(World& world, std::int32_t id);

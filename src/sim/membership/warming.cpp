@@ -10,9 +10,11 @@ namespace vh::sim::nav {
 namespace {
 
 // Each record begins with what is read most.
-constexpr std::size_t unitHead = 2 * cacheLine, memberHead = 3 * cacheLine, groupHead = 3 * cacheLine;
+constexpr std::size_t unitHead = 2 * cacheLine, memberHead = cacheLine, groupHead = 3 * cacheLine;
 constexpr std::size_t pointHead = 2 * cacheLine, fieldHead = sizeof(RouteGrid) + sizeof(FieldId);
-constexpr std::size_t memberStep = offsetof(Member, cornerMemo);
+// What nearly every step of a member reads: all up to here, and the memos.
+constexpr std::size_t memberStep = offsetof(Member, commandKey);
+constexpr std::size_t memberMemos = offsetof(Member, cornerMemo) - offsetof(Member, laneTriggerMemo);
 
 // A load from memory takes as long as about so many rounds of a pass over the members, and so many turns.
 constexpr std::int32_t roundsOfLoad = 16;
@@ -99,6 +101,7 @@ void warmStepsAfter(const World& world, std::size_t place) {
     }
     if (const Member* const member = memberAt(2)) {
         prefetch<memberStep>(member);
+        prefetch<memberMemos>(&member->laneTriggerMemo);
         if (const Field* const field = nav.routes.field(groupOf(*member).field))
             warmTile(*field, cellOf(unitAt(2)));
     }

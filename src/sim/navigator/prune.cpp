@@ -46,6 +46,14 @@ bool isAtWrongSeed(const World& world, const Member& member) {
            world.navigator->core.groups[member.groupId].seeds.size() > 1;
 }
 
+// A member that drives has compared its order in its last step, and will again in this tick. The rest has
+// time, for its clocks run for minutes.
+bool canWait(const Member& member, Tick now) {
+    constexpr Tick period = 4;
+    return member.state == MemberState::Moving && now - member.stepTick <= 1 &&
+           now - member.registerTick > 1 && (now + static_cast<Tick>(member.unit)) % period != 0;
+}
+
 void pruneMember(World& world, Member& member) {
     Navigator& nav = *world.navigator;
     const Tick now = world.clock.tick;
@@ -94,6 +102,10 @@ void checkSeeds(World& world, Group& group) {
 void prune(World& world) {
     Navigator& nav = *world.navigator;
     for (Member& member : nav.core.members) {
+        if (canWait(member, world.clock.tick)) {
+            member.stuckSince = never;
+            continue;
+        }
         warmMembersAfter(world, member.unit, OrderPart::Whole);
         if (!nav.core.isPending(member.unit)) pruneMember(world, member);
     }

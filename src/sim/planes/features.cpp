@@ -2,6 +2,7 @@
 
 #include "sim/core/require.h"
 #include "sim/planes/blocking.h"
+#include "sim/planes/nav_classes.h"
 #include "sim/planes/search_grades.h"
 #include "sim/world/world.h"
 
@@ -249,6 +250,7 @@ int setMapPlacementFeatures(World& world, const std::vector<std::uint16_t>& cell
         terrain.mapFeatureCells[i].lowCorner = terrain.cellHeights[i].lowest;
     }
     markEdges(terrain, world.rules.lavaWorld);
+    closeRim(terrain);
     return placed;
 }
 

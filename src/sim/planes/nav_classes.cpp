@@ -48,6 +48,28 @@ std::int32_t navClassIndex(const Terrain& terrain, const UnitType& type) {
     return found == terrain.navClassKeys.end() ? -1 : found->second;
 }
 
+namespace {
+
+// No body may enter the rim of a map or its lava, whatever its limits. Nothing can be put there either, so
+// it does not matter when a grid is made.
+void closeRim(const Terrain& terrain, NavGrid& grid) {
+    if (terrain.mapFeatureCells.empty()) return;
+    const RetailMapFeatureCell* const cells = terrain.mapFeatureCells.data();
+    grid.closeWhere([&](std::size_t cell) { return cells[cell].code == cell_code::unplaceable; });
+}
+
+}  // namespace
+
+void closeRim(Terrain& terrain) {
+    const auto close = [&](NavGrid& grid) {
+        closeRim(terrain, grid);
+        grid.overlayChanged({0, 0, grid.width, grid.height});
+    };
+    for (NavGrid* const grid : {&terrain.landNav, &terrain.seaNav, &terrain.hoverNav}) close(*grid);
+    for (const NavClass& each : terrain.classNavs)
+        if (!each.grid.empty()) close(each.grid);
+}
+
 const NavGrid& navFor(const Terrain& terrain, const UnitType* type) {
     if (!type) return terrain.landNav;
     const std::int32_t listed =
@@ -62,6 +84,7 @@ const NavGrid& navFor(const Terrain& terrain, const UnitType* type) {
     if (found.grid.empty()) {
         found.grid = NavGrid({terrain.cellHeights.begin(), terrain.cellHeights.size()}, terrain.mapWidth,
                              terrain.mapHeight, terrain.seaLevel, found.limits);
+        closeRim(terrain, found.grid);
         found.grid.blockOverlay = &terrain.blockOverlay;
         if (!terrain.roadCells.empty()) found.grid.roadCells = &terrain.roadCells;
         // As if it had been there from the start: peers compare revisions.

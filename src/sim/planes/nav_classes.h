@@ -21,6 +21,9 @@ void buildNavClasses(Terrain& terrain, const std::map<std::string, UnitType>& ty
 // Returns -1 for flyers, and for limits that no type had when the classes were made.
 std::int32_t navClassIndex(const Terrain& terrain, const UnitType& type);
 
+// Takes the ground from all grids that the map has closed for good. Call it when its cells have been marked.
+void closeRim(Terrain& terrain);
+
 // The grid that a type moves on. The first call for a class builds it, so it does not belong into a parallel
 // pass.
 const NavGrid& navFor(const Terrain& terrain, const UnitType* type);

@@ -85,6 +85,15 @@ class NavGrid {
     // The overlay changed inside the rectangle, in so many steps.
     void overlayChanged(const CellRect& cells, std::uint64_t steps = 1);
 
+    // Takes ground away for good, wherever isClosed(index) is true. Tell a grid that is in use with
+    // overlayChanged.
+    template <class Closed>
+    void closeWhere(Closed&& isClosed) {
+        std::uint8_t* const plane = ground.edit();
+        for (std::size_t cell = 0; cell < ground.size(); ++cell)
+            if (isClosed(cell)) plane[cell] = static_cast<std::uint8_t>(plane[cell] & ~Passable);
+    }
+
     // Writes the ground itself, for grids without an overlay. What is freed is passable, whatever it was.
     void block(const CellRect& cells, bool blocked);
 

@@ -5,11 +5,9 @@
 #include "sim/combat/death.h"
 #include "sim/combat/firing.h"
 #include "sim/combat/hits.h"
-#include "sim/core/prefetch.h"
 #include "sim/economy/stockpile.h"
 #include "sim/flight/flight.h"
 #include "sim/ground/steering.h"
-#include "sim/membership/warming.h"
 #include "sim/missions/driving.h"
 #include "sim/missions/fights.h"
 #include "sim/missions/flight_patrol.h"
@@ -24,13 +22,13 @@
 #include "sim/missions/transports.h"
 #include "sim/orders/current_order.h"
 #include "sim/planes/surface_height.h"
+#include "sim/tick/turn_prefetch.h"
 #include "sim/types/unit_type.h"
 #include "sim/units/unit_scripts.h"
 #include "sim/world/unit_facts.h"
 #include "sim/world/world.h"
 
 #include <algorithm>
-#include <bit>
 #include <cstddef>
 
 namespace vh::sim::unit_turn {
@@ -157,50 +155,12 @@ void takeTurn(World& world, Unit& unit) {
     notifyMovement(world, unit);
 }
 
-// Sends for every cache line that holds one of these bytes of the record.
-template <std::size_t From, std::size_t End>
-void prefetchPart(const Unit& unit) {
-    constexpr std::size_t first = From / cacheLine * cacheLine;
-    prefetch<End - first>(reinterpret_cast<const char*>(&unit) + first);
-}
-
-// The units of a big battle do not fit into the processor's caches, and a turn would spend half of its time
-// waiting for memory. So a unit's record is sent for a few turns ahead, and then what the record points to.
-void prefetchAfter(const World& world, std::size_t position) {
-    const auto& units = world.roster.units;
-    if (position + 6 >= units.size()) return;
-    const Unit& later = units[position + 6];
-    prefetch<sizeof(UnitScript)>(&world.scripts.unitScripts[position + 6]);
-    prefetchPart<0, offsetof(Unit, work.abilityTime)>(later);
-    prefetch(&later.factory.repeatType);
-    prefetchPart<offsetof(Unit, weapons), offsetof(Unit, weapons.weaponAnims)>(later);
-    prefetchPart<offsetof(Unit, missions), offsetof(Unit, missions.guardNextTick)>(later);
-    prefetch(&later.transport.weaponsOnlyUntil);
-    prefetchPart<offsetof(Unit, hits.paralysis), offsetof(Unit, death)>(later);
-
-    const Unit& next = units[position + 3];
-    if (!next.orders.empty()) prefetch<sizeof(Order)>(next.orders.data());
-    if (next.speed != Fixed()) prefetchSurface(world, next);
-    if (const Unit* const target = world.unit(next.weapons.slotTarget[0])) {
-        prefetch<offsetof(Unit, work)>(target);
-        prefetch<sizeof(UnitScript)>(&scriptOf(world, *target));
-    }
-    const cob::RetailScriptState& script = world.scripts.unitScripts[position + 3].machine;
-    for (std::uint64_t left = script.animatingMask; left != 0; left &= left - 1)
-        prefetch<sizeof(cob::RetailPiece)>(
-            &script.pieces()[static_cast<std::size_t>(std::countr_zero(left))]);
-    if (script.tick + 1 < script.quietUntil) return;
-    for (unsigned left = script.liveMask; left != 0; left &= left - 1)
-        prefetch(&script.threads()[static_cast<std::size_t>(std::countr_zero(left))]);
-}
-
 }  // namespace
 
 void takeTurns(World& world) {
     const std::size_t present = world.roster.units.size();
     for (std::size_t i = 0; i < present; ++i) {
-        if (world.navigator) nav::warmStepsAfter(world, i);
-        prefetchAfter(world, i);
+        prefetchTurnsAfter(world, i);
         takeTurn(world, world.roster.units[i]);
         // Last, because it may spawn, and so move every unit in memory.
         const Unit& unit = world.roster.units[i];

@@ -116,7 +116,7 @@ bool attachNode(World& world, Field& field, std::size_t index, std::uint64_t& wo
     const Tile& tile = cache[serial];
     const std::optional<std::uint32_t> offset = joiningOffset(tile, entries);
     if (offset) {
-        layTile(field, field.tiles[field.tileOf({cells.minX, cells.minZ})], tile, *offset,
+        layTile(field, field.tiles.edit()[field.tileOf({cells.minX, cells.minZ})], tile, *offset,
                 nav.routes.fieldAccount);
         cache.use(serial, world.clock.tick);
         field.tileRefs.push_back(serial);

@@ -27,6 +27,8 @@ class Expansion {
   public:
     Expansion(World& world, Field& grown)
         : field(grown),
+          tiles(grown.tiles.edit()),
+          vias(grown.vias.edit()),
           queue(grown.frontier.queue),
           plane(world.navigator->ground.planes[at(grown.plane)]),
           openings(world.navigator->openings),
@@ -40,7 +42,7 @@ class Expansion {
         while (!finished() && work < budget) {
             const Cell cell = takeLowest();
             const std::size_t tile = field.tileOf(cell), slot = field.slotOf(cell);
-            const std::uint32_t value = field.tiles[tile].values[slot];
+            const std::uint32_t value = tiles[tile].values[slot];
             // A cell is queued again whenever its value falls, and only the last entry counts.
             if (value + field.estimate(cell) != field.bound) continue;
             expand({cell, value, viaOfSlot(tile, slot)}, tile, slot);
@@ -71,10 +73,10 @@ class Expansion {
         const unsigned open = steps(plane, from.cell);
         if (field.sealed && open != 0) unseal();
         if (!field.amidTile(from.cell)) return expandAtEdge(from, open);
-        if (!field.tiles[tile].expands) return;
+        if (!tiles[tile].expands) return;
 
         // Which neighbours can improve is as good as random, so they are first found without a branch.
-        std::uint32_t* const values = field.tiles[tile].values.edit();
+        std::uint32_t* const values = tiles[tile].values.edit();
         const auto slotBeside = [&, side = 1 << field.tileShift](std::size_t i) {
             return slot + at(kDirections[i].z * side + kDirections[i].x);
         };
@@ -94,8 +96,8 @@ class Expansion {
             const Cell to{from.cell.x + kDirections[i].x, from.cell.z + kDirections[i].z};
             if ((open >> i & 1) == 0 || !field.window.contains(to)) continue;
             const std::size_t tile = field.tileOf(to), slot = field.slotOf(to);
-            if (!field.tiles[tile].expands) continue;
-            std::uint32_t& value = writable(field.tiles[tile].values, field, kUnreached)[slot];
+            if (!tiles[tile].expands) continue;
+            std::uint32_t& value = writable(tiles[tile].values, field, kUnreached)[slot];
             if (from.value + lengthOfStep(i) >= value) continue;
             const Via crossed = field.viaTracking ? viaBetween(from.cell, to) : noVia;
             relax(to, tile, slot, value, from.value + chargeOf(crossed), lengthOfStep(i),
@@ -111,7 +113,7 @@ class Expansion {
         const std::uint32_t offered = before + length * factor;
         if (offered >= value) return;
         value = offered;
-        if (via != viaOfSlot(tile, slot)) writable(field.vias[tile], field, noVia)[slot] = via;
+        if (via != viaOfSlot(tile, slot)) writable(vias[tile], field, noVia)[slot] = via;
         queue.push(offered + field.estimate(cell), cell);
     }
 
@@ -123,7 +125,7 @@ class Expansion {
     }
 
     Via viaOfSlot(std::size_t tile, std::size_t slot) const {
-        return field.viaTracking && !field.vias[tile].empty() ? field.vias[tile][slot] : noVia;
+        return field.viaTracking && !vias[tile].empty() ? vias[tile][slot] : noVia;
     }
 
     // Returns the opening that a unit passes when it takes this step backwards. A step over the corner of a
@@ -159,6 +161,8 @@ class Expansion {
     }
 
     Field& field;
+    RouteGrid::Tile* const tiles;
+    SharedArray<std::uint16_t>* const vias;  // None when the field does not track them.
     BucketQueue& queue;
     Plane& plane;
     Openings& openings;
@@ -179,13 +183,13 @@ void plantSeeds(World& world, Field& field) {
     for (const CellIndex seed : field.seeds) {
         const Cell cell = cellOf(seed, field.stride);
         if (!field.inside(cell)) continue;
-        writable(field.tiles[field.tileOf(cell)].values, field, kUnreached)[field.slotOf(cell)] = 0;
+        writable(field.tiles.edit()[field.tileOf(cell)].values, field, kUnreached)[field.slotOf(cell)] = 0;
         waiting.emplace_back(field.estimate(cell), seed);
     }
     std::ranges::sort(waiting, std::greater());
     field.bound = waiting.empty() ? 0 : waiting.back().first;
     if (!field.avoid.empty()) field.frontier.avoidCache.resize(field.tiles.size());
-    if (field.viaTracking) field.vias.resize(field.tiles.size());
+    if (field.viaTracking) field.vias.assign(field.tiles.size(), {});
     accountFrontier(world.navigator->routes.fieldAccount, field);
 }
 

@@ -15,7 +15,7 @@ namespace {
 template <class Visit>
 void eachCellOf(const TileKey& key, const hier::Hierarchy& hierarchy, Visit&& visit) {
     const Box box = hierarchy.boxOf(key.sector());
-    const std::vector<std::uint16_t>& labels = hierarchy[key.sector()].labels;
+    const SharedArray<std::uint16_t>& labels = hierarchy[key.sector()].labels;
     for (Cell cell{0, box.minZ}; cell.z <= box.maxZ; ++cell.z)
         for (cell.x = box.minX; cell.x <= box.maxX; ++cell.x)
             if (const std::size_t slot = at(hierarchy.slotOf(cell)); labels[slot] == key.region())

@@ -23,7 +23,8 @@ void staleSides(Hierarchy& hierarchy, std::int32_t sector) {
 }
 
 void findRegions(const Plane& plane, const Box& box, Sector& sector) {
-    const auto labelOf = [&](Cell cell) { return &sector.labels[at(plane.hierarchy.slotOf(cell))]; };
+    std::uint16_t* const labels = sector.labels.edit();
+    const auto labelOf = [&](Cell cell) { return labels + plane.hierarchy.slotOf(cell); };
     const auto isUnfilled = [&](Cell cell) {
         return plane.fits[at(plane.indexOf(cell))] != 0 && *labelOf(cell) == noRegion;
     };

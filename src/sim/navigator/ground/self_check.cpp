@@ -39,7 +39,7 @@ bool sameSectors(const Plane& kept, Plane& fresh) {
         const hier::Sector& sector = kept.hierarchy[index];
         if (sector.dirty) continue;
         const hier::Sector& truth = hier::built(fresh, index, work);
-        if (sector.labels != truth.labels || sector.regions != truth.regions) return false;
+        if (!std::ranges::equal(sector.labels, truth.labels) || sector.regions != truth.regions) return false;
         for (const std::uint8_t axis : {hier::eastSide, hier::southSide}) {
             const hier::Side& side = sector.sides[axis];
             if (!side.stale && !std::ranges::equal(side.portals, hier::side(fresh, index, axis, work)))

@@ -44,6 +44,14 @@ constexpr std::array<ClassRules, serviceClasses> classRules{
     {{12, 256, false}, {12, 8, false}, {3, 8, true}, {3, 8, true}}};
 
 constexpr std::uint64_t spareBudget = budget::fields / 4;
+
+// A tick has to end in time, so the fields get less the more members there are to move. They are then ready a
+// little later, but as many members get on.
+std::uint64_t budgetBeside(std::size_t members) {
+    constexpr std::uint64_t freeMembers = 2048, workOfMember = 32;
+    const std::uint64_t taken = workOfMember * (std::max<std::uint64_t>(members, freeMembers) - freeMembers);
+    return std::max(budget::fields - std::min(taken, budget::fields), budget::fields / 3);
+}
 constexpr std::int32_t maxForeseenStarts = 8;
 // While memory is scarce, no more fields are started than these can finish.
 constexpr std::size_t maxScarceRefreshes = 5, maxScarceFirstFields = 23;
@@ -79,8 +87,14 @@ struct Load {
 // One tick of the service. Groups are not removed meanwhile, but fields are, so jobs know theirs by serial.
 class FieldService {
   public:
-    FieldService(World& w, std::uint64_t work)
-        : world(w), nav(*w.navigator), routes(nav.routes), now(w.clock.tick), budget(work) {}
+    // Some of the budget may have been spent already.
+    FieldService(World& w, std::uint64_t whole, std::uint64_t left)
+        : world(w),
+          nav(*w.navigator),
+          routes(nav.routes),
+          now(w.clock.tick),
+          wholeBudget(whole),
+          budget(left) {}
 
     // Returns the work done, without the debt that it has paid.
     std::uint64_t run() {
@@ -96,7 +110,7 @@ class FieldService {
             serveRequests(rank);
             growFields(rank);
         }
-        return budget::fields - budget - debtPaid;
+        return wholeBudget - budget - debtPaid;
     }
 
   private:
@@ -274,7 +288,7 @@ class FieldService {
             refresh ? load.refreshes > maxScarceRefreshes : load.firstFields > maxScarceFirstFields;
         const bool busy = load.inClass >= classRules[rank].width || (tooMany && memoryIsScarce(nav, ground));
         // The first start of a tick is allowed whatever it costs, or a huge field would never get one.
-        const bool untouched = budget + debtPaid == budget::fields;
+        const bool untouched = budget + debtPaid == wholeBudget;
         std::uint64_t offer = untouched ? std::numeric_limits<std::uint64_t>::max() : budget;
         if (fromSpare) offer = std::min(offer, spare);
         const bool mayStart = !onlyShared && !busy && offer > 0;
@@ -364,6 +378,7 @@ class FieldService {
     Navigator& nav;
     Routes& routes;
     const Tick now;
+    const std::uint64_t wholeBudget;
     std::uint64_t budget, spare = spareBudget, debtPaid = 0;
     std::map<FieldId, Job> jobs;
     std::array<std::vector<Request>, serviceClasses> requests;
@@ -379,7 +394,8 @@ class FieldService {
 void serveFields(World& world) {
     Navigator& nav = *world.navigator;
     ageFreshFields(nav.routes, world.clock.tick);
-    const std::uint64_t work = FieldService(world, serveRepairs(world, budget::fields)).run();
+    const std::uint64_t whole = budgetBeside(nav.core.members.size());
+    const std::uint64_t work = FieldService(world, whole, serveRepairs(world, whole)).run();
     dropStaged(nav.routes, world.clock.tick);
     nav.stats.routes.fieldWork += work;
     nav.stats.routes.peakFieldWork = std::max(nav.stats.routes.peakFieldWork, work);

@@ -93,9 +93,10 @@ void layOut(Field& field, const RoutePlan& plan, const Group& group, const Plane
     field.initTiles(plane.width, plan.window, plane.hierarchy.shift);
     field.masked = plan.mode != FieldMode::Window;
     field.bounded = field.masked || plan.window != fullWindow(group, plane);
+    RouteGrid::Tile* const tiles = field.tiles.edit();
     for (std::size_t i = 0; i < plan.sectorMask.size(); ++i) {
-        field.tiles[i].inMask = plan.sectorMask[i] != 0;
-        field.tiles[i].expands = (plan.mode == FieldMode::Chain ? plan.goalMask : plan.sectorMask)[i] != 0;
+        tiles[i].inMask = plan.sectorMask[i] != 0;
+        tiles[i].expands = (plan.mode == FieldMode::Chain ? plan.goalMask : plan.sectorMask)[i] != 0;
     }
     field.chain = plan.chain;
     field.eagerNodes = plan.mainNodes;

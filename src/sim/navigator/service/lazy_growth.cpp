@@ -100,7 +100,8 @@ bool wantsWholeField(const Navigator& nav, const Group& group, const Field& fiel
     if (field.onRoute || field.mode == FieldMode::Chain) return true;
     if (nav.tuning.pauseAll) return false;
     const Policy& rules = policy(group.missionKind);
-    if (rules.follows) return true;
+    // A few attackers need no more than their own way and their ring.
+    if (rules.follows) return group.memberCount() >= crowdSize;
     if (!rules.shares || group.cutOff) return false;
     const auto inCrowd = [&](std::int32_t id) { return partRefs(nav, nav.core.members[id]) >= crowdSize; };
     return group.members.size() > group.targetCounts.size() || std::ranges::any_of(group.members, inCrowd);

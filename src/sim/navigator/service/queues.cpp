@@ -12,7 +12,7 @@
 namespace vh::sim::nav {
 namespace {
 
-constexpr std::int32_t blockShift = 6;  // Members that stand in one block of 64 cells stay together.
+constexpr std::int32_t blockShift = 4;  // Members that stand in one block of 16 cells stay together.
 constexpr std::size_t smallestPart = 32;
 constexpr std::uint64_t barred = std::uint64_t{1} << 32;  // More than any route costs.
 

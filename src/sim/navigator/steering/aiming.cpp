@@ -12,11 +12,14 @@
 #include "sim/navigator/steering/field_watch.h"
 #include "sim/navigator/steering/firing_places.h"
 #include "sim/navigator/steering/gates.h"
+#include "sim/navigator/steering/holding.h"
 #include "sim/navigator/steering/lanes.h"
 #include "sim/navigator/steering/manoeuvres.h"
+#include "sim/navigator/steering/motion.h"
 #include "sim/navigator/steering/passing.h"
 #include "sim/navigator/steering/patience.h"
 #include "sim/navigator/steering/pivots.h"
+#include "sim/navigator/steering/stuck.h"
 
 #include <utility>
 

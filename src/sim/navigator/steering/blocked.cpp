@@ -5,6 +5,7 @@
 #include "sim/navigator/steering/detours.h"
 #include "sim/navigator/steering/dodges.h"
 #include "sim/navigator/steering/ending.h"
+#include "sim/navigator/steering/holding.h"
 #include "sim/navigator/steering/liveness.h"
 #include "sim/navigator/steering/obstruction.h"
 #include "sim/navigator/steering/overtaking.h"
@@ -12,6 +13,8 @@
 #include "sim/navigator/steering/patience.h"
 #include "sim/navigator/steering/ranks.h"
 #include "sim/navigator/steering/settled.h"
+#include "sim/navigator/steering/strides.h"
+#include "sim/navigator/steering/stuck.h"
 #include "sim/navigator/steering/swaps.h"
 
 #include <algorithm>

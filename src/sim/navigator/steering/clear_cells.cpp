@@ -2,7 +2,7 @@
 
 #include "sim/navigator/bodies/occupants.h"
 #include "sim/navigator/steering/mover.h"
-#include "sim/navigator/steering/yields.h"
+#include "sim/navigator/steering/part_counts.h"
 
 namespace vh::sim::nav {
 namespace {

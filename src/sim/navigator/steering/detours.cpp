@@ -2,7 +2,7 @@
 
 #include "sim/navigator/bodies/occupants.h"
 #include "sim/navigator/bodies/window_search.h"
-#include "sim/navigator/steering/ending.h"
+#include "sim/navigator/steering/motion.h"
 #include "sim/navigator/steering/patience.h"
 
 namespace vh::sim::nav {
@@ -66,12 +66,6 @@ bool gropesWithoutField(Mover& mover) {
     member.why = Why::HoldDetour;
     stop(mover.unit);
     return true;
-}
-
-void holdBeforeSteps(Member& member, Tick now) {
-    member.stepsTicks = 0;
-    member.state = MemberState::Held;
-    restartHold(member, now);
 }
 
 }  // namespace vh::sim::nav

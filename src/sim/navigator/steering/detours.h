@@ -13,7 +13,4 @@ bool localDetour(Mover& mover, const Field* field);
 // that cannot drive straight on gets from detour to detour. Returns true when it has found the next one.
 bool gropesWithoutField(Mover& mover);
 
-// Makes a member that has been given `steps` wait for one tick and then walk them.
-void holdBeforeSteps(Member& member, Tick now);
-
 }  // namespace vh::sim::nav

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "sim/navigator/steering/drive.h"
+#include "sim/navigator/steering/motion.h"
 
 // Steps into a neighbouring cell that take a member round another unit. Each sets the member's via cell.
 // Those that return a stride have tested it, and the caller makes it in this tick.

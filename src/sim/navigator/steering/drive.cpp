@@ -1,16 +1,12 @@
 #include "sim/navigator/steering/drive.h"
 
-#include "sim/membership/leaving.h"
-#include "sim/membership/stamps.h"
-#include "sim/navigator/arrival/slots.h"
 #include "sim/navigator/bodies/occupants.h"
 #include "sim/navigator/steering/blocked.h"
 #include "sim/navigator/steering/course.h"
-#include "sim/navigator/steering/dodges.h"
 #include "sim/navigator/steering/ending.h"
 #include "sim/navigator/steering/overtaking.h"
 #include "sim/navigator/steering/pressing.h"
-#include "sim/world/unit_facts.h"
+#include "sim/navigator/steering/strides.h"
 
 #include <algorithm>
 
@@ -18,12 +14,7 @@ namespace vh::sim::nav {
 namespace {
 
 constexpr std::int64_t arrivalDistance = 1 << 15;  // Half a map unit.
-constexpr std::int32_t deadZone = 0x400;  // A smaller turn is left out, so that the body does not twitch.
 constexpr std::int32_t gentleTurn = 0x1000, sharpTurn = 0x3000;
-
-std::int64_t onTerrain(const Unit& unit, std::int64_t value) {
-    return value * terrainFactor(unit).raw() >> 16;
-}
 
 std::int32_t turnRateOf(const Unit& unit) {
     const auto rate = static_cast<Bam>(std::max(unit.type->turnRate, unit.type->turnInPlaceRate));
@@ -36,15 +27,6 @@ bool slowsInTurns(const Mover& mover, const Aim& aim) {
     if (aim.passing || aim.brisk) return false;
     return aim.steers || isPressing(member) ||
            (member.viaCell != noCell && member.viaKind == ViaKind::Flow && !mover.inFormation());
-}
-
-// A unit that has a target dodges without turning its guns away.
-bool keepsFacing(const Drive& drive) {
-    const UnitWeapons& weapons = drive.mover.unit.weapons;
-    const auto isSet = [](std::int32_t target) { return target != 0; };
-    const bool hasTarget = fights(drive.mover.member.missionKind) &&
-                           (weapons.slotPointMask != 0 || std::ranges::any_of(weapons.slotTarget, isSet));
-    return !drive.aim.steers && (weapons.facingWish >= 0 || hasTarget);
 }
 
 // Whatever the manoeuvre, a body that faces far from its way creeps until it has come round: it would be seen
@@ -87,49 +69,7 @@ void keepHeadway(Drive& drive, std::int64_t cap) {
     }
 }
 
-bool mayMakeRoom(const Mover& mover, const Aim& aim) {
-    const Member& member = mover.member;
-    return !mover.nav.steering.reservations.empty() && aim.field && !aim.passing &&
-           !fights(member.missionKind) && mover.inFormation() && member.openingRef == noVia &&
-           mover.point.meetTick == never && member.aimSource != AimSource::Lane;
-}
-
-void turnCourse(const Drive& drive) {
-    Bam& course = drive.mover.member.courseBase;
-    if (std::abs(drive.turn) > deadZone)
-        course = static_cast<Bam>(course + std::clamp(drive.turn, -drive.turnRate, drive.turnRate));
-}
-
-// The body follows the mean of the last aims, so that a dodge of a few ticks does not make it twitch.
-void turnBody(const Drive& drive) {
-    Unit& unit = drive.mover.unit;
-    Bam& drift = drive.mover.member.drift;
-    drift = static_cast<Bam>(drift + turnBetween(drift, drive.bearing) / 4);
-    const std::int32_t turn = turnBetween(unit.heading, drift);
-    if (std::abs(turn) <= deadZone || keepsFacing(drive)) return;
-    unit.motion.turnDelta = turn;
-    unit.heading = static_cast<Bam>(unit.heading + std::clamp(turn, -drive.turnRate, drive.turnRate));
-}
-
 }  // namespace
-
-std::int64_t speedHere(const Unit& unit, Fixed speed) {
-    return retailGroundPitchCap(Fixed::fromRaw(saturate32(onTerrain(unit, speed.raw()))), unit.motion.pitch)
-        .raw();
-}
-
-bool moveBody(World& world, Unit& unit, Vec stride) {
-    const Position before = exactly(unit);
-    ground::commitGroundStep(world, unit, groundStepOf(stride), true);
-    return exactly(unit) != before;
-}
-
-void setMoving(Navigator& nav, Member& member) {
-    if (member.state == MemberState::Held) unstamp(nav.soft, member.unit);
-    member.state = MemberState::Moving;
-    member.heldSince = never;
-    member.restCount = 0;
-}
 
 void drive(Mover& mover, const Aim& aim) {
     Unit& unit = mover.unit;
@@ -159,42 +99,6 @@ void drive(Mover& mover, const Aim& aim) {
     if (entered == mover.cell || mover.canStep(entered - mover.cell))
         return commit(motion, stride, Course::Follows);
     driveBlocked(motion, stride);
-}
-
-void commit(const Drive& drive, Vec stride, Course course) {
-    Mover& mover = drive.mover;
-    const Cell direction = mover.cellAt(movedBy(mover.unit, stride)) - mover.cell;
-    if (direction != Cell{} && mayMakeRoom(mover, drive.aim)) {
-        if (const std::optional<Vec> round = makeRoom(mover, signsOf(direction), drive.speed)) {
-            mover.member.why = Why::Room;
-            stride = *round;
-            course = Course::Stays;
-        }
-    }
-    if (mover.member.reservedCell != noCell) dropReservation(mover.nav, mover.member);
-    mover.unit.speed = Fixed::fromRaw(saturate32(drive.speed));
-    if (!moveBody(mover.world, mover.unit, stride)) return holdBlocked(mover, Why::HoldRefused);
-    noteMove(drive, course);
-}
-
-void noteMove(const Drive& drive, Course course) {
-    Mover& mover = drive.mover;
-    Unit& unit = mover.unit;
-    Member& member = mover.member;
-    const Field* const field = drive.aim.field ? drive.aim.field : mover.readableField();
-    if (const Cell cell = mover.cellAt(exactly(unit)); field && cell != mover.cell)
-        updateClaim(mover.claimant(), field, cell);
-
-    const std::int32_t oldCourse = member.courseBase, oldHeading = unit.heading;
-    unit.motion.turnDelta = 0;
-    if (course == Course::Follows) {
-        if (drive.aim.steers) turnCourse(drive);
-        turnBody(drive);
-    }
-    member.courseHeading = static_cast<Bam>(unit.heading);
-    member.turnTick = mover.now;
-    member.turnTotal = turnBetween(oldCourse, member.courseBase) - turnBetween(oldHeading, unit.heading);
-    setMoving(mover.nav, member);
 }
 
 }  // namespace vh::sim::nav

@@ -2,9 +2,10 @@
 
 #include "sim/membership/stamps.h"
 #include "sim/navigator/fields/seeds.h"
+#include "sim/navigator/members/accepts.h"
 #include "sim/navigator/members/following.h"
 #include "sim/navigator/members/registration.h"
-#include "sim/navigator/steering/ending.h"
+#include "sim/navigator/steering/motion.h"
 #include "sim/world/unit_facts.h"
 
 namespace vh::sim::nav {

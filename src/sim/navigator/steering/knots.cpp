@@ -1,6 +1,7 @@
 #include "sim/navigator/steering/knots.h"
 
 #include "sim/navigator/steering/clear_cells.h"
+#include "sim/navigator/steering/part_counts.h"
 #include "sim/navigator/steering/swaps.h"
 #include "sim/navigator/steering/yields.h"
 

@@ -18,7 +18,6 @@ namespace vh::sim::nav {
 
 namespace {
 
-constexpr std::int32_t mostLanes = 10;
 constexpr std::int32_t widestPassage = 30;   // Cells of room beside a footprint.
 constexpr std::int32_t longestPassage = 25;  // Steps between the open ground at its two ends.
 constexpr std::int32_t largestIsland = 32;   // Cells.
@@ -119,10 +118,6 @@ std::vector<std::int32_t> neighboursOf(const World& world, const Unit& unit) {
 }
 
 }  // namespace
-
-std::int32_t laneCap(const Point& point) {
-    return std::clamp(static_cast<std::int32_t>(3 * rootOf(point.refs) + 2) / 4, 2, mostLanes);
-}
 
 bool laneTrigger(RouteProbe& probe) {
     LaneTriggerMemo& memo = probe.member.laneTriggerMemo;

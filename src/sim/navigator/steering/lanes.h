@@ -1,14 +1,10 @@
 #pragma once
 
 #include "sim/navigator/steering/route_probe.h"
-#include "sim/world/navigator/point.h"
 
 #include <cstdint>
 
 namespace vh::sim::nav {
-
-// Returns in how many lanes the crowd of a point may go through a narrow place: 2 to 10.
-std::int32_t laneCap(const Point& point);
 
 // True when the member's route comes to a wall or a narrow place within 49 cells.
 bool laneTrigger(RouteProbe& probe);

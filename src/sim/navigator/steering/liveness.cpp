@@ -1,7 +1,7 @@
 #include "sim/navigator/steering/liveness.h"
 
 #include "sim/navigator/arrival/life.h"
-#include "sim/navigator/steering/ending.h"
+#include "sim/navigator/members/accepts.h"
 #include "sim/navigator/steering/patience.h"
 #include "sim/world/unit_facts.h"
 

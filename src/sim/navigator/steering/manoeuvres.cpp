@@ -1,6 +1,7 @@
 #include "sim/navigator/steering/manoeuvres.h"
 
 #include "sim/navigator/steering/drive.h"
+#include "sim/navigator/steering/motion.h"
 #include "sim/navigator/steering/patience.h"
 #include "sim/navigator/steering/pressing.h"
 #include "sim/navigator/steering/progress.h"

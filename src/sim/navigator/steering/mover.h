@@ -143,6 +143,17 @@ inline void setVia(const Mover& mover, Cell cell, ViaKind kind) {
     member.viaTicks = 0;
     member.viaPass = member.viaTurnSlow = member.viaBrisk = false;
 }
+// Makes the member count as held from the next tick on, with none of its remedies used up.
+constexpr void restartHold(Member& member, Tick now) {
+    member.restCount = 0;
+    member.heldSince = now + 1;
+}
+// Makes a member that has been given `steps` wait for one tick and then walk them.
+constexpr void holdBeforeSteps(Member& member, Tick now) {
+    member.stepsTicks = 0;
+    member.state = MemberState::Held;
+    restartHold(member, now);
+}
 constexpr bool hasWaypoint(const Member& member) { return member.viaCell != noCell || !member.steps.empty(); }
 
 // Returns a living unit, or null.

@@ -5,10 +5,10 @@
 #include "sim/membership/marks.h"
 #include "sim/navigator/ground/proximity.h"
 #include "sim/navigator/members/registration.h"
-#include "sim/navigator/steering/drive.h"
-#include "sim/navigator/steering/ending.h"
 #include "sim/navigator/steering/liveness.h"
+#include "sim/navigator/steering/motion.h"
 #include "sim/navigator/steering/progress.h"
+#include "sim/navigator/steering/stuck.h"
 #include "sim/world/unit_facts.h"
 
 namespace vh::sim::nav {

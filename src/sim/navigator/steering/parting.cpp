@@ -2,6 +2,7 @@
 
 #include "sim/navigator/bodies/occupants.h"
 #include "sim/navigator/steering/clear_cells.h"
+#include "sim/navigator/steering/part_counts.h"
 #include "sim/navigator/steering/patience.h"
 #include "sim/navigator/steering/yields.h"
 #include "sim/planes/footprint.h"

@@ -1,9 +1,9 @@
 #include "sim/navigator/steering/passage_wait.h"
 
 #include "sim/navigator/arrival/admission.h"
-#include "sim/navigator/steering/ending.h"
 #include "sim/navigator/steering/liveness.h"
 #include "sim/navigator/steering/progress.h"
+#include "sim/navigator/steering/stuck.h"
 
 namespace vh::sim::nav {
 namespace {

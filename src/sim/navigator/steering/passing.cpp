@@ -1,6 +1,7 @@
 #include "sim/navigator/steering/passing.h"
 
 #include "sim/navigator/bodies/occupants.h"
+#include "sim/navigator/steering/drive.h"
 #include "sim/navigator/steering/field_watch.h"
 
 #include <array>

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "sim/navigator/steering/drive.h"
+#include "sim/navigator/steering/motion.h"
 
 namespace vh::sim::nav {
 

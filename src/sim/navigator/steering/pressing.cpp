@@ -5,7 +5,6 @@
 #include "sim/navigator/bodies/occupants.h"
 #include "sim/navigator/bodies/window_search.h"
 #include "sim/navigator/rings/reach.h"
-#include "sim/navigator/steering/detours.h"
 #include "sim/navigator/steering/mover.h"
 #include "sim/navigator/steering/patience.h"
 

@@ -3,6 +3,7 @@
 #include "sim/navigator/arrival/formation_cells.h"
 #include "sim/navigator/steering/clear_cells.h"
 #include "sim/navigator/steering/course.h"
+#include "sim/navigator/steering/part_counts.h"
 #include "sim/navigator/steering/yields.h"
 #include "sim/world/unit_facts.h"
 

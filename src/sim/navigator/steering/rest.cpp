@@ -1,7 +1,7 @@
 #include "sim/navigator/steering/rest.h"
 
 #include "sim/navigator/bodies/occupants.h"
-#include "sim/navigator/steering/ending.h"
+#include "sim/navigator/steering/motion.h"
 #include "sim/navigator/steering/patience.h"
 
 namespace vh::sim::nav {
@@ -43,6 +43,16 @@ bool standingIsDue(const Member& member, Tick now) {
            (standing >= staleStandDownTicks && now - member.progressTick == staleProgress);
 }
 
+// Returns how many ticks lie between the steps of a resting member. After a long hold it takes still fewer,
+// unless others count on its asking anew each time: those who let it through a passage, or keep off its cell.
+Tick strideOf(const Mover& mover) {
+    constexpr Tick veryLongHold = 300;
+    const Member& member = mover.member;
+    const Tick stride = std::max(mover.nav.tuning.restStride, 1U);
+    const bool isAwaited = member.admitRef != noVia || member.reservedCell != noCell;
+    return heldFor(member, mover.now) >= veryLongHold && !isAwaited ? 2 * stride : stride;
+}
+
 }  // namespace
 
 bool restDue(const Member& member, Tick now) {
@@ -65,8 +75,7 @@ bool rests(Mover& mover) {
         member.restValid = false;
         return false;
     }
-    const Tick turn =
-        (mover.now + static_cast<Tick>(member.unit)) % std::max(mover.nav.tuning.restStride, 1U);
+    const Tick turn = (mover.now + static_cast<Tick>(member.unit)) % strideOf(mover);
     if (!nothingChanged(mover) || turn == 0 || restDue(member, mover.now)) return false;
     ++member.restCount;
     member.why = Why::HoldRest;

@@ -2,11 +2,15 @@
 
 #include "sim/navigator/arrival/places.h"
 #include "sim/navigator/fields/descent.h"
-#include "sim/navigator/steering/lanes.h"
 
 #include <algorithm>
 
 namespace vh::sim::nav {
+
+std::int32_t laneCap(const Point& point) {
+    constexpr std::int32_t fewestLanes = 2, mostLanes = 10;
+    return std::clamp(static_cast<std::int32_t>(3 * rootOf(point.refs) + 2) / 4, fewestLanes, mostLanes);
+}
 
 std::optional<std::uint32_t> RouteProbe::valueAt(Cell place) {
     const Reading reading = certainValue(*world.navigator, field, plane, label, plane.indexOf(place));

@@ -11,6 +11,10 @@
 namespace vh::sim::nav {
 
 struct Field;
+struct Point;
+
+// Returns in how many lanes the crowd of a point may go through a narrow place.
+std::int32_t laneCap(const Point& point);
 
 // One look down a member's route from the cell on which its unit stands.
 struct RouteProbe : Claimant {

@@ -1,7 +1,7 @@
 #include "sim/navigator/steering/settled.h"
 
 #include "sim/navigator/bodies/occupants.h"
-#include "sim/navigator/steering/ending.h"
+#include "sim/navigator/members/accepts.h"
 #include "sim/navigator/steering/patience.h"
 #include "sim/navigator/steering/ranks.h"
 #include "sim/world/unit_facts.h"

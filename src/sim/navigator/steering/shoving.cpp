@@ -1,6 +1,7 @@
 #include "sim/navigator/steering/shoving.h"
 
 #include "sim/navigator/bodies/occupants.h"
+#include "sim/navigator/steering/part_counts.h"
 #include "sim/navigator/steering/yields.h"
 #include "sim/world/unit_facts.h"
 

@@ -153,7 +153,8 @@ class TradeSearch {
 };
 
 // The gentler remedies get their turn first. There are none where an attacker, a unit that leaves its factory
-// or one without a way is involved.
+// or one without a way is involved. Before units that will never move on by themselves a member soon gives
+// up, so there the trades have to come in time for some attempts.
 Tick patienceOf(const Mover& mover, const Bodies& blockers) {
     constexpr Tick lastTries = 2 * patience::knotRetry;
     if (!standKind(mover.member)) return patience::firstTrade;
@@ -164,7 +165,7 @@ Tick patienceOf(const Mover& mover, const Bodies& blockers) {
         if (!isAtRest && !standKind(*other)) return patience::firstTrade;
         isKnot = isKnot && !isAtRest && !swapLeg(other->missionKind);
     }
-    return (isKnot ? knotTicks : staleStandDownTicks) + lastTries;
+    return isKnot ? knotTicks + lastTries : staleStandDownTicks - 2 * lastTries;
 }
 
 bool tradedLately(const Mover& mover, std::int32_t id) {

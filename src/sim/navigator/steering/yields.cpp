@@ -4,8 +4,8 @@
 #include "sim/membership/marks.h"
 #include "sim/navigator/bodies/occupants.h"
 #include "sim/navigator/steering/clear_cells.h"
-#include "sim/navigator/steering/drive.h"
-#include "sim/navigator/steering/ending.h"
+#include "sim/navigator/steering/motion.h"
+#include "sim/navigator/steering/part_counts.h"
 #include "sim/planes/footprint.h"
 #include "sim/planes/surface_height.h"
 #include "sim/world/unit_facts.h"
@@ -17,22 +17,9 @@ namespace {
 
 constexpr Tick asideTicks = 90, passageAsideTicks = 600;
 
-const Part* currentPart(const Navigator& nav, const Member& member) {
-    const auto found = nav.steering.parts.find(member.unit);
-    return found != nav.steering.parts.end() && found->second.orderKey == member.orderKey ? &found->second
-                                                                                          : nullptr;
-}
-
 void startYield(World& world, std::int32_t id, Cell spot) {
     world.navigator->steering.yields[id] = {.cell = indexOf(spot, world.terrain.mapWidth)};
     markWatch(*world.navigator, id);
-}
-
-// Returns the unit's record, which starts anew with every order.
-Part& partUnder(Navigator& nav, std::int32_t id, std::uint64_t orderKey) {
-    Part& record = nav.steering.parts[id];
-    if (record.orderKey != orderKey) record = {.orderKey = orderKey};
-    return record;
 }
 
 void waitAside(World& world, std::int32_t id, const Unit& asker, Via openingRef) {
@@ -154,16 +141,6 @@ void yieldAnchored(World& world, std::int32_t id, Cell spot) {
     startYield(world, id, spot);
 }
 
-Cell lastParting(const Navigator& nav, const Member& member) {
-    const Part* const record = currentPart(nav, member);
-    return record ? Cell{record->dirX, record->dirZ} : Cell{};
-}
-
-std::uint8_t partingsOf(const Navigator& nav, const Member& member) {
-    const Part* const record = currentPart(nav, member);
-    return record ? record->count : std::uint8_t{0};
-}
-
 void part(World& world, const Unit& unit, std::uint64_t orderKey, Cell spot) {
     Part& record = partUnder(*world.navigator, unit.id, orderKey);
     const Cell way = signsOf(spot - cellOf(unit));
@@ -178,11 +155,6 @@ void stepAside(World& world, const Unit& unit, const Member& member, Cell spot, 
                std::uint16_t openingRef) {
     part(world, unit, member.orderKey, spot);
     waitAside(world, unit.id, asker, openingRef);
-}
-
-std::uint8_t shovesOf(const Navigator& nav, const Member& member) {
-    const Part* const record = currentPart(nav, member);
-    return record ? record->shoves : std::uint8_t{0};
 }
 
 void shove(World& world, const Unit& unit, const Member& member, Cell spot, const Unit& asker) {

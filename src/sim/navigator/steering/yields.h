@@ -17,8 +17,6 @@ struct Navigator;
 
 constexpr Tick longestYield = 45;
 constexpr std::uint8_t maxAnchorYields = 3;  // An arrived unit makes way so often, and then stays.
-constexpr std::uint8_t maxPartings = 8;      // The same for a member under one order.
-constexpr std::uint8_t maxShoves = 250;  // A member is shoved so often under one order, so every jam ends.
 
 // Moves every yielding unit on by one tick, and sends those home whose asker has gone by. Call it in every
 // tick.
@@ -33,10 +31,6 @@ std::int64_t yieldSpeed(const Unit& unit);
 // Sends an arrived unit to the spot, and counts that at its anchor.
 void yieldAnchored(World& world, std::int32_t id, Cell spot);
 
-// Returns the direction in which the member last made way under its present order, or (0, 0).
-Cell lastParting(const Navigator& nav, const Member& member);
-// Returns how often the member has made way under its present order.
-std::uint8_t partingsOf(const Navigator& nav, const Member& member);
 // Sends a unit to the spot and counts that under the order key. It is free to go on as soon as it is there.
 void part(World& world, const Unit& unit, std::uint64_t orderKey, Cell spot);
 // Sends a member to the spot, where it waits until the asker has left its cell, or until the traffic has
@@ -44,8 +38,6 @@ void part(World& world, const Unit& unit, std::uint64_t orderKey, Cell spot);
 void stepAside(World& world, const Unit& unit, const Member& member, Cell spot, const Unit& asker,
                std::uint16_t openingRef = 0);
 
-// Returns how often the member has been shoved under its present order.
-std::uint8_t shovesOf(const Navigator& nav, const Member& member);
 // Sends a member to a neighbouring cell that is free or about to be. It waits there as after stepAside.
 void shove(World& world, const Unit& unit, const Member& member, Cell spot, const Unit& asker);
 

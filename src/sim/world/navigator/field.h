@@ -64,7 +64,7 @@ struct alignas(64) Field : RouteGrid {
     bool chargeBoth = false;         // It tracks vias for a group that is large enough to count as traffic.
     bool targetGoal = false;         // It is the chain field of a group with a soft key.
     std::vector<ViaCharge> charges;  // Ascending by `via`.
-    std::vector<SharedArray<std::uint16_t>> vias;  // By tile and cell.
+    SharedList<SharedArray<std::uint16_t>> vias;  // By tile and cell.
 
     // The chain. The first `eagerNodes` are attached as the field grows, the others when a member strays
     // there.

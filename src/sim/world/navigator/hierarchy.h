@@ -1,5 +1,6 @@
 #pragma once
 
+#include "sim/core/shared_array.h"
 #include "sim/world/navigator/portal.h"
 
 #include <array>
@@ -28,7 +29,7 @@ struct Sector {
     std::int32_t version = 0;  // New at every build and never used again; 0 before the first.
     bool dirty = true;         // Regions and labels must be built before they are read.
     std::vector<Region> regions;
-    std::vector<std::uint16_t> labels;  // The region of each slot; empty before the first build.
+    SharedArray<std::uint16_t> labels;  // The region of each slot; empty before the first build.
     std::array<Side, 2> sides;          // By axis.
 };
 

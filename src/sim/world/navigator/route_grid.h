@@ -2,11 +2,11 @@
 
 #include "sim/core/shared_array.h"
 #include "sim/world/navigator/basics.h"
+#include "sim/world/navigator/shared_list.h"
 
 #include <algorithm>
 #include <cstddef>
 #include <cstdint>
-#include <vector>
 
 namespace vh::sim::nav {
 
@@ -42,7 +42,7 @@ struct RouteGrid {
     std::int32_t stride = 1;  // The width of the map.
     std::int32_t tileShift = 0;
     std::int32_t tileX0 = 0, tileZ0 = 0, tileCols = 0, tileRows = 0;
-    std::vector<Tile> tiles;
+    SharedList<Tile> tiles;
 
     std::uint32_t bound = 0;
     Cell reference;

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "sim/core/id_set.h"
 #include "sim/core/owned.h"
 #include "sim/core/shared_array.h"
 #include "sim/world/navigator/basics.h"
@@ -7,7 +8,6 @@
 #include <cstdint>
 #include <deque>
 #include <map>
-#include <set>
 #include <vector>
 
 // The ground that is taken by units which stand still. Routes avoid it, but unlike a wall it may be in the
@@ -97,7 +97,8 @@ struct Soft {
     PackedWhenKept<SoftKind> softKind;
     std::map<CellIndex, std::vector<std::int32_t>> sharedCells;  // All ids on such a cell, ascending.
     std::uint64_t softCells = 0;                                 // How many cells are covered.
-    std::deque<SoftCounts> softCounts;  // For each size that was asked for. A reference stays good.
+    // For each size that was asked for. A reference stays good.
+    Recomputed<std::deque<SoftCounts>> softCounts;
 
     std::map<std::uint64_t, std::int32_t> goalKeySet;  // How many stamps carry each key.
     std::map<std::int32_t, std::int32_t> liftPlayers;  // How many liftable cells show for each player.
@@ -108,7 +109,7 @@ struct Soft {
     std::uint64_t softDigest = 0;           // A sum over the stamps, so their order does not matter.
 
     std::vector<CellIndex> stillCells;      // Newly covered since block events were last made.
-    std::set<std::int32_t> restingUnits;    // Those that have stood for two seconds.
+    IdSet restingUnits;                     // Those that have stood for two seconds.
     std::vector<BlockEvent> blockEvents;    // Of crowds that have settled in the last minute.
     std::vector<BlockEvent> restingBlocks;  // Of all that rest.
 

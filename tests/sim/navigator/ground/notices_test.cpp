@@ -14,7 +14,7 @@ Group& addGroup(test::StillGround& ground) {
     field.serial = 1;
     field.initTiles(plane.width, {32, 32, 127, 127}, 5);
     field.masked = field.complete = true;
-    field.tiles[4].inMask = false;
+    field.tiles.edit()[4].inMask = false;
 
     Group& group = ground.nav.core.groups.obtain(1);
     group.id = 1;

@@ -75,7 +75,7 @@ TEST(Traffic, AGroupTurnsToTheOtherGapWhenACrowdQueuesAtItsOwn) {
     EXPECT_EQ(ground.gapTakenBy(group, {60, 60}), 100);
 }
 
-TEST(Traffic, ALargeGroupSendsTheBlockWithTheShortestDetourThroughTheOtherGap) {
+TEST(Traffic, ALargeGroupSendsTheBlocksWithTheShortestDetourThroughTheOtherGap) {
     TwoGaps ground;
     std::vector<Cell> cells = block({66, 10}, 15, 150);
     for (const Cell cell : block({70, 64}, 16, 48)) cells.push_back(cell);
@@ -84,8 +84,8 @@ TEST(Traffic, ALargeGroupSendsTheBlockWithTheShortestDetourThroughTheOtherGap) {
     openingScan(ground.world);
     ASSERT_EQ(ground.nav.core.groups.size(), 2U);
     Group& child = ground.nav.core.groups[group.id + 1];
-    EXPECT_EQ(child.memberCount(), 48);
-    EXPECT_EQ(group.targetCounts[group.goalCell], 150);
+    EXPECT_EQ(child.memberCount(), 48 + 20);
+    EXPECT_EQ(group.targetCounts[group.goalCell], 150 - 20);
     EXPECT_EQ(ground.nav.core.members[child.members[0]].groupId, child.id);
     EXPECT_EQ(child.field, group.field);
 

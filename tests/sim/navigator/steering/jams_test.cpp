@@ -133,6 +133,22 @@ TEST(Trades, AnAttackerGetsPastIdleFriendsButNeverPastAnEnemy) {
     }
 }
 
+// Those who stand there have no room to step aside and no order for which they would move.
+TEST(Trades, NobodyGivesUpBeforeAGateInWhichFriendsStandIdle) {
+    for (const net::Cmd verb : {net::Cmd::Move, net::Cmd::AttackMove}) {
+        for (const int idle : {1, 5}) {
+            NavScene scene;
+            buildAlley(scene, 2);
+            for (int i = 0; i < idle; ++i) scene.place(scene.tank(), {105 + 3 * i, alleyRow});
+            const Army tanks = scene.addArmy(scene.tank(), 3, 3, {90, alleyRow});
+            scene.send(tanks, {150, 51}, verb);
+            scene.runUntilIdle(6000);
+            EXPECT_EQ(scene.arrived(tanks), 3) << idle << ": " << scene.reasonsNow();
+            EXPECT_THAT(scene.faults(), IsEmpty());
+        }
+    }
+}
+
 // Nobody can trade places with an unfinished unit. Each new order of the one in front looks like a sign of
 // life.
 TEST(Standstills, OrdersEndInAQueueThatNeverMoves) {

@@ -73,11 +73,13 @@ TEST(Step, AUnitDrivesOffGroundThatHasClosedUnderIt) {
     EXPECT_EQ(scene.arrived(tank), 1) << scene.reasonsSoFar();
 }
 
-TEST(Step, AnOrderEndsBehindIdleFriendsButNotBehindAnEnemy) {
+// Nobody can trade places with an unfinished unit.
+TEST(Step, AnOrderEndsBehindUnfinishedFriendsButNotBehindAnEnemy) {
     for (const int blocker : {0, 1}) {
         NavScene scene;
         scene.wall(100, 119, {{50, 51}});
-        for (const int x : {108, 110}) scene.place(scene.tank(), {x, 50}, blocker);
+        for (const int x : {108, 110})
+            scene.world.unit(scene.place(scene.tank(), {x, 50}, blocker))->underConstruction = blocker == 0;
         const Army tank{scene.place(scene.tank(), {102, 50})};
         scene.send(tank, {140, 51});
         scene.send(tank, {80, 51}, net::Cmd::Move, net::queueAppend);
@@ -93,7 +95,7 @@ TEST(Step, AnOrderEndsBehindIdleFriendsButNotBehindAnEnemy) {
     }
 }
 
-TEST(Step, AnOrderEndsBehindAFriendThatOnceMadeWayOrStandsGuard) {
+TEST(Step, AnOrderLeadsPastAFriendThatOnceMadeWayOrStandsGuard) {
     for (const bool guards : {false, true}) {
         NavScene scene;
         scene.wall(60, 139, {{50, 51}});
@@ -109,7 +111,9 @@ TEST(Step, AnOrderEndsBehindAFriendThatOnceMadeWayOrStandsGuard) {
         scene.runUntil(400);
         const Army tank{scene.place(scene.tank(), {110, 50})};
         scene.send(tank, {170, 51});
-        EXPECT_LT(scene.runUntil(2000, [&] { return scene.unit(tank[0]).orders.empty(); }), 1500) << guards;
+        const auto isDone = [&] { return scene.unit(tank[0]).orders.empty(); };
+        EXPECT_LT(scene.runUntil(4000, isDone), 2000) << guards;
+        EXPECT_EQ(scene.arrived(tank), 1) << guards;
     }
 }
 
