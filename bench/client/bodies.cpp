@@ -20,13 +20,13 @@ namespace {
 
 enum class Doing { Standing, Turning };
 
-constexpr WorldPoint kCentre{3000, 3000};
-constexpr float kZoom = 0.61F;  // just too near for impostors
-constexpr int kSeats = 4;
+constexpr WorldPoint centre{3000, 3000};
+constexpr float zoom = 0.61F;  // just too near for impostors
+constexpr int seatsTaken = 4;
 
 sim::MatchConfig allies() {
-    sim::MatchConfig config = test::matchOf(kSeats + 1);
-    for (int seat = 0; seat < kSeats; ++seat) config.slots[seat].team = 0;
+    sim::MatchConfig config = test::matchOf(seatsTaken + 1);
+    for (int seat = 0; seat < seatsTaken; ++seat) config.slots[seat].team = 0;
     return config;
 }
 
@@ -40,7 +40,8 @@ Settings withoutDots() {
 struct Army {
     Army(int count, Doing what) : doing(what) {
         local.view->viewer.revealAll = true;
-        for (int seat = 0; seat < kSeats; ++seat) local.view->viewer.seats.playerColorIndex[seat] = seat % 2;
+        for (int seat = 0; seat < seatsTaken; ++seat)
+            local.view->viewer.seats.playerColorIndex[seat] = seat % 2;
         std::vector<std::string> types;
         for (const auto& [name, type] : local.view->data.registry.types())
             if (type.bmCode != 0 && !type.canFly && !type.floater) types.push_back(name);
@@ -48,10 +49,10 @@ struct Army {
         const int across = static_cast<int>(std::sqrt(count * 1.6));
         const float spacing = 2600.0F / across;
         for (int i = 0; i < count; ++i)
-            ids.push_back(local.add(types[i % types.size()], kCentre.x + (i % across - across / 2) * spacing,
-                                    kCentre.z + (i / across - count / across / 2) * spacing, i % kSeats));
+            ids.push_back(local.add(types[i % types.size()], centre.x + (i % across - across / 2) * spacing,
+                                    centre.z + (i / across - count / across / 2) * spacing, i % seatsTaken));
         local.play(10 + count / 64);
-        local.lookAt(kCentre, kZoom);
+        local.lookAt(centre, zoom);
         for (const std::int32_t id : doing == Doing::Turning ? ids : std::vector<std::int32_t>()) {
             const UnitR& unit = *local.frame().unit(id);
             sim::orders::order(local.world(), id, unit.x + 400, unit.z, false);

@@ -31,12 +31,12 @@ void composeSections(benchmark::State& state) {
     const tnt::Map map = test::noiseMap(2, 2, int(state.range(0)));
     terrain::Compositor compositor(data);
     compositor.setMapTiles(map);
-    compositor.setBudget(128 * terrain::kMiB, 112 * terrain::kMiB, 0);
+    compositor.setBudget(128 * terrain::mib, 112 * terrain::mib, 0);
     for (auto _ : state) {
         compositor.clear();
         for (int tile = 0; tile < map.tileCount; ++tile) compositor.sectionImage(tile);
     }
-    state.counters["cachedMiB"] = double(compositor.cachedBytes() / terrain::kMiB);
+    state.counters["cachedMiB"] = double(compositor.cachedBytes() / terrain::mib);
 }
 BENCHMARK(composeSections)->Arg(32'768)->Arg(65'536)->Unit(benchmark::kMillisecond);
 

@@ -9,7 +9,7 @@
 namespace vh::cob {
 namespace {
 
-constexpr std::size_t kUnits = 5000;
+constexpr std::size_t unitCount = 5000;
 
 struct CountingHost : QuietHost {
     std::int32_t get(std::int32_t, const std::array<std::int32_t, 4>&) { return ++asked, 50; }
@@ -25,7 +25,7 @@ File walker() {
 
 // Damaged units on the march: the legs swing, smoke rises, and the gun turns to one target after another.
 struct March {
-    March() : units(kUnits, RetailScriptState(file)) {
+    March() : units(unitCount, RetailScriptState(file)) {
         for (RetailScriptState& unit : units)
             for (const char* event : {"StartMoving", "HitByWeapon"})
                 unit.start(file, file.scriptIndex(event));
@@ -36,7 +36,7 @@ struct March {
         constexpr std::size_t aimEvery = 30;
         host.work() = 0;
         ++now;
-        for (std::size_t i = now % aimEvery; i < kUnits; i += aimEvery)
+        for (std::size_t i = now % aimEvery; i < unitCount; i += aimEvery)
             units[i].start(file, aim, {static_cast<std::int32_t>(now * 20'000 & 0xFFFF), 1000});
         for (RetailScriptState& unit : units) RetailVm(file, unit, host).tick();
     }
@@ -57,14 +57,14 @@ void walking(benchmark::State& bench) {
     }
     for (const RetailScriptState& unit : march.units) pieces += std::popcount(unit.animatingMask);
     bench.counters["instructions"] = benchmark::Counter(instructions, benchmark::Counter::kAvgIterations);
-    bench.counters["moving pieces"] = pieces / kUnits;
+    bench.counters["moving pieces"] = pieces / unitCount;
 }
 BENCHMARK(walking)->Name("script_tick_5000_walking")->Iterations(300)->Unit(benchmark::kMicrosecond);
 
 void asleep(benchmark::State& bench) {
     using enum Opcode;
     const File file = test::ScriptSource{.scripts = {{"Rest", {PushConst, 1'000'000, Sleep, Return}}}}.load();
-    std::vector<RetailScriptState> units(kUnits, RetailScriptState(file));
+    std::vector<RetailScriptState> units(unitCount, RetailScriptState(file));
     CountingHost host;
     const auto tick = [&] {
         for (RetailScriptState& unit : units) RetailVm(file, unit, host).tick();

@@ -24,9 +24,9 @@ Pcm hiss(int seconds, int rate, int channels) {
 // 1,024 frames of stereo from mono voices at 22,050 Hz, with stereo music or without.
 void block(benchmark::State& state) {
     const Pcm sound = hiss(1, 22050, 1);
-    Pcm music = hiss(state.range(1) ? 1 : 0, kOutputRate, 2);
+    Pcm music = hiss(state.range(1) ? 1 : 0, outputRate, 2);
     Mixer mixer(2);
-    mixer.setVoiceLimit(Mixer::kSlots);
+    mixer.setVoiceLimit(Mixer::slotCount);
     mixer.swapMusic(music);
     for (int i = 0; i < state.range(0); ++i)
         mixer.start({.pcm = &sound,
@@ -35,7 +35,7 @@ void block(benchmark::State& state) {
     std::array<std::int16_t, 2 * 1024> out;
     std::uint64_t frame = 0;
     for (auto _ : state) {
-        for (Voice& voice : mixer.voices()) voice.cursor.pos = (frame += 7919) % 20000 * Cursor::kOneFrame;
+        for (Voice& voice : mixer.voices()) voice.cursor.pos = (frame += 7919) % 20000 * Cursor::oneFrame;
         mixer.rewindMusic();
         mixer.mix(out);
         benchmark::DoNotOptimize(out);
@@ -54,7 +54,7 @@ double threadMs() {
 void changeOfTrack(benchmark::State& state) {
     SDL_setenv("SDL_AUDIODRIVER", "dummy", 1);
     const hpi::Vfs data = test::dataSet(
-        {{"music/2.mp3", demo::writeWav(std::vector<double>(180 * kOutputRate, 0.1), {kOutputRate, 2})}});
+        {{"music/2.mp3", demo::writeWav(std::vector<double>(180 * outputRate, 0.1), {outputRate, 2})}});
     SoundBank bank;
     bank.init(data);
     Playlist playlist(bank);

@@ -66,7 +66,7 @@ BENCHMARK(scalerOfFfmpeg)->Unit(benchmark::kMillisecond);
 // The processor time of all threads but the feeding one, for each frame of a recording. The bare calls are
 // made at the same pace, since a processor that has slept is slower.
 void worker(benchmark::State& state) {
-    const StreamConfig config{width, height, 30, 6000, kCpuEncoder};
+    const StreamConfig config{width, height, 30, 6000, softwareEncoder};
     const test::TempFolder folder;
     pictureAt(0);
     const auto others = [] {
@@ -115,7 +115,7 @@ void handOver(benchmark::State& state) {
     const test::Receiver receiver;
     test::Relay relay(receiver);
     Stream stream(receiver.serviceAt(relay.port));
-    stream.start({width, height, 60, 80000, kCpuEncoder, Secret("bench")});
+    stream.start({width, height, 60, 80000, softwareEncoder, Secret("bench")});
     test::eventually([&] { return stream.status().frames > 0; });
     relay.manner = test::Relay::Manner::Stalls;
     const std::vector<std::int16_t> block(6 * 1024, 1000);

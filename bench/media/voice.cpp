@@ -9,7 +9,7 @@
 namespace vh::voice {
 namespace {
 
-constexpr std::size_t kTalkers = 9, kFrames = 250;
+constexpr std::size_t talkers = 9, frameCount = 250;
 
 // A vowel whose pitch and loudness wander, so that the codec takes it for speech.
 struct Speech {
@@ -18,8 +18,8 @@ struct Speech {
         double phase = 0, time = 0;
         for (Samples& frame : frames) {
             for (float& sample : frame) {
-                time += 1.0 / kRate;
-                phase += (130 + 30 * std::sin(5 * time)) / kRate;
+                time += 1.0 / rate;
+                phase += (130 + 30 * std::sin(5 * time)) / rate;
                 sample =
                     static_cast<float>((phase - std::floor(phase) - 0.5) * (0.4 + 0.3 * std::sin(19 * time)));
             }
@@ -27,18 +27,18 @@ struct Speech {
         }
     }
 
-    std::vector<Samples> frames{kFrames};
+    std::vector<Samples> frames{frameCount};
     std::vector<Bytes> packets;
 };
 
 void codecAlone(benchmark::State& state) {
     const Speech speech;
     Encoder encoder;
-    std::vector<Decoder> decoders(kTalkers);
+    std::vector<Decoder> decoders(talkers);
     Samples heard;
     for (std::size_t frame = 0; auto _ : state) {
-        benchmark::DoNotOptimize(encoder.encode(speech.frames[frame % kFrames]));
-        for (Decoder& decoder : decoders) decoder.decode(speech.packets[frame % kFrames], heard);
+        benchmark::DoNotOptimize(encoder.encode(speech.frames[frame % frameCount]));
+        for (Decoder& decoder : decoders) decoder.decode(speech.packets[frame % frameCount], heard);
         ++frame;
     }
 }
@@ -52,12 +52,13 @@ void update(benchmark::State& state) {
     Samples heard;
     double sent = 0, mixed = 0;
     for (std::size_t frame = 0; auto _ : state) {
-        transmitter.capture(speech.frames[frame % kFrames]);
+        transmitter.capture(speech.frames[frame % frameCount]);
         transmitter.pump({.enabled = true}, true, [&](const Frame&) { ++sent; });
-        for (std::uint8_t talker = 0; talker < kTalkers; ++talker)
-            receiver.push({talker, talker, static_cast<std::uint16_t>(frame),
-                           frame == 0 ? kStart : std::uint8_t{}, "somebody", speech.packets[frame % kFrames]},
-                          20 * frame);
+        for (std::uint8_t talker = 0; talker < talkers; ++talker)
+            receiver.push(
+                {talker, talker, static_cast<std::uint16_t>(frame), frame == 0 ? talkStart : std::uint8_t{},
+                 "somebody", speech.packets[frame % frameCount]},
+                20 * frame);
         mixed += receiver.mixFrame(heard, 100);
         ++frame;
     }

@@ -9,25 +9,24 @@
 namespace vh::sim {
 namespace {
 
-constexpr std::int32_t kSide = 1024;
+constexpr std::int32_t side = 1024;
 
 struct Land : PathHost {
-    Land() : classes(kSide * kSide, 6), seat(250) {
+    Land() : classes(side * side, 6), seat(250) {
         std::mt19937 random(3);
         const auto block = [&](std::int32_t x, std::int32_t z) {
-            if (x >= 0 && z >= 0 && x < kSide && z < kSide)
-                classes[static_cast<std::size_t>(z * kSide + x)] = 0;
+            if (x >= 0 && z >= 0 && x < side && z < side) classes[static_cast<std::size_t>(z * side + x)] = 0;
         };
         for (int pond = 0; pond < 340; ++pond) {
             const auto radius = static_cast<std::int32_t>(random() % 13 + 4),
-                       x = static_cast<std::int32_t>(random() % kSide),
-                       z = static_cast<std::int32_t>(random() % kSide);
+                       x = static_cast<std::int32_t>(random() % side),
+                       z = static_cast<std::int32_t>(random() % side);
             for (std::int32_t dz = -radius; dz <= radius; ++dz)
                 for (std::int32_t dx = -radius; dx <= radius; ++dx)
                     if (dx * dx + dz * dz <= radius * radius) block(x + dx, z + dz);
         }
-        for (int tree = 0; tree < kSide * kSide / 100; ++tree)
-            block(static_cast<std::int32_t>(random() % kSide), static_cast<std::int32_t>(random() % kSide));
+        for (int tree = 0; tree < side * side / 100; ++tree)
+            block(static_cast<std::int32_t>(random() % side), static_cast<std::int32_t>(random() % side));
         std::iota(seat.begin(), seat.end(), 1);
     }
 
@@ -37,8 +36,8 @@ struct Land : PathHost {
     bool admits(std::int32_t) override { return true; }
     PathStart prepare(std::int32_t unit) override { return {freeCell(static_cast<unsigned>(unit)), 0}; }
     int classOf(std::int32_t, PathCell cell) override {
-        return cell.x >= 0 && cell.z >= 0 && cell.x < kSide && cell.z < kSide
-                   ? classes[static_cast<std::size_t>(cell.z * kSide + cell.x)]
+        return cell.x >= 0 && cell.z >= 0 && cell.x < side && cell.z < side
+                   ? classes[static_cast<std::size_t>(cell.z * side + cell.x)]
                    : 0;
     }
     void release(std::int32_t) override {}
@@ -47,8 +46,8 @@ struct Land : PathHost {
     PathCell freeCell(unsigned seed) {
         std::mt19937 random(seed);
         for (;;) {
-            const PathCell cell{static_cast<std::int32_t>(random() % kSide),
-                                static_cast<std::int32_t>(random() % kSide)};
+            const PathCell cell{static_cast<std::int32_t>(random() % side),
+                                static_cast<std::int32_t>(random() % side)};
             if (classOf(0, cell) > 3) return cell;
         }
     }
@@ -67,7 +66,7 @@ void search(benchmark::State& bench) {
     for (auto _ : bench) {
         ++number;
         const PathTask task{
-            .goal = RetailPointGoal{land.freeCell(number * 7 + 1), 4}, .width = kSide, .height = kSide};
+            .goal = RetailPointGoal{land.freeCell(number * 7 + 1), 4}, .width = side, .height = side};
         auto slice = attempt.begin(land, static_cast<std::int32_t>(number % 500 + 1), task, 3 * 65536 / 2);
         for (work += slice.work; !slice.finished; work += slice.work)
             slice = attempt.advance(land, 1, 1 << 30);
@@ -88,8 +87,8 @@ void tick(benchmark::State& bench) {
             if (!service.waits(unit))
                 service.request(land, unit,
                                 {.task = {.goal = RetailPointGoal{land.freeCell(++number), 4},
-                                          .width = kSide,
-                                          .height = kSide}});
+                                          .width = side,
+                                          .height = side}});
         service.tick(land);
     }
     bench.counters["routes"] =

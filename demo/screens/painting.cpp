@@ -7,7 +7,7 @@
 namespace vh::demo {
 namespace {
 
-constexpr Tint kDark{8, 8, 12};
+constexpr Tint dark{8, 8, 12};
 
 void paintEdges(Painting& painting, Box box, Tint upper, Tint lower) {
     painting.wash({box.x, box.y + box.height - 1, box.width, 1}, lower);
@@ -24,7 +24,7 @@ void paintBrassLetter(Painting& painting, const Strokes& letter, double left, do
     for (int y = floored(top - reach); y < top + letterRows * size + reach; ++y)
         for (int x = floored(left - reach); x < left + lastColumn(letter) * size + reach; ++x) {
             const double u = (x + 0.5 - left) / size, v = (y + 0.5 - top) / size;
-            painting.blend(x, y, kDark,
+            painting.blend(x, y, dark,
                            0.5 * (1 - eased(offsetFrom(letter, u - 0.2, v - 0.5).length, 0.6, 1.7)));
             const Offset from = offsetFrom(letter, u, v);
             const double depth = half - from.length * size;
@@ -66,13 +66,13 @@ void Painting::paste(const Painting& other, int x, int y) {
 
 void paintPanel(Painting& painting, Box box) {
     for (int spread = 1; spread <= 4; ++spread)
-        painting.wash(Box{box.x + 1, box.y + 2, box.width, box.height}.grown(spread), kDark, 0.12);
+        painting.wash(Box{box.x + 1, box.y + 2, box.width, box.height}.grown(spread), dark, 0.12);
     painting.wash(box, {27, 31, 41}, 0.8);
-    paintEdges(painting, box, {122, 128, 134}, kDark);
+    paintEdges(painting, box, {122, 128, 134}, dark);
     paintEdges(painting, box.grown(-1), {70, 76, 86}, {20, 22, 30});
     for (const int x : {box.x + 5, box.x + box.width - 8})
         for (const int y : {box.y + 5, box.y + box.height - 8}) {
-            painting.wash({x + 1, y + 1, 3, 3}, kDark);
+            painting.wash({x + 1, y + 1, 3, 3}, dark);
             painting.wash({x, y, 3, 3}, {158, 116, 52});
             painting.wash({x, y, 2, 2}, {246, 214, 124});
         }
@@ -80,7 +80,7 @@ void paintPanel(Painting& painting, Box box) {
 
 void paintWell(Painting& painting, Box box) {
     painting.wash(box, {11, 12, 17}, 0.8);
-    paintEdges(painting, box.grown(1), kDark, {70, 76, 86});
+    paintEdges(painting, box.grown(1), dark, {70, 76, 86});
 }
 
 void paintHeading(Painting& painting, std::string_view text, double x, double top, double size) {
@@ -101,7 +101,7 @@ void paintCaption(Painting& painting, std::string_view text, int x, int top, Tin
         for (int row = 0; row < letter.height; ++row)
             for (int column = 0; column < letter.width; ++column) {
                 if (!letter.at(column, row)) continue;
-                painting.blend(x + column + 1, top + row + 1, kDark, 0.8);
+                painting.blend(x + column + 1, top + row + 1, dark, 0.8);
                 painting.blend(x + column, top + row, ink, 1);
             }
         x += letter.width + 1;

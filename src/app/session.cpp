@@ -74,11 +74,11 @@ SessionEnd play(Shell& shell, const Launch& launch) {
 
 void relaxBudget(TextureBudget& budget) {
     budget.relax();
-    const bool unlimited = budget.cap() == TextureBudget::kUnlimited;
+    const bool unlimited = budget.cap() == TextureBudget::noLimit;
     const std::string cap =
-        unlimited ? "unlimited" : std::to_string(budget.cap() / TextureBudget::kMiB) + " MiB";
+        unlimited ? "unlimited" : std::to_string(budget.cap() / TextureBudget::mib) + " MiB";
     logLine("gpu: %zu MiB in %zu textures tracked after session teardown (cap %s)",
-            static_cast<std::size_t>(budget.bytes() / TextureBudget::kMiB), budget.textures(), cap.c_str());
+            static_cast<std::size_t>(budget.bytes() / TextureBudget::mib), budget.textures(), cap.c_str());
 }
 
 }  // namespace

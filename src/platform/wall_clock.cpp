@@ -6,7 +6,7 @@ namespace vh {
 
 std::uint64_t SteadyClock::ns() const {
     const std::chrono::nanoseconds passed = std::chrono::steady_clock::now() - start;
-    return kStartNs + static_cast<std::uint64_t>(passed.count());
+    return startNs + static_cast<std::uint64_t>(passed.count());
 }
 
 void SteadyClock::sleep(std::chrono::nanoseconds time) { std::this_thread::sleep_for(time); }

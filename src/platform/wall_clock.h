@@ -9,7 +9,7 @@ namespace vh {
 // argument. The count begins at one second, so that 0 is free to mean "never". Any thread may read it.
 class WallClock {
   public:
-    static constexpr std::uint64_t kStartNs = 1'000'000'000;
+    static constexpr std::uint64_t startNs = 1'000'000'000;
 
     virtual ~WallClock() = default;
 

@@ -49,9 +49,9 @@ struct RunningUnit {
         if (slot < 0) return false;
         if (function.starts_with("Aim"))
             state.threads()[static_cast<std::size_t>(slot)].kind =
-                cob::kAimThread + (function.ends_with("Primary")     ? 0
-                                   : function.ends_with("Secondary") ? 1
-                                                                     : 2);
+                cob::aimThread + (function.ends_with("Primary")     ? 0
+                                  : function.ends_with("Secondary") ? 1
+                                                                    : 2);
         cob::RetailVm(file, state, world).runNow();
         return true;
     }

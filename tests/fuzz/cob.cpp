@@ -8,7 +8,7 @@ using namespace vh::cob;
 // Answers with whatever comes, and starts scripts of the same unit from inside, as the World does.
 struct RestlessHost : QuietHost {
     RestlessHost(const File& script, RetailScriptState& running) : file(script), state(running) {
-        work() = kWorkCeiling - 20'000;  // keeps endless loops short
+        work() = workCeiling - 20'000;  // keeps endless loops short
     }
     std::int32_t random(std::int32_t n) { return static_cast<std::int32_t>(work()) % n; }
     std::int32_t get(std::int32_t value, const std::array<std::int32_t, 4>&) {

@@ -4,7 +4,7 @@
 extern "C" int LLVMFuzzerTestOneInput(const std::uint8_t* data, std::size_t size) {
     using namespace vh::audio;
     std::optional<Pcm> pcm = readWav({data, size});
-    if (!pcm || !convert(*pcm, std::min(pcm->rate, kOutputRate), pcm->channels)) return 0;
+    if (!pcm || !convert(*pcm, std::min(pcm->rate, outputRate), pcm->channels)) return 0;
     Mixer mixer(6);
     mixer.start({.pcm = &*pcm,
                  .cursor = Cursor::start(*pcm, 1, size % 2 != 0),

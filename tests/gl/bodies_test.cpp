@@ -15,7 +15,7 @@ namespace {
 
 using ArenaResult = render::VertexArenaPlanner::Result;
 
-constexpr WorldPoint kCentre{2000, 2000};
+constexpr WorldPoint centre{2000, 2000};
 
 Settings settingsWith(int textureFilter) {
     Settings settings;
@@ -35,14 +35,14 @@ struct Parade {
 
     void addBlock(const char* type, int count, int across, float spacing, int owners = 1, float north = 0) {
         for (int i = 0; i < count; ++i)
-            ids.push_back(local.add(type, kCentre.x + (i % across - across / 2) * spacing,
-                                    kCentre.z - north + (i / across - count / across / 2) * spacing,
+            ids.push_back(local.add(type, centre.x + (i % across - across / 2) * spacing,
+                                    centre.z - north + (i / across - count / across / 2) * spacing,
                                     i % owners));
     }
     // Until every unit has a script that has come to rest. Enemies among them must not start to shoot.
     void settle(float zoom = 1) {
         local.play(8 + static_cast<int>(ids.size()) / 64);
-        local.lookAt(kCentre, zoom);
+        local.lookAt(centre, zoom);
     }
     Bytes draw() {
         const Moment m = local.view->moment();
@@ -131,12 +131,11 @@ TEST(Bodies, NoCacheGoesStale) {
     parade.addBlock("tarrad", 4, 4, 90, 1, 170);
     parade.settle();
     sim::World& world = parade.local.world();
-    for (int i = 0; i < 8; ++i)
-        sim::orders::order(world, parade.ids[i * 7], kCentre.x, kCentre.z + 200, false);
+    for (int i = 0; i < 8; ++i) sim::orders::order(world, parade.ids[i * 7], centre.x, centre.z + 200, false);
     for (int frame = 0; frame < 100; ++frame) {
         parade.local.play(1);
-        if (frame == 20) parade.local.lookAt(kCentre, 0.5F);
-        if (frame == 40) parade.local.lookAt({kCentre.x + 7.3F, kCentre.z}, 0.9F);
+        if (frame == 20) parade.local.lookAt(centre, 0.5F);
+        if (frame == 40) parade.local.lookAt({centre.x + 7.3F, centre.z}, 0.9F);
         if (frame == 60 || frame == 70) parade.local.stage().art.setTextureFilter(frame == 60 ? 1 : 0);
         if (frame == 80) world.unit(parade.ids[3])->heading += 9000;
         if (frame == 90) parade.local.view->viewer.seats.playerColorIndex[0] = 5;

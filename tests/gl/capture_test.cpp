@@ -31,7 +31,7 @@ TEST(FrameCapture, ReadsWhatWasDrawnBeforeItAndGivesItsMemoryBack) {
             window.gpu.clear({0, 0, 255, 255});
             fill(window.gpu, {0, 0, 640, 180}, {255, 0, 0, 255});
             frames.capture(stream, now += 40'000);
-            fill(window.gpu, {0, 0, 320, 360}, kWhite);
+            fill(window.gpu, {0, 0, 320, 360}, pureWhite);
             EXPECT_EQ(window.pixels()[4 * (640 * 359 + 319)], 255)
                 << "the renderer still draws into the window";
         }
@@ -42,8 +42,8 @@ TEST(FrameCapture, ReadsWhatWasDrawnBeforeItAndGivesItsMemoryBack) {
         ASSERT_TRUE(eventually([&] { return !stream.active(); }));
         frames.capture(stream, now);
         EXPECT_EQ(window.gpu.budget.bytes(), 0U);
-        EXPECT_PRED2(looksLike, footage.pixel(10, 10), kRed);
-        EXPECT_PRED2(looksLike, footage.pixel(10, height - 10), kBlue);
+        EXPECT_PRED2(looksLike, footage.pixel(10, 10), redTone);
+        EXPECT_PRED2(looksLike, footage.pixel(10, height - 10), blue);
     }
 }
 

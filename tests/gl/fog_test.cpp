@@ -13,8 +13,8 @@
 namespace vh::client {
 namespace {
 
-constexpr PixelSize kPort{500, 400};
-constexpr int kPortLeft = 100;
+constexpr PixelSize viewSize{500, 400};
+constexpr int portLeft = 100;
 
 Camera cameraAt(float x, float z) {
     Camera camera;
@@ -36,8 +36,8 @@ gaf::Color fogged(const terrain::FogArt& art, const FogPlane& plane, int x, int 
         }
         if (pattern == 0 || pattern == 15) return pattern == 15;
         const int band = firstBand + ((column + row) & 3);
-        return art.masks[(32 * band + ((z - 16) & 31)) * art.kWidth + 32 * (pattern - 1) + ((x - 16) & 31)] !=
-               0;
+        return art.masks[(32 * band + ((z - 16) & 31)) * art.sheetWidth + 32 * (pattern - 1) +
+                         ((x - 16) & 31)] != 0;
     };
     if (covered(4, fog_cell::explored)) return {0, 0, 0, 255};
     return covered(0, fog_cell::inSight) ? art.greyOf(colour) : colour;
@@ -49,9 +49,9 @@ TEST(GlFog, ThePassDrawsTheRuleExactlyInTheWindowAndInATarget) {
     const hpi::Vfs data = hpi::mountRetailRoot(test::demoInstallation(), {}, {});
     Fog fog(gpu, data);
     std::minstd_rand random(1);
-    Bytes noise(4 * kPort.w * kPort.h);
+    Bytes noise(4 * viewSize.w * viewSize.h);
     for (std::uint8_t& byte : noise) byte = std::uint8_t(random());
-    const Texture scene = gpu.create(kPort.w, kPort.h),
+    const Texture scene = gpu.create(viewSize.w, viewSize.h),
                   target = gpu.create(640, 480, SDL_TEXTUREACCESS_TARGET);
     scene.upload(noise);
     std::vector<std::uint8_t> cells(21 * 15);
@@ -61,16 +61,16 @@ TEST(GlFog, ThePassDrawsTheRuleExactlyInTheWindowAndInATarget) {
         for (std::uint8_t& cell : cells) cell = std::uint8_t(random() % 3);
         ++plane.revision;
         SDL_SetRenderTarget(gpu.renderer(), surface);
-        const SDL_Rect port{kPortLeft, 0, kPort.w, kPort.h};
+        const SDL_Rect port{portLeft, 0, viewSize.w, viewSize.h};
         SDL_RenderSetViewport(gpu.renderer(), &port);
-        drawTexture(gpu, scene.get(), {0, 0, kPort.w, kPort.h});
-        fog.draw(plane, cameraAt(3, 7), kPort);
+        drawTexture(gpu, scene.get(), {0, 0, viewSize.w, viewSize.h});
+        fog.draw(plane, cameraAt(3, 7), viewSize);
         EXPECT_EQ(fog.remapPasses(), plane.revision);
 
         Bytes expected = noise;
-        for (int at = 0; at < kPort.w * kPort.h; ++at) {
+        for (int at = 0; at < viewSize.w * viewSize.h; ++at) {
             auto& pixel = reinterpret_cast<gaf::Color&>(expected[4 * at]);
-            pixel = fogged(*fog.art(), plane, 3 + at % kPort.w, 7 + at / kPort.w, pixel);
+            pixel = fogged(*fog.art(), plane, 3 + at % viewSize.w, 7 + at / viewSize.w, pixel);
         }
         SDL_RenderSetViewport(gpu.renderer(), nullptr);
         EXPECT_EQ(test::differingPixels(readPixels(gpu, port), expected), 0U)

@@ -100,22 +100,21 @@ TEST_F(OwnDraws, TheIndexedProgramFindsALateSheetAndItsShade) {
     const Bytes colours = noise(4 * 32 * 256), opaque(16, 255);
     ASSERT_TRUE(indexed.ready(colours));
     PaletteIndexedGL::Page& page = *indexed.createPage();
-    constexpr int kSheet = 5000;
-    for (int i = 0; i <= kSheet; ++i)
+    constexpr int sheet = 5000;
+    for (int i = 0; i <= sheet; ++i)
         ASSERT_EQ(page.addSheet({i % 256 * 8, i / 256 * 10}, {2, 2, Bytes(4, std::uint8_t(i)), opaque}), i);
 
     // The middle of the cell in column 2 and row 1, which is shade row 11.
-    const SDL_FPoint tag = sheets::coordinateTag(kSheet);
+    const SDL_FPoint tag = sheets::coordinateTag(sheet);
     for (SDL_Vertex& vertex : quads)
         vertex = {vertex.position,
-                  kWhite,
-                  {tag.x + (kSheet % 256 * 8 + 5) / 2048.0F, tag.y + (kSheet / 256 * 10 + 3) / 2048.0F}};
+                  pureWhite,
+                  {tag.x + (sheet % 256 * 8 + 5) / 2048.0F, tag.y + (sheet / 256 * 10 + 3) / 2048.0F}};
     for (const bool bilinear : {false, true}) {
         page.bilinear = bilinear;
         const Bytes pixels = picture(1, [&] { EXPECT_TRUE(submit.draw(page, texture.get(), quads)); });
         for (int channel = 0; channel < 3; ++channel)
-            EXPECT_EQ(pixels[4 * (50 * 256 + 50) + channel],
-                      colours[4 * (11 * 256 + kSheet % 256) + channel]);
+            EXPECT_EQ(pixels[4 * (50 * 256 + 50) + channel], colours[4 * (11 * 256 + sheet % 256) + channel]);
     }
 }
 

@@ -255,12 +255,12 @@ TEST(LoginThrottle, LocksDoubleUpToTheirCeilingAndAreForgotten) {
     LoginThrottle throttle;
     const Time now(2h);
     for (const int seconds : {0, 0, 0, 0, 0, 30, 60, 120, 240, 480, 900, 900}) {
-        throttle.fail("a", now, LoginThrottle::kAddress);
+        throttle.fail("a", now, LoginThrottle::perAddress);
         EXPECT_EQ(throttle.lockedFor("a", now), std::chrono::seconds(seconds));
     }
-    throttle.fail("b", now, LoginThrottle::kAddress);
+    throttle.fail("b", now, LoginThrottle::perAddress);
     const Time later = now + 1h + 1ms;
-    throttle.fail("a", later, LoginThrottle::kAddress);
+    throttle.fail("a", later, LoginThrottle::perAddress);
     EXPECT_EQ(throttle.lockedFor("a", later), 0s);
     throttle.expire(later);
     EXPECT_EQ(throttle.size(), 1U);

@@ -73,7 +73,7 @@ Fixture scenario(std::mt19937& random) {
 Fixture generatedMap(std::mt19937& random) {
     mapgen::Params recipe{.seed = random(), .players = seatsAtTable};
     mapgen::changeWorld(recipe, static_cast<std::uint8_t>(random() % mapgen::worlds::acid));
-    for (const mapgen::Slider slider : mapgen::kSliderOrder)
+    for (const mapgen::Slider slider : mapgen::sliderOrder)
         mapgen::sliderValue(recipe, slider) = static_cast<std::uint8_t>(random());
     return {"generated map", mapgen::encodeMapId(recipe), nullptr, {}};
 }

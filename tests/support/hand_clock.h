@@ -15,7 +15,7 @@ class HandClock final : public WallClock {
     void advance(std::chrono::nanoseconds time) { now += static_cast<std::uint64_t>(time.count()); }
 
   private:
-    std::atomic<std::uint64_t> now = kStartNs;
+    std::atomic<std::uint64_t> now = startNs;
 };
 
 }  // namespace vh::test

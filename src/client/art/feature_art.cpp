@@ -11,7 +11,7 @@
 namespace vh::client {
 namespace {
 
-constexpr std::uint8_t kShadowAlpha = 90;
+constexpr std::uint8_t shadowAlpha = 90;
 
 std::string sequenceKey(FeatureLook look) {
     return look == FeatureLook::Burning ? "seqnameburn"
@@ -120,7 +120,7 @@ void FeatureArt::addFrame(FeatArt& art, const gaf::Frame& frame) {
 void FeatureArt::addShadowFrame(FeatArt& art, const gaf::Frame& frame) {
     Bytes shade(frame.pixels.size());
     for (std::size_t alpha = 3; alpha < shade.size(); alpha += 4)
-        shade[alpha] = frame.pixels[alpha] ? kShadowAlpha : 0;
+        shade[alpha] = frame.pixels[alpha] ? shadowAlpha : 0;
     art.shadowFrames.push_back(keep(frame.width, frame.height, shade));
     art.shadowRects.push_back(rectOf(frame));
     art.shadowDelays.push_back(frame.rawDuration);

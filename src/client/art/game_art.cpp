@@ -60,12 +60,12 @@ Pose GameArt::poseOfNew(const sim::UnitType& type) {
 
 const SDL_FRect& GameArt::unitHitBox(const sim::UnitType& type) const {
     const Visual* visual = findVisual(type.name);
-    return visual ? visual->hitBox : kDefaultHitBox;
+    return visual ? visual->hitBox : defaultHitBox;
 }
 
 const SelectionRingBox& GameArt::unitRingBox(const sim::UnitType& type) const {
     const Visual* visual = findVisual(type.name);
-    return visual ? visual->ringBox : kDefaultRingBox;
+    return visual ? visual->ringBox : defaultRingBox;
 }
 
 const FeatureDefs& GameArt::featureDefs() {
@@ -79,7 +79,7 @@ SDL_Texture* GameArt::modelIconTex(std::string_view modelName, std::size_t colou
     return visual ? pictures.modelIcon(visual->mesh, pose, colour, view) : nullptr;
 }
 
-const MiniLogos& GameArt::loadMiniLogos(std::span<const SDL_Color, kColourCount> playerColours) {
+const MiniLogos& GameArt::loadMiniLogos(std::span<const SDL_Color, colourCount> playerColours) {
     if (!miniLogos) miniLogos = makeMiniLogos(gpu, textures.logoStrip(), playerColours);
     return *miniLogos;
 }
@@ -94,9 +94,9 @@ void GameArt::setTextureFilter(int setting) {
 
 bool GameArt::updateWorldFilter(float zoom) {
     // Two thresholds, so that a zoom that rests near one does not flicker.
-    constexpr float kOnAbove = 1.5F, kOffBelow = 1.4F;
+    constexpr float onAbove = 1.5F, offBelow = 1.4F;
     const bool wasOn = spriteFiles.scaleMode == SDL_ScaleModeLinear;
-    const bool on = textureFilter == 2 && (wasOn ? zoom >= kOffBelow : zoom > kOnAbove);
+    const bool on = textureFilter == 2 && (wasOn ? zoom >= offBelow : zoom > onAbove);
     if (on == wasOn) return on;
 
     SDL_RenderFlush(gpu.renderer());

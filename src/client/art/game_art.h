@@ -50,7 +50,7 @@ class GameArt {
     SDL_Texture* iconFor(std::string_view unitName) { return pictures.iconFor(unitName); }
     SDL_Texture* modelIconTex(std::string_view modelName, std::size_t colour, IconView view,
                               const Pose& pose = {});
-    const MiniLogos& loadMiniLogos(std::span<const SDL_Color, kColourCount> playerColours);
+    const MiniLogos& loadMiniLogos(std::span<const SDL_Color, colourCount> playerColours);
 
     // The setting is 0 for nearest sampling everywhere, 1 for filtered units and shadows, and 2 for filtered
     // ground, features and effects too while the view is zoomed in.

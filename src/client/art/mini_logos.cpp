@@ -6,8 +6,8 @@
 namespace vh::client {
 namespace {
 
-constexpr int kPlainSide = 12, kLargestSide = 64;
-constexpr SDL_Color kBorder{16, 16, 20, 255};
+constexpr int plainSide = 12, largestSide = 64;
+constexpr SDL_Color borderColour{16, 16, 20, 255};
 
 SDL_Color sample(const ModelTextureFrame& logo, int x, int y, int side) {
     SDL_Color colour;
@@ -19,17 +19,17 @@ SDL_Color sample(const ModelTextureFrame& logo, int x, int y, int side) {
 }  // namespace
 
 MiniLogos makeMiniLogos(Gpu& gpu, const ModelTexture* strip,
-                        std::span<const SDL_Color, kColourCount> colours) {
-    if (strip && strip->frames.size() != kColourCount) strip = nullptr;
-    const int side = strip ? std::min(strip->frames[0].width, kLargestSide) : kPlainSide;
-    const int stride = side + 1, width = stride * (kColourCount + 1);
-    const int border = std::max(side / kPlainSide, 1);
+                        std::span<const SDL_Color, colourCount> colours) {
+    if (strip && strip->frames.size() != colourCount) strip = nullptr;
+    const int side = strip ? std::min(strip->frames[0].width, largestSide) : plainSide;
+    const int stride = side + 1, width = stride * (colourCount + 1);
+    const int border = std::max(side / plainSide, 1);
 
     std::vector<SDL_Color> pixels(static_cast<std::size_t>(width) * side);
     MiniLogos result;
-    for (std::size_t cell = 0; cell <= kColourCount; ++cell) {
+    for (std::size_t cell = 0; cell <= colourCount; ++cell) {
         const int left = stride * static_cast<int>(cell);
-        const bool isHover = cell == kColourCount;
+        const bool isHover = cell == colourCount;
         const float across = width;
         (isHover ? result.hover : result.logos[cell]) = {{left, 0, side, side},
                                                          {left / across, 0, side / across, 1}};
@@ -37,9 +37,9 @@ MiniLogos makeMiniLogos(Gpu& gpu, const ModelTexture* strip,
             for (int x = 0; x < side; ++x) {
                 const bool onEdge = std::min({x, y, side - 1 - x, side - 1 - y}) < border;
                 SDL_Color& pixel = pixels[y * width + left + x];
-                if (isHover) pixel = withAlpha(kWhite, onEdge ? 255 : 0);
+                if (isHover) pixel = withAlpha(pureWhite, onEdge ? 255 : 0);
                 else if (strip) pixel = sample(strip->frames[cell], x, y, side);
-                else pixel = onEdge ? kBorder : colours[cell];
+                else pixel = onEdge ? borderColour : colours[cell];
             }
     }
 

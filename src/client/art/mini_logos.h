@@ -12,12 +12,11 @@ struct MiniLogos {
     };
 
     Texture texture;  // empty when the driver refused it
-    std::array<Cell, kColourCount> logos;
+    std::array<Cell, colourCount> logos;
     Cell hover;  // a white outline
 };
 
 // Without a logo strip the blips are squares of the player colours.
-MiniLogos makeMiniLogos(Gpu& gpu, const ModelTexture* strip,
-                        std::span<const SDL_Color, kColourCount> colours);
+MiniLogos makeMiniLogos(Gpu& gpu, const ModelTexture* strip, std::span<const SDL_Color, colourCount> colours);
 
 }  // namespace vh::client

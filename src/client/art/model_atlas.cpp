@@ -38,7 +38,7 @@ void ModelAtlas::want(const Mesh& mesh) {
             if (!named || named->atlasWanted) continue;
             ModelTexture* const texture = textures.find(named->name);
             texture->atlasWanted = true;
-            if (std::max(texture->frames[0].width, texture->frames[0].height) <= kLargestSide)
+            if (std::max(texture->frames[0].width, texture->frames[0].height) <= largestSide)
                 wanted.push_back(texture);
         }
 }
@@ -58,7 +58,7 @@ void ModelAtlas::placeWanted() {
     const bool grows = used > height;
     if (grows) grow();
 
-    const float across = kWidth, down = height;
+    const float across = sheetWidth, down = height;
     for (std::size_t i = grows ? 0 : before; i < placed.size(); ++i) {
         const SDL_Rect& rect = *placed[i]->atlasRect;
         placed[i]->atlasCoordinates = {rect.x / across, rect.y / down, rect.w / across, rect.h / down};
@@ -75,16 +75,16 @@ void ModelAtlas::placeWanted() {
 std::optional<SDL_Rect> ModelAtlas::place(const ModelTexture& texture) {
     const int wide = texture.frames[0].width, high = texture.frames[0].height;
     auto shelf = std::ranges::find_if(shelves, [&](const Shelf& s) {
-        return high <= s.height && s.height <= 2 * high && s.next + wide <= kWidth - kGap;
+        return high <= s.height && s.height <= 2 * high && s.next + wide <= sheetWidth - gap;
     });
     if (shelf == shelves.end()) {
         const int tallest = gpu.largestTexture().h > 0 ? gpu.largestTexture().h : INT_MAX;
-        if (used + high + kGap > tallest) return std::nullopt;
-        shelf = shelves.insert(shelf, {used, high, kGap});
-        used += high + kGap;
+        if (used + high + gap > tallest) return std::nullopt;
+        shelf = shelves.insert(shelf, {used, high, gap});
+        used += high + gap;
     }
     const SDL_Rect rect{shelf->next, shelf->top, wide, high};
-    shelf->next += wide + kGap;
+    shelf->next += wide + gap;
     return rect;
 }
 
@@ -103,18 +103,18 @@ SDL_Texture* ModelAtlas::atlasFor(std::size_t colour) {
 }
 
 void ModelAtlas::create(Page& page, std::size_t colour) {
-    constexpr std::size_t kPitch = 4 * kWidth;
-    const std::size_t bytes = kPitch * height;
+    constexpr std::size_t rowBytes = 4 * sheetWidth;
+    const std::size_t bytes = rowBytes * height;
     // Units matter more than anything that can be shed, so the page is tried even without room.
     if (!gpu.budget.hasRoom(bytes) && shedGpu) shedGpu(bytes);
-    page.texture = gpu.create(kWidth, height);
+    page.texture = gpu.create(sheetWidth, height);
     if (!page.texture) return gpu.budget.noteFail();
 
     Bytes pixels(bytes);
     for (const ModelTexture* texture : placed) {
         const SDL_Rect outer = withGutter(*texture->atlasRect);
         if (const ModelTextureFrame* frame = shownFrame(*texture, colour))
-            paint(*frame, *texture->atlasRect, &pixels[outer.y * kPitch + 4 * outer.x], kPitch);
+            paint(*frame, *texture->atlasRect, &pixels[outer.y * rowBytes + 4 * outer.x], rowBytes);
     }
     for (const ModelTexture* texture : animated) page.paintedFrames.push_back(texture->shownFrame);
     page.texture.upload(pixels);

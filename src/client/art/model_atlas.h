@@ -13,7 +13,7 @@ namespace vh::client {
 // processor and are no render targets, so they outlive a loss of those.
 class ModelAtlas {
   public:
-    static constexpr int kWidth = 2048, kLargestSide = 512;
+    static constexpr int sheetWidth = 2048, largestSide = 512;
 
     ModelAtlas(Gpu& gpu, ModelTextures& textures);
 
@@ -53,15 +53,15 @@ class ModelAtlas {
     ModelTextures& textures;
     std::vector<ModelTexture*> wanted, placed, animated;
     std::vector<Shelf> shelves;
-    int used = kGap, height = kLowest;
-    std::array<Page, kColourCount> pages;
+    int used = gap, height = lowest;
+    std::array<Page, colourCount> pages;
     SDL_ScaleMode scaleMode = SDL_ScaleModeNearest;
     Bytes block;
     std::uint64_t growths = 0;
 
     // Between two textures and to the edges of the page. Each texture's gutter takes one pixel of it.
-    static constexpr int kGap = 2;
-    static constexpr int kLowest = 256;
+    static constexpr int gap = 2;
+    static constexpr int lowest = 256;
 };
 
 }  // namespace vh::client

@@ -50,10 +50,10 @@ void ModelPainter::pose(const Mesh& mesh, const ModelPlacement& placement) {
 }
 
 void drawShadowDirectly(Gpu& gpu, const ShadowShape& shadow, ScreenPlace place) {
-    constexpr Uint8 kLeft = 255 - kShadowStrength;
+    constexpr Uint8 left = 255 - shadowStrength;
     SDL_SetRenderDrawBlendMode(gpu.renderer(), SDL_BLENDMODE_MOD);
     inBatches(gpu, std::span(shadow.opaque), place, [&](auto points) {
-        return renderTriangles(gpu, points, {kLeft, kLeft, kLeft, 255});
+        return renderTriangles(gpu, points, {left, left, left, 255});
     });
     SDL_SetRenderDrawBlendMode(gpu.renderer(), SDL_BLENDMODE_BLEND);
 

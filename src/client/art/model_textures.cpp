@@ -11,8 +11,8 @@
 namespace vh::client {
 namespace {
 
-constexpr std::uint8_t kMissingTextureColour = 209;
-constexpr int kFlatSide = 8;
+constexpr std::uint8_t missingTextureColour = 209;
+constexpr int flatSide = 8;
 
 bool isLogosFile(const std::string& path) { return sameName(vpath::stem(path), "logos"); }
 
@@ -46,21 +46,19 @@ ModelTextureFrame makeFrame(Gpu& gpu, int width, int height, Bytes pixels, Bytes
 
 // The mean of a logo's bright pixels, in which the most colourful ones count most.
 std::optional<SDL_Color> colourOfLogo(ByteView pixels) {
-    constexpr int kTooDark = 44;
-    constexpr double kBrighter = 1.25;
+    constexpr int tooDark = 44;
+    constexpr double brighter = 1.25;
     std::array<double, 3> sums{};
     double total = 0;
     for (std::size_t i = 0; i < pixels.size(); i += 4) {
         const auto [least, most] = std::minmax({pixels[i], pixels[i + 1], pixels[i + 2]});
-        if (pixels[i + 3] < 128 || most <= kTooDark) continue;
+        if (pixels[i + 3] < 128 || most <= tooDark) continue;
         const double weight = (most - least + 4) * (most - least + 4);
         for (std::size_t channel = 0; channel < 3; ++channel) sums[channel] += weight * pixels[i + channel];
         total += weight;
     }
     if (total == 0) return std::nullopt;
-    const auto mean = [&](double sum) {
-        return static_cast<Uint8>(std::min(sum / total * kBrighter, 255.0));
-    };
+    const auto mean = [&](double sum) { return static_cast<Uint8>(std::min(sum / total * brighter, 255.0)); };
     return SDL_Color{mean(sums[0]), mean(sums[1]), mean(sums[2]), 255};
 }
 
@@ -68,7 +66,7 @@ std::optional<SDL_Color> colourOfLogo(ByteView pixels) {
 
 ModelTextures::ModelTextures(Gpu& gpu, const hpi::Vfs& vfs, const GamePalette& palette) {
     if (!palette.ready) return;
-    constexpr std::string_view kShadeFile = "palettes/palette.shd";
+    constexpr std::string_view shadeFile = "palettes/palette.shd";
     const auto guarded = [](const auto& load) {
         try {
             load();
@@ -76,7 +74,8 @@ ModelTextures::ModelTextures(Gpu& gpu, const hpi::Vfs& vfs, const GamePalette& p
             reportOnce(error.what());
         }
     };
-    if (vfs.sizeOf(kShadeFile) == ShadeTable::kSize) guarded([&] { shadeTable.rows = vfs.read(kShadeFile); });
+    if (vfs.sizeOf(shadeFile) == ShadeTable::sheetBytes)
+        guarded([&] { shadeTable.rows = vfs.read(shadeFile); });
 
     // The first sequence of a name counts, and the logos give way to all others.
     std::vector<std::string> files = vfs.list("textures");
@@ -94,7 +93,7 @@ ModelTexture* ModelTextures::find(std::string_view name) const {
 const ModelTexture* ModelTextures::ofFace(const tdo::Primitive& face) const {
     if (face.texture.empty()) return flat[static_cast<std::uint8_t>(face.color)];
     const ModelTexture* named = find(lowered(face.texture));
-    return named ? named : flat[kMissingTextureColour];
+    return named ? named : flat[missingTextureColour];
 }
 
 bool ModelTextures::animate(std::uint32_t tick) {
@@ -108,7 +107,7 @@ bool ModelTextures::animate(std::uint32_t tick) {
     return changed;
 }
 
-void ModelTextures::takeLogoColours(std::span<SDL_Color, kColourCount> colours) const {
+void ModelTextures::takeLogoColours(std::span<SDL_Color, colourCount> colours) const {
     for (std::size_t i = 0; logos && i < logos->frames.size(); ++i)
         colours[i] = colourOfLogo(logos->frames[i].pixels).value_or(colours[i]);
 }
@@ -116,10 +115,10 @@ void ModelTextures::takeLogoColours(std::span<SDL_Color, kColourCount> colours) 
 void ModelTextures::loadFile(Gpu& gpu, const hpi::Vfs& vfs, const GamePalette& palette,
                              const std::string& path) {
     const Bytes file = vfs.read(path);
-    const std::vector<gaf::Sequence> indices = gaf::load(file, indexPalette(), kTextureHole, path);
-    std::vector<gaf::Sequence> colours = gaf::load(file, palette.source, kTextureHole, path);
+    const std::vector<gaf::Sequence> indices = gaf::load(file, indexPalette(), textureHole, path);
+    std::vector<gaf::Sequence> colours = gaf::load(file, palette.source, textureHole, path);
     for (std::size_t i = 0; i < colours.size(); ++i) {
-        const bool perPlayer = isLogosFile(path) && colours[i].frames.size() == kColourCount;
+        const bool perPlayer = isLogosFile(path) && colours[i].frames.size() == colourCount;
         addSequence(gpu, std::move(colours[i]), indices.at(i), perPlayer);
     }
 }
@@ -163,10 +162,10 @@ void ModelTextures::addFlatColours(Gpu& gpu, const GamePalette& palette) {
         if (!texture) {
             const SDL_Color colour = palette.color(index);
             Bytes pixels;
-            for (int n = 0; n < kFlatSide * kFlatSide; ++n)
+            for (int n = 0; n < flatSide * flatSide; ++n)
                 pixels.insert(pixels.end(), {colour.r, colour.g, colour.b, 255});
             texture = &add(name);
-            texture->frames.push_back(makeFrame(gpu, kFlatSide, kFlatSide, std::move(pixels), {}));
+            texture->frames.push_back(makeFrame(gpu, flatSide, flatSide, std::move(pixels), {}));
         }
         texture->flatColour = index;
         flat[i] = texture;

@@ -14,8 +14,8 @@
 
 namespace vh::client {
 
-constexpr std::size_t kColourCount = 10;  // of players
-constexpr int kTextureHole = 5;           // the palette index that shows nothing
+constexpr std::size_t colourCount = 10;  // of players
+constexpr int textureHole = 5;           // the palette index that shows nothing
 
 struct ModelTextureAnimation {
     std::vector<std::uint16_t> holdTicks;  // for each frame; 0 counts as 1
@@ -61,7 +61,7 @@ struct ModelTexture {
 
 // For each of 32 degrees of light, the palette index that every index turns into.
 struct ShadeTable {
-    static constexpr std::size_t kRows = 32, kSize = kRows * 256;
+    static constexpr std::size_t rowCount = 32, sheetBytes = rowCount * 256;
     Bytes rows;  // empty when the data set has none
 
     std::uint8_t shaded(std::uint8_t index, int row) const {
@@ -87,7 +87,7 @@ class ModelTextures {
     // The ten side logos that the player colours are taken from, or null.
     const ModelTexture* logoStrip() const { return logos; }
     // Replaces each colour by that of its logo, if there are logos.
-    void takeLogoColours(std::span<SDL_Color, kColourCount> colours) const;
+    void takeLogoColours(std::span<SDL_Color, colourCount> colours) const;
     const ShadeTable& shades() const { return shadeTable; }
     const ShadowMasks& shadowMasks() const { return masks; }
 

@@ -11,8 +11,8 @@
 namespace vh::client {
 namespace {
 
-constexpr float kScriptStep = 1.0F / 30, kSpinRate = 0.8F, kRadiansPerPixel = 0.01F, kSteepest = 1.4F;
-constexpr float kFilledShare = 0.8F;
+constexpr float scriptStep = 1.0F / 30, spinRate = 0.8F, radiansPerPixel = 0.01F, steepest = 1.4F;
+constexpr float filledShare = 0.8F;
 
 SDL_Color bareColour(const tdo::Primitive& face, const std::optional<gaf::Palette>& palette) {
     if (palette && !face.texture.empty()) return {255, 0, 255, 255};
@@ -29,16 +29,16 @@ void ModelView::initializeScript(cob::File file, const std::string& function, st
     for (std::size_t bit = 0; bit < 32; ++bit)
         if (statics >> bit & 1) vm->setStatic(bit, 1);
     if (vm->start("Create"))
-        for (int step = 0; step < 30; ++step) vm->tick(kScriptStep);
+        for (int step = 0; step < 30; ++step) vm->tick(scriptStep);
     if (!function.empty() && !vm->start(function))
         logLine("no script '%s' in model preview", function.c_str());
 }
 
 void ModelView::input(const SDL_Event& event) {
     if (event.type == SDL_MOUSEMOTION && (event.motion.state & SDL_BUTTON_LMASK)) {
-        yaw += static_cast<float>(event.motion.xrel) * kRadiansPerPixel;
-        pitch = std::clamp(pitch + static_cast<float>(event.motion.yrel) * kRadiansPerPixel, -kSteepest,
-                           kSteepest);
+        yaw += static_cast<float>(event.motion.xrel) * radiansPerPixel;
+        pitch =
+            std::clamp(pitch + static_cast<float>(event.motion.yrel) * radiansPerPixel, -steepest, steepest);
         spinning = false;
     } else if (event.type == SDL_MOUSEWHEEL && event.wheel.y != 0) {
         zoom = std::clamp(zoom * (event.wheel.y > 0 ? 1.15F : 0.87F), 0.1F, 10.0F);
@@ -47,11 +47,11 @@ void ModelView::input(const SDL_Event& event) {
 
 void ModelView::advance(float seconds) {
     spinning = false;
-    for (float done = 0; vm && done < seconds; done += kScriptStep) vm->tick(kScriptStep);
+    for (float done = 0; vm && done < seconds; done += scriptStep) vm->tick(scriptStep);
 }
 
 void ModelView::draw(PixelSize output, float seconds) {
-    if (spinning) yaw += kSpinRate * seconds;
+    if (spinning) yaw += spinRate * seconds;
     if (vm) vm->tick(seconds);
 
     const Xform turn = turnedBy({}, yaw);
@@ -66,7 +66,7 @@ void ModelView::draw(PixelSize output, float seconds) {
     // The scale stays while the model turns and moves; only its centre is followed.
     const Extent box = extentOf(vertices);
     if (std::exchange(fittedTo, output) != output)
-        fitScale = kFilledShare * static_cast<float>(std::min(output.w, output.h)) /
+        fitScale = filledShare * static_cast<float>(std::min(output.w, output.h)) /
                    std::max({0.001F, box.width(), box.height()});
     const float scale = fitScale * zoom;
     const ScreenPlace place{
@@ -90,10 +90,10 @@ void ModelView::walk(const tdo::Object& piece, const Xform& parent) {
 }
 
 void ModelView::addFace(const tdo::Object& piece, const tdo::Primitive& face, const Xform& toView) {
-    constexpr SDL_FPoint kCorners[] = {{0, 0}, {1, 0}, {1, 1}, {0, 1}};
+    constexpr SDL_FPoint corners[] = {{0, 0}, {1, 0}, {1, 1}, {0, 1}};
     const auto named = textures.find(lowered(face.texture));
     SDL_Texture* texture = named == textures.end() ? nullptr : named->second.get();
-    const SDL_Color colour = texture ? kWhite : bareColour(face, palette);
+    const SDL_Color colour = texture ? pureWhite : bareColour(face, palette);
 
     for (std::size_t last = 2; last < face.indices.size(); ++last) {
         Tri tri{{}, texture, 0};
@@ -103,7 +103,7 @@ void ModelView::addFace(const tdo::Object& piece, const tdo::Primitive& face, co
             if (at + 2 >= piece.vertices.size()) break;
             const ModelPoint point =
                 toView({piece.vertices[at], piece.vertices[at + 1], piece.vertices[at + 2]});
-            tri.verts[placed++] = {{point.x, -point.y}, colour, kCorners[corner % 4]};
+            tri.verts[placed++] = {{point.x, -point.y}, colour, corners[corner % 4]};
             tri.depth += point.z / 3;
         }
         if (placed == 3) tris.push_back(tri);

@@ -56,7 +56,7 @@ ModelView::Asset ModelView::loadAsset(const hpi::Vfs& vfs, std::string_view name
         if (wanted.empty()) break;
         if (vpath::extension(path) != ".gaf") continue;
         auto textures = hpi::readOptional(
-            vfs, path, [&](const Bytes& file) { return gaf::load(file, asset.palette, kTextureHole, path); });
+            vfs, path, [&](const Bytes& file) { return gaf::load(file, asset.palette, textureHole, path); });
         if (!textures) continue;
         for (gaf::Sequence& sequence : *textures)
             if (!sequence.frames.empty() && wanted.erase(lowered(sequence.name)) != 0)
@@ -92,7 +92,7 @@ void ModelView::loadTextures(const std::filesystem::path& folder, const std::fil
         if (file.extension() != ".gaf") continue;
         try {
             for (const gaf::Sequence& sequence :
-                 gaf::load(file, paletteFor(file, paletteFile.parent_path(), standard), kTextureHole)) {
+                 gaf::load(file, paletteFor(file, paletteFile.parent_path(), standard), textureHole)) {
                 const std::string name = lowered(sequence.name);
                 if (sequence.frames.empty() || sequence.frames[0].pixels.empty() || textures.contains(name))
                     continue;

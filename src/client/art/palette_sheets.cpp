@@ -9,7 +9,7 @@
 namespace vh::client {
 namespace {
 
-constexpr std::size_t kMostPages = 16;
+constexpr std::size_t mostPages = 16;
 
 Bytes shadedColoursOf(const GamePalette& palette, const ShadeTable& shades) {
     Bytes colours;
@@ -17,7 +17,7 @@ Bytes shadedColoursOf(const GamePalette& palette, const ShadeTable& shades) {
         const SDL_Color colour = palette.color(index);
         colours.insert(colours.end(), {colour.r, colour.g, colour.b, 255});
     }
-    colours.resize(4 * ShadeTable::kSize);
+    colours.resize(4 * ShadeTable::sheetBytes);
     return colours;
 }
 
@@ -77,8 +77,8 @@ void PaletteSheets::preparePaletteTextures(const Mesh& mesh) {
 }
 
 void PaletteSheets::addSheet(ModelTextureFrame& frame) {
-    const int width = sheets::kColumns * frame.width, height = sheets::kRows * frame.height;
-    if (frame.indices.empty() || std::max(width, height) > sheets::kPageSide) return;
+    const int width = sheets::columnCount * frame.width, height = sheets::rowCount * frame.height;
+    if (frame.indices.empty() || std::max(width, height) > sheets::pageSide) return;
     const auto room = roomFor(width, height);
     if (!room) return;
     Page& page = pages[room->page];
@@ -92,10 +92,11 @@ void PaletteSheets::addSheet(ModelTextureFrame& frame) {
     } else if (!bake(page, {free.x, free.y, width, height}, frame)) {
         return;
     }
-    constexpr float kSide = sheets::kPageSide;
-    frame.sheet = {page.texture.get(),
-                   {free.x / kSide, free.y / kSide, frame.width / kSide, frame.height / kSide},
-                   sheet};
+    constexpr float sheetSide = sheets::pageSide;
+    frame.sheet = {
+        page.texture.get(),
+        {free.x / sheetSide, free.y / sheetSide, frame.width / sheetSide, frame.height / sheetSide},
+        sheet};
 
     page.free.erase(page.free.begin() + static_cast<std::ptrdiff_t>(room->rect));
     if (free.w > width) page.free.push_back({free.x + width, free.y, free.w - width, height});
@@ -118,9 +119,9 @@ std::optional<PaletteSheets::Room> PaletteSheets::roomFor(int width, int height)
 
 bool PaletteSheets::addPage() {
     const bool indexed = currentMode == PaletteMode::Indexed;
-    const int side = indexed ? 1 : sheets::kPageSide;
+    const int side = indexed ? 1 : sheets::pageSide;
     const std::size_t bytes = 4 * static_cast<std::size_t>(side) * side;
-    if (pages.size() == kMostPages || !gpu.budget.admits(bytes)) return false;
+    if (pages.size() == mostPages || !gpu.budget.admits(bytes)) return false;
     Texture texture = gpu.create(side, side);
     if (!texture) gpu.budget.noteFail();
     if (!texture || (indexed && !program.createPage())) return false;
@@ -129,7 +130,7 @@ bool PaletteSheets::addPage() {
     texture.upload(Bytes(bytes, indexed ? 255 : 0));
     SDL_SetTextureBlendMode(texture.get(), SDL_BLENDMODE_BLEND);
     SDL_SetTextureScaleMode(texture.get(), scaleMode);
-    pages.push_back({std::move(texture), {{0, 0, sheets::kPageSide, sheets::kPageSide}}});
+    pages.push_back({std::move(texture), {{0, 0, sheets::pageSide, sheets::pageSide}}});
     return true;
 }
 
@@ -137,8 +138,8 @@ bool PaletteSheets::bake(const Page& page, SDL_Rect block, const ModelTextureFra
     Bytes pixels(4 * static_cast<std::size_t>(block.w) * block.h);
     std::uint8_t* pixel = pixels.data();
     for (int y = 0; y < block.h; ++y)
-        for (int column = 0; column < sheets::kColumns; ++column) {
-            const int shade = kDarkestShade + y / frame.height * sheets::kColumns + column;
+        for (int column = 0; column < sheets::columnCount; ++column) {
+            const int shade = darkestShade + y / frame.height * sheets::columnCount + column;
             const auto rowStart = static_cast<std::size_t>(y % frame.height) * frame.width;
             for (std::size_t source = rowStart; source < rowStart + frame.width; ++source, pixel += 4) {
                 std::memcpy(pixel, &shadedColours[4 * (256 * shade + frame.indices[source])], 3);

@@ -11,7 +11,7 @@
 namespace vh::client {
 namespace {
 
-constexpr SDL_Color kBare{170, 170, 180, 255};
+constexpr SDL_Color bare{170, 170, 180, 255};
 
 // What a face is covered with.
 struct Surface {
@@ -25,14 +25,14 @@ struct Surface {
 
     std::array<SDL_Vertex, 3> cover(const MeshTriangle& triangle, SDL_FPoint a, SDL_FPoint b,
                                     SDL_FPoint c) const {
-        const SDL_Color colour = texture ? kWhite : kBare;
+        const SDL_Color colour = texture ? pureWhite : bare;
         return {{{a, colour, corners[0]},
                  {b, colour, corners[triangle.secondCorner]},
                  {c, colour, corners[(triangle.secondCorner + 1U) % 4]}}};
     }
 };
 
-constexpr SDL_FRect kWholeTexture{0, 0, 1, 1};
+constexpr SDL_FRect wholeTexture{0, 0, 1, 1};
 
 inline ModelPoint normalThrough(const ModelPoint& a, const ModelPoint& b, const ModelPoint& c) {
     const ModelPoint u{b.x - a.x, b.y - a.y, b.z - a.z}, v{c.x - a.x, c.y - a.y, c.z - a.z};
@@ -63,13 +63,13 @@ const PaletteTextureSheet* sheetOf(const ModelTexture& texture, std::size_t colo
 }
 
 Surface shadedSurface(const PaletteTextureSheet& sheet, int shadeLevel, bool inset) {
-    const int index = shadeLevel - kDarkestShade;
+    const int index = shadeLevel - darkestShade;
     SDL_FRect cell = sheet.firstCell;
-    cell.x += static_cast<float>(index % sheets::kColumns) * cell.w;
-    cell.y += static_cast<float>(index / sheets::kColumns) * cell.h;
+    cell.x += static_cast<float>(index % sheets::columnCount) * cell.w;
+    cell.y += static_cast<float>(index / sheets::columnCount) * cell.h;
     if (inset) {
-        constexpr float kTexel = 1.0F / sheets::kPageSide;
-        cell = {cell.x + kTexel / 2, cell.y + kTexel / 2, cell.w - kTexel, cell.h - kTexel};
+        constexpr float texel = 1.0F / sheets::pageSide;
+        cell = {cell.x + texel / 2, cell.y + texel / 2, cell.w - texel, cell.h - texel};
     }
     if (sheet.sheet >= 0) {
         const SDL_FPoint tag = sheets::coordinateTag(sheet.sheet);
@@ -80,10 +80,10 @@ Surface shadedSurface(const PaletteTextureSheet& sheet, int shadeLevel, bool ins
 }
 
 Surface unshadedSurface(const ModelTexture* texture, const WalkStyle& style) {
-    if (!texture) return {nullptr, kWholeTexture};
+    if (!texture) return {nullptr, wholeTexture};
     if (style.atlasPage && texture->atlasRect) return {style.atlasPage, texture->atlasCoordinates};
     const std::size_t frame = texture->frameIndex(style.colour);
-    return {frame < texture->frames.size() ? texture->frames[frame].texture.get() : nullptr, kWholeTexture};
+    return {frame < texture->frames.size() ? texture->frames[frame].texture.get() : nullptr, wholeTexture};
 }
 
 std::span<const MeshFace> facesOf(const Mesh& mesh, std::size_t piece) {
@@ -100,7 +100,7 @@ Surface surfaceOf(const Mesh& mesh, const PosedMesh& posed, const PosedMesh::Pie
     const PaletteTextureSheet* sheet = texture && style.shaded ? sheetOf(*texture, style.colour) : nullptr;
     if (!sheet) return unshadedSurface(texture, style);
     const int level =
-        piece.shaded ? retailModelShadeLevel(normalOf(posed, mesh.triangles[face.firstTriangle])) : kUnshaded;
+        piece.shaded ? retailModelShadeLevel(normalOf(posed, mesh.triangles[face.firstTriangle])) : unshaded;
     return shadedSurface(*sheet, level, style.insetCells);
 }
 
@@ -142,11 +142,12 @@ bool ShadowShape::sameBitsAs(const ShadowShape& other) const {
 }
 
 int retailModelShadeLevel(ModelPoint normal) {
-    constexpr ModelPoint kLight{-0.464991F, 0.813733F, -0.348743F};
+    constexpr ModelPoint towardsLight{-0.464991F, 0.813733F, -0.348743F};
     const float length = std::sqrt(normal.y * normal.y + normal.x * normal.x + normal.z * normal.z);
-    const float light = (normal.x * kLight.x + normal.y * kLight.y + normal.z * kLight.z) / length;
-    if (!(light > 0)) return kDarkestShade;
-    return kDarkestShade + static_cast<int>((kShadeCount - 1) * std::min(light, 1.0F));
+    const float light =
+        (normal.x * towardsLight.x + normal.y * towardsLight.y + normal.z * towardsLight.z) / length;
+    if (!(light > 0)) return darkestShade;
+    return darkestShade + static_cast<int>((shadeCount - 1) * std::min(light, 1.0F));
 }
 
 ModelPoint normalOf(const PosedMesh& posed, const MeshTriangle& triangle) {
@@ -164,14 +165,14 @@ void bindPieces(const Mesh& mesh, std::span<const std::string> names, PieceBindi
 
 void poseMesh(const Mesh& mesh, const PieceBinding& binding, std::span<const cob::PieceState> states,
               const Xform& toView, PosedMesh& posed) {
-    static constexpr cob::PieceState kAtRest;
+    static constexpr cob::PieceState atRest;
     if (posed.pieces.size() < mesh.pieces.size()) posed.pieces.resize(mesh.pieces.size());
     if (posed.points.size() < mesh.vertices.size()) posed.points.resize(mesh.vertices.size());
 
     for (std::size_t i = 0; i < mesh.pieces.size(); ++i) {
         const PieceMeta& piece = mesh.pieces[i];
         const auto bound = static_cast<std::size_t>(binding[i]);
-        const cob::PieceState& state = bound < states.size() ? states[bound] : kAtRest;
+        const cob::PieceState& state = bound < states.size() ? states[bound] : atRest;
         const Xform& parent =
             piece.parent < 0 ? toView : posed.pieces[static_cast<std::size_t>(piece.parent)].xform;
         const Xform xform = scriptTransform(parent, piece.offset, &state);

@@ -85,7 +85,7 @@ struct ShadowShape {
     bool sameBitsAs(const ShadowShape& other) const;
 };
 
-constexpr int kDarkestShade = 5, kShadeCount = 20, kUnshaded = 15;
+constexpr int darkestShade = 5, shadeCount = 20, unshaded = 15;
 
 inline SDL_FPoint onScreen(ModelPoint point) { return {point.x, -(point.z + point.y / 2)}; }
 

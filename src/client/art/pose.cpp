@@ -53,9 +53,9 @@ Xform scriptTransform(const Xform& parent, const std::array<float, 3>& offset, c
 }
 
 Xform modelBodyTransform(std::uint16_t pitch, std::uint16_t roll) {
-    constexpr float kRadiansPerStep = static_cast<float>(2 * std::numbers::pi / 65536);
-    const Turn x(-static_cast<std::int16_t>(pitch) * kRadiansPerStep);
-    const Turn z(-static_cast<std::int16_t>(roll) * kRadiansPerStep);
+    constexpr float radiansPerStep = static_cast<float>(2 * std::numbers::pi / 65536);
+    const Turn x(-static_cast<std::int16_t>(pitch) * radiansPerStep);
+    const Turn z(-static_cast<std::int16_t>(roll) * radiansPerStep);
     return {{z.cos, -z.sin, 0, x.cos * z.sin, x.cos * z.cos, -x.sin, x.sin * z.sin, x.sin * z.cos, x.cos},
             {}};
 }

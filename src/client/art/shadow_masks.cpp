@@ -5,11 +5,11 @@
 namespace vh::client {
 namespace {
 
-constexpr int kPageSide = 1024;
-constexpr std::uint64_t kMostCoverageBytes = 16 << 20;
+constexpr int pageSide = 1024;
+constexpr std::uint64_t mostCoverageBytes = 16 << 20;
 
 SDL_Color maskTexel(std::uint8_t alpha) {
-    const auto light = static_cast<Uint8>(255 - alpha * kShadowStrength / 255);
+    const auto light = static_cast<Uint8>(255 - alpha * shadowStrength / 255);
     return {light, light, light, 255};
 }
 
@@ -67,10 +67,10 @@ ShadowMasks::Page* ShadowMasks::pageWithRoom(Gpu& gpu, int width, int height) {
         if (page.shelfY + height <= page.height && width <= page.width) return &page;
     }
     const PixelSize largest = gpu.largestTexture();
-    const int widest = largest.w > 0 ? largest.w : kPageSide, tallest = largest.h > 0 ? largest.h : kPageSide;
+    const int widest = largest.w > 0 ? largest.w : pageSide, tallest = largest.h > 0 ? largest.h : pageSide;
     if (width > widest || height > tallest) return nullptr;
-    return addPage(gpu, std::max(std::min(widest, kPageSide), width),
-                   std::max(std::min(tallest, kPageSide), height));
+    return addPage(gpu, std::max(std::min(widest, pageSide), width),
+                   std::max(std::min(tallest, pageSide), height));
 }
 
 ShadowMasks::Page* ShadowMasks::addPage(Gpu& gpu, int width, int height) {
@@ -81,7 +81,7 @@ ShadowMasks::Page* ShadowMasks::addPage(Gpu& gpu, int width, int height) {
     std::uint64_t coverageBytes = page.masks.bytes();
     for (const Page& other : pages) coverageBytes += other.coverage.bytes();
     if (gpu.accelerated() && SDL_RenderTargetSupported(gpu.renderer()) &&
-        coverageBytes <= kMostCoverageBytes && gpu.budget.hasRoom(page.masks.bytes()))
+        coverageBytes <= mostCoverageBytes && gpu.budget.hasRoom(page.masks.bytes()))
         page.coverage = gpu.create(width, height);
     if (page.coverage) SDL_SetTextureBlendMode(page.coverage.get(), SDL_BLENDMODE_BLEND);
     return &pages.emplace_back(std::move(page));

@@ -9,7 +9,7 @@
 namespace vh::client {
 
 // How much of the ground's light a shadow takes, of 255.
-constexpr std::uint8_t kShadowStrength = 115;
+constexpr std::uint8_t shadowStrength = 115;
 
 // Where the shadow mask of one texture frame lies. Frames without holes have none.
 struct ShadowMaskFrame {

@@ -10,12 +10,12 @@
 namespace vh::client {
 
 std::span<const gaf::Sequence> SpriteFiles::sequencesOf(std::string_view name) {
-    constexpr std::size_t kMostKept = 16;
+    constexpr std::size_t mostKept = 16;
     const std::string path = "anims/" + lowered(name) + ".gaf";
     if (const auto kept = std::ranges::find(recent, path, &File::path); kept != recent.end())
         return kept->sequences;
 
-    if (recent.size() == kMostKept) recent.pop_front();
+    if (recent.size() == mostKept) recent.pop_front();
     File& file = recent.emplace_back(File{path, {}});
     try {
         if (palette.ready) file.sequences = gaf::load(vfs.read(path), palette.source, gaf::noKey, path);
@@ -26,8 +26,8 @@ std::span<const gaf::Sequence> SpriteFiles::sequencesOf(std::string_view name) {
 }
 
 Texture SpriteFiles::textureOf(int width, int height, ByteView pixels) const {
-    static constexpr std::array<std::uint8_t, 4> kClear{};
-    if (width == 0 || height == 0) return textureOf(1, 1, kClear);
+    static constexpr std::array<std::uint8_t, 4> clearColour{};
+    if (width == 0 || height == 0) return textureOf(1, 1, clearColour);
     Texture texture = gpu.create(width, height);
     if (!texture) return {};
     premulUpload(texture.get(), pixels, width);

@@ -8,7 +8,7 @@
 namespace vh::client {
 
 SDL_FRect hitBoxOf(const Mesh& mesh) {
-    if (mesh.triangles.empty()) return kDefaultHitBox;
+    if (mesh.triangles.empty()) return defaultHitBox;
     PosedMesh posed;
     poseMesh(mesh, PieceBinding(mesh.pieces.size(), -1), {}, Xform{}, posed);
 

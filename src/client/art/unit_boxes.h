@@ -18,8 +18,8 @@ struct SelectionRingBox {
 };
 
 // What a unit has whose model is not loaded.
-constexpr SDL_FRect kDefaultHitBox{-12, -28, 24, 30};
-constexpr SelectionRingBox kDefaultRingBox{12, 12};
+constexpr SDL_FRect defaultHitBox{-12, -28, 24, 30};
+constexpr SelectionRingBox defaultRingBox{12, 12};
 
 // The rectangle, in pixels at zoom 1 from a unit's drawn point, that covers its model at rest at every
 // heading.

@@ -12,14 +12,14 @@
 namespace vh::client {
 namespace {
 
-constexpr float kTilt = -0.6F;
+constexpr float tilt = -0.6F;
 
 void fitIntoIcon(std::span<SDL_Vertex> vertices) {
-    constexpr float kCentre = UnitPictures::kIconSide / 2.0F, kFilled = 0.82F * UnitPictures::kIconSide;
+    constexpr float centre = UnitPictures::iconSide / 2.0F, filled = 0.82F * UnitPictures::iconSide;
     const Extent box = extentOf(vertices);
-    const float scale = kFilled / std::max({box.width(), box.height(), 1.0F});
+    const float scale = filled / std::max({box.width(), box.height(), 1.0F});
     const ScreenPlace place{
-        {kCentre - scale * (box.left + box.right) / 2, kCentre - scale * (box.top + box.bottom) / 2}, scale};
+        {centre - scale * (box.left + box.right) / 2, centre - scale * (box.top + box.bottom) / 2}, scale};
     for (SDL_Vertex& vertex : vertices) vertex.position = place(vertex.position);
 }
 
@@ -50,9 +50,9 @@ SDL_Texture* UnitPictures::modelIcon(const Mesh& mesh, const Pose& pose, std::si
     if (const auto found = modelIcons.find(key); found != modelIcons.end()) return found->second.get();
     if (gpu.budget.heldOff()) return nullptr;
 
-    SortedModel& model = painter.build(mesh, {{}, pose, view == IconView::Tilted ? kTilt : 0, colour, {}});
+    SortedModel& model = painter.build(mesh, {{}, pose, view == IconView::Tilted ? tilt : 0, colour, {}});
     if (model.vertices.empty()) return modelIcons[key].get();
-    Texture icon = gpu.create(kIconSide, kIconSide, SDL_TEXTUREACCESS_TARGET);
+    Texture icon = gpu.create(iconSide, iconSide, SDL_TEXTUREACCESS_TARGET);
     if (!icon) {
         gpu.budget.noteFail();
         return nullptr;

@@ -21,7 +21,7 @@ enum class IconView : std::uint8_t { Straight, Tilted };
 // The portraits of units. Each is made once, and one that cannot be made stays null.
 class UnitPictures {
   public:
-    static constexpr int kIconSide = 64;
+    static constexpr int iconSide = 64;
 
     UnitPictures(Gpu& target, const hpi::Vfs& data, ModelPainter& models)
         : gpu(target), vfs(data), painter(models) {}

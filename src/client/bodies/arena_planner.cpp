@@ -5,14 +5,13 @@
 namespace vh::render {
 namespace {
 
-constexpr std::size_t kLeastCapacity = 65536, kMostCapacity = (64 << 20) / sizeof(SDL_Vertex),
-                      kGranule = 16384;
-constexpr std::size_t kLeastMigration = 32768, kOversizeFactor = 4;
-constexpr client::FrameTime kOversizeTime{300, 5000};
-constexpr std::uint64_t kCoolDownFrames = 120;
+constexpr std::size_t leastCapacity = 65536, mostCapacity = (64 << 20) / sizeof(SDL_Vertex), granule = 16384;
+constexpr std::size_t leastMigration = 32768, oversizeFactor = 4;
+constexpr client::FrameTime oversizeTime{300, 5000};
+constexpr std::uint64_t coolDownFrames = 120;
 
 std::size_t eighthOf(std::size_t total) { return (total + 7) / 8; }
-std::size_t migrationBudget(std::size_t total) { return std::max(kLeastMigration, eighthOf(total)); }
+std::size_t migrationBudget(std::size_t total) { return std::max(leastMigration, eighthOf(total)); }
 std::uint8_t otherThan(std::uint8_t slot) { return slot ^ 1; }
 
 }  // namespace
@@ -36,7 +35,7 @@ const VertexArenaPlanner::Plan& VertexArenaPlanner::plan(std::span<const client:
 
 void VertexArenaPlanner::abandon(client::FrameTime now) {
     reset();
-    retryFrame = now.frames + kCoolDownFrames;
+    retryFrame = now.frames + coolDownFrames;
 }
 
 void VertexArenaPlanner::reset() {
@@ -75,13 +74,13 @@ bool VertexArenaPlanner::chooseBuffer(std::span<const Command> commands, std::si
             needed += missing(command, current.slot);
 
     const std::size_t required = total + eighthOf(total);
-    if (own.capacity <= std::max(kLeastCapacity, kOversizeFactor * total)) lastWellSized = now;
+    if (own.capacity <= std::max(leastCapacity, oversizeFactor * total)) lastWellSized = now;
     current.result = Result::Placed;
-    if (own.capacity >= std::max(needed, required) && !now.isAtLeast(kOversizeTime, lastWellSized))
+    if (own.capacity >= std::max(needed, required) && !now.isAtLeast(oversizeTime, lastWellSized))
         return true;
 
-    const std::size_t wanted = std::max((2 * total + kGranule - 1) / kGranule * kGranule, kLeastCapacity);
-    const std::size_t capacity = std::min({wanted, kMostCapacity, budget});
+    const std::size_t wanted = std::max((2 * total + granule - 1) / granule * granule, leastCapacity);
+    const std::size_t capacity = std::min({wanted, mostCapacity, budget});
     if (capacity < required) return false;
     // A buffer that fills up while bodies are still moving in is replaced, and the move is given up.
     if (migrating) slots[otherThan(current.slot)] = {};

@@ -89,7 +89,7 @@ void Bodies::drawShadowBatch(std::span<const UnitGeom* const> batch) {
         for (const UnitGeom* geom : batch) {
             if (geom->shadowPage != texture) continue;
             const auto quad =
-                texturedQuad(geom->shadowOnScreen, geom->shadowOnPage, {0, 0, 0, kShadowStrength});
+                texturedQuad(geom->shadowOnScreen, geom->shadowOnPage, {0, 0, 0, shadowStrength});
             scratch.insert(scratch.end(), quad.begin(), quad.end());
         }
         art.submit.draw(texture, scratch);

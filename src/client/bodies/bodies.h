@@ -61,7 +61,7 @@ class Bodies {
     GeometryPool geometry;
     std::vector<GeometryBuilder> builders;  // one for each thread of the pool
     render::WorkPlan plan;
-    std::array<SDL_Texture*, kColourCount> atlasPages{};
+    std::array<SDL_Texture*, colourCount> atlasPages{};
     std::uint64_t artGeneration = 0;
     DistantModels impostors;
     ShadowAtlas shadows;

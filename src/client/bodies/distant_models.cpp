@@ -10,14 +10,14 @@
 namespace vh::client {
 namespace {
 
-constexpr float kNearestZoom = 0.6F, kLargestBody = 28;
-constexpr std::size_t kFewestVertices = 96, kMostBakes = 128;
-constexpr std::uint64_t kFreshMs = 66, kSweepEvery = 60, kIdleFrames = 120;
+constexpr float nearestZoom = 0.6F, largestBody = 28;
+constexpr std::size_t fewestVertices = 96, mostBakes = 128;
+constexpr std::uint64_t freshMs = 66, sweepEvery = 60, idleFrames = 120;
 // A picture lies this far inside its tile, and its quad shows one pixel of that margin.
-constexpr int kMargin = 2;
+constexpr int margin = 2;
 
 bool takesPages(const Gpu& gpu) {
-    const auto fits = [](int limit) { return limit == 0 || limit >= DistantPages::kSide; };
+    const auto fits = [](int limit) { return limit == 0 || limit >= DistantPages::side; };
     return gpu.accelerated() && SDL_RenderTargetSupported(gpu.renderer()) && fits(gpu.largestTexture().w) &&
            fits(gpu.largestTexture().h);
 }
@@ -34,12 +34,12 @@ int DistantPages::takeSlot(Gpu& gpu) {
     int tile = 0;
     while (page->used[tile]) ++tile;
     page->used.set(tile);
-    return static_cast<int>(page - pages.begin()) * kTiles + tile;
+    return static_cast<int>(page - pages.begin()) * tiles + tile;
 }
 
 bool DistantPages::create(Gpu& gpu, Page& page) {
-    if (blendRefused || !gpu.budget.admits(4 * kSide * kSide)) return false;
-    Texture texture = gpu.create(kSide, kSide, SDL_TEXTUREACCESS_TARGET);
+    if (blendRefused || !gpu.budget.admits(4 * side * side)) return false;
+    Texture texture = gpu.create(side, side, SDL_TEXTUREACCESS_TARGET);
     if (!texture) {
         gpu.budget.noteFail();
         return false;
@@ -57,20 +57,20 @@ void DistantPages::releaseEmptyPages() {
 }
 
 int DistantPages::sparsePage() const {
-    int last = kMostPages - 1;
+    int last = mostPages - 1;
     while (last > 0 && !pages[last].texture) --last;
     std::size_t room = 0;
-    for (int i = 0; i < last; ++i) room += pages[i].texture ? kTiles - pages[i].used.count() : 0;
-    return last > 0 && pages[last].used.count() <= std::min<std::size_t>(room, kTiles / 4) ? last : -1;
+    for (int i = 0; i < last; ++i) room += pages[i].texture ? tiles - pages[i].used.count() : 0;
+    return last > 0 && pages[last].used.count() <= std::min<std::size_t>(room, tiles / 4) ? last : -1;
 }
 
 void DistantModels::beginFrame(float zoom, std::uint64_t nowMs) {
     now = {now.frames + 1, nowMs};
     view[0] = zoom;
     SDL_RenderGetScale(gpu.renderer(), &view[1], &view[2]);
-    possible = zoom <= kNearestZoom && view[1] > 0 && view[2] > 0 && !pages.unsupported() && takesPages(gpu);
+    possible = zoom <= nearestZoom && view[1] > 0 && view[2] > 0 && !pages.unsupported() && takesPages(gpu);
     counted = {};
-    if (now.frames % kSweepEvery == 0) sweep();
+    if (now.frames % sweepEvery == 0) sweep();
 }
 
 bool DistantModels::holds(const UnitGeom& geom) const {
@@ -93,7 +93,7 @@ void DistantModels::prepare(std::span<const GeometryPool::Claim> claims, Geometr
             continue;
         }
         if (geom.distant()) builder.buildUnitGeom(inFull, *claim.unit, geom);
-        if (bakes.size() < kMostBakes && entry.refusedStamp != geom.stamp) requestBake(entry, geom);
+        if (bakes.size() < mostBakes && entry.refusedStamp != geom.stamp) requestBake(entry, geom);
     }
     if (!possible) return;
     bakeAll();
@@ -107,10 +107,10 @@ void DistantModels::clear() {
 }
 
 bool DistantModels::isCandidate(const UnitGeom& geom) const {
-    return possible && geom.mayBeDistant && geom.vertices.size() >= kFewestVertices;
+    return possible && geom.mayBeDistant && geom.vertices.size() >= fewestVertices;
 }
 
-bool DistantModels::isYoung(const Entry& entry) const { return now.ms - entry.bakedAtMs <= kFreshMs; }
+bool DistantModels::isYoung(const Entry& entry) const { return now.ms - entry.bakedAtMs <= freshMs; }
 
 DistantModels::Entry& DistantModels::entryOf(const UnitGeom& geom) {
     if (geom.handle.index >= entries.size()) entries.resize(geom.handle.index + 1);
@@ -122,11 +122,11 @@ DistantModels::Entry& DistantModels::entryOf(const UnitGeom& geom) {
 }
 
 void DistantModels::requestBake(Entry& entry, const UnitGeom& geom) {
-    constexpr float kLargestPicture = DistantPages::kTileSide - 2 * kMargin;
+    constexpr float largestPicture = DistantPages::tileSide - 2 * margin;
     const Extent body = extentOf(geom.vertices);
     const float width = std::ceil(body.width() * view[1]), height = std::ceil(body.height() * view[2]);
-    const bool fits = body.width() <= kLargestBody && body.height() <= kLargestBody && width >= 1 &&
-                      height >= 1 && width <= kLargestPicture && height <= kLargestPicture;
+    const bool fits = body.width() <= largestBody && body.height() <= largestBody && width >= 1 &&
+                      height >= 1 && width <= largestPicture && height <= largestPicture;
     if (!fits || geom.look.reveal < 1 || geom.look.alpha < 255) {
         entry.refusedStamp = geom.stamp;
         return;
@@ -162,8 +162,8 @@ bool DistantModels::bake(const Bake& request) {
     moved = request.geom->vertices;
     for (SDL_Vertex& vertex : moved)
         vertex.position = {
-            (vertex.position.x - request.corner.x) * view[1] + static_cast<float>(tile.x + kMargin),
-            (vertex.position.y - request.corner.y) * view[2] + static_cast<float>(tile.y + kMargin)};
+            (vertex.position.x - request.corner.x) * view[1] + static_cast<float>(tile.x + margin),
+            (vertex.position.y - request.corner.y) * view[2] + static_cast<float>(tile.y + margin)};
     forEachRun(request.geom->runs, moved, [&](SDL_Texture* texture, std::span<const SDL_Vertex> run) {
         if (texture) drawn = drawn && sheets.drawModelRun(texture, run);
     });
@@ -172,13 +172,13 @@ bool DistantModels::bake(const Bake& request) {
 
 void DistantModels::show(const Entry& entry, UnitGeom& geom, GeometryBuilder& builder) const {
     if (!entry.valid) return;
-    constexpr float kSide = DistantPages::kSide;
+    constexpr float side = DistantPages::side;
     const SDL_Rect tile = DistantPages::tileOf(entry.slot);
     const auto quad = texturedQuad({geom.anchor.x + entry.offset.x, geom.anchor.y + entry.offset.y,
                                     entry.size.w / view[1], entry.size.h / view[2]},
-                                   {(tile.x + kMargin - 1) / kSide, (tile.y + kMargin - 1) / kSide,
-                                    entry.size.w / kSide, entry.size.h / kSide},
-                                   kWhite);
+                                   {(tile.x + margin - 1) / side, (tile.y + margin - 1) / side,
+                                    entry.size.w / side, entry.size.h / side},
+                                   pureWhite);
     const bool same = std::memcmp(quad.data(), geom.impostor.quad.data(), sizeof(quad)) == 0;
     geom.impostor = {pages.textureOf(entry.slot), quad, same ? geom.impostor.stamp : builder.nextStamp()};
 }
@@ -186,11 +186,11 @@ void DistantModels::show(const Entry& entry, UnitGeom& geom, GeometryBuilder& bu
 // The few pictures on a page that is hardly needed are simply baked again elsewhere.
 void DistantModels::sweep() {
     for (Entry& entry : entries)
-        if (now.frames - entry.lastSeen > kIdleFrames) forget(entry);
+        if (now.frames - entry.lastSeen > idleFrames) forget(entry);
     pages.releaseEmptyPages();
     const int sparse = pages.sparsePage();
     for (Entry& entry : entries)
-        if (entry.slot >= 0 && entry.slot / DistantPages::kTiles == sparse) forget(entry);
+        if (entry.slot >= 0 && entry.slot / DistantPages::tiles == sparse) forget(entry);
     pages.releaseEmptyPages();
 }
 

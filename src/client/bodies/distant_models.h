@@ -15,20 +15,19 @@ struct BuildContext;
 // a page, plus the tile's.
 class DistantPages {
   public:
-    static constexpr int kSide = 2048, kTileSide = 64, kTilesAcross = kSide / kTileSide;
-    static constexpr int kTiles = kTilesAcross * kTilesAcross, kMostPages = 4;
+    static constexpr int side = 2048, tileSide = 64, tilesAcross = side / tileSide;
+    static constexpr int tiles = tilesAcross * tilesAcross, mostPages = 4;
 
     // Returns the lowest free slot, or -1 when there is none and no page can be had.
     int takeSlot(Gpu& gpu);
-    void releaseSlot(int slot) { pages[slot / kTiles].used.reset(slot % kTiles); }
+    void releaseSlot(int slot) { pages[slot / tiles].used.reset(slot % tiles); }
     void releaseEmptyPages();
     // The last page, if it is nearly empty and the others have room for its tiles; else -1.
     int sparsePage() const;
 
-    SDL_Texture* textureOf(int slot) const { return pages[slot / kTiles].texture.get(); }
+    SDL_Texture* textureOf(int slot) const { return pages[slot / tiles].texture.get(); }
     static SDL_Rect tileOf(int slot) {
-        return {slot % kTilesAcross * kTileSide, slot % kTiles / kTilesAcross * kTileSide, kTileSide,
-                kTileSide};
+        return {slot % tilesAcross * tileSide, slot % tiles / tilesAcross * tileSide, tileSide, tileSide};
     }
     // The renderer cannot blend premultiplied colours, so there will never be a page.
     bool unsupported() const { return blendRefused; }
@@ -36,12 +35,12 @@ class DistantPages {
   private:
     struct Page {
         Texture texture;
-        std::bitset<kTiles> used;
+        std::bitset<tiles> used;
     };
 
     bool create(Gpu& gpu, Page& page);
 
-    std::array<Page, kMostPages> pages;
+    std::array<Page, mostPages> pages;
     bool blendRefused = false;
 };
 

@@ -12,8 +12,8 @@
 namespace vh::client {
 namespace {
 
-constexpr float kTurn = 2 * std::numbers::pi_v<float>;
-constexpr float kHuesPerSecond = 0.8F, kHopPace = 8, kBeatsPerSecond = 2.533F;
+constexpr float fullTurn = 2 * std::numbers::pi_v<float>;
+constexpr float huesPerSecond = 0.8F, hopPace = 8, beatsPerSecond = 2.533F;
 
 float secondsDanced(const Moment& m, const UnitR& unit) {
     const auto& starts = m.viewer.seats.danceStartMs;
@@ -29,19 +29,19 @@ SDL_Color rainbow(float hue) {
             channel(2 - std::abs(sixths - 4)), 255};
 }
 
-float swing(float seconds) { return std::sin(kTurn * kBeatsPerSecond * seconds); }
+float swing(float seconds) { return std::sin(fullTurn * beatsPerSecond * seconds); }
 float beat(float seconds) { return std::pow(std::max(swing(seconds), 0.0F), 2.0F); }
 
 void drawDisc(Gpu& gpu, SDL_FPoint centre, float radius, SDL_Color colour) {
-    constexpr std::size_t kSegments = 24;
+    constexpr std::size_t segments = 24;
     const auto rim = [&](std::size_t step) {
-        const float angle = kTurn * static_cast<float>(step) / kSegments;
+        const float angle = fullTurn * static_cast<float>(step) / segments;
         return SDL_Vertex{{centre.x + radius * std::cos(angle), centre.y + radius / 2 * std::sin(angle)},
                           withAlpha(colour, 0),
                           {}};
     };
-    std::array<SDL_Vertex, 3 * kSegments> fan;
-    for (std::size_t i = 0; i < kSegments; ++i) {
+    std::array<SDL_Vertex, 3 * segments> fan;
+    for (std::size_t i = 0; i < segments; ++i) {
         fan[3 * i] = {centre, colour, {}};
         fan[3 * i + 1] = rim(i);
         fan[3 * i + 2] = rim(i + 1);
@@ -58,7 +58,7 @@ EmoteMotion emoteMotion(const Moment& m, const UnitR& unit) {
     const float t = secondsDanced(m, unit);
     if (headbanging(m, unit)) return {true, 0.55F * swing(t), -16 * beat(t), {210, 40, 40, 255}, beat(t) / 2};
     if (dancing(m, unit))
-        return {true, kTurn * t, 11 * std::abs(std::sin(kHopPace * t)), rainbow(kHuesPerSecond * t), 0.5F};
+        return {true, fullTurn * t, 11 * std::abs(std::sin(hopPace * t)), rainbow(huesPerSecond * t), 0.5F};
     return {};
 }
 
@@ -67,8 +67,8 @@ void drawEmoteDisc(Gpu& gpu, const Moment& m, const UnitR& unit, SDL_FPoint cent
     const float radius =
         static_cast<float>(12 * std::max(unit.type->footprintX, unit.type->footprintZ) + 22) * m.camera.zoom;
     if (dancing(m, unit))
-        drawDisc(gpu, centre, radius * (0.85F + 0.15F * std::sin(kHopPace * t)),
-                 withAlpha(rainbow(kHuesPerSecond * t + 0.5F), 150));
+        drawDisc(gpu, centre, radius * (0.85F + 0.15F * std::sin(hopPace * t)),
+                 withAlpha(rainbow(huesPerSecond * t + 0.5F), 150));
     if (headbanging(m, unit)) {
         const auto level = [&](float least, float more) {
             return static_cast<Uint8>(least + more * beat(t));

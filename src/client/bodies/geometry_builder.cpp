@@ -23,7 +23,7 @@ struct GeometryBuilder::Inputs {
 
 namespace {
 
-constexpr float kShadowAside = 5;
+constexpr float shadowAside = 5;
 
 // How the shape of a unit differs from the one that is built. Each includes those before it.
 enum class ShapeChange { None, Surface, Outline };
@@ -87,7 +87,7 @@ SDL_Color colourAt(const BodyLook& look, SDL_Color colour, float screenY) {
 void colourVertices(UnitGeom& geom) {
     const bool fresh = (geom.ran & stage::geometry) != 0;
     if (fresh && geom.look == BodyLook{}) return;
-    for (SDL_Vertex& vertex : geom.vertices) vertex.color = colourAt(geom.look, kWhite, vertex.position.y);
+    for (SDL_Vertex& vertex : geom.vertices) vertex.color = colourAt(geom.look, pureWhite, vertex.position.y);
 }
 
 float costOf(const UnitGeom& geom) {
@@ -136,7 +136,7 @@ GeometryBuilder::Inputs GeometryBuilder::inputsOf(const BuildContext& context, c
                   .castsShadow = m.prefs.unitShadows && !unit.underConstruction && !unit.type->noShadow};
     inputs.place = {{anchor.x, anchor.y - emote.hop * zoom}, zoom};
     const float shadowY = flies ? m.projectGround(point).y : anchor.y;
-    inputs.shadowPlace = {{anchor.x + kShadowAside * zoom, shadowY}, zoom};
+    inputs.shadowPlace = {{anchor.x + shadowAside * zoom, shadowY}, zoom};
     inputs.look = lookOf(context, unit, emote);
     return inputs;
 }

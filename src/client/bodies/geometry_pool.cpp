@@ -7,26 +7,26 @@
 namespace vh::client {
 namespace {
 
-constexpr std::uint32_t kNoSlot = UINT32_MAX;
-constexpr FrameTime kIdleTime{31, 2001}, kRetainTime{0, 4000};
-constexpr std::size_t kIdleBytes = 32 << 20, kIdleCount = 8192, kRetainBytes = 8 << 20;
+constexpr std::uint32_t noSlot = UINT32_MAX;
+constexpr FrameTime idleTime{31, 2001}, retainTime{0, 4000};
+constexpr std::size_t idleBytes = 32 << 20, idleCount = 8192, retainBytes = 8 << 20;
 
 }  // namespace
 
 void GeometryPool::beginClaims(const Frame& frame, std::uint64_t nowMs) {
     now = {now.frames + 1, nowMs};
     claimed.clear();
-    if (slotById.size() < frame.idToSlot.size()) slotById.resize(frame.idToSlot.size(), kNoSlot);
+    if (slotById.size() < frame.idToSlot.size()) slotById.resize(frame.idToSlot.size(), noSlot);
 }
 
 void GeometryPool::claim(const Frame& frame, const UnitR& unit) {
     if (frame.unit(unit.id) != &unit) return;
     std::uint32_t index = slotOf(unit.id);
-    if (index != kNoSlot && slots[index].touched.frames == now.frames) return;
-    if (index != kNoSlot && (slots[index].epoch != frame.epoch || slots[index].type != unit.type))
-        release(std::exchange(index, kNoSlot));
+    if (index != noSlot && slots[index].touched.frames == now.frames) return;
+    if (index != noSlot && (slots[index].epoch != frame.epoch || slots[index].type != unit.type))
+        release(std::exchange(index, noSlot));
 
-    if (index == kNoSlot) {
+    if (index == noSlot) {
         const render::RenderHandle handle = handles.acquire();
         index = slotById[static_cast<std::size_t>(unit.id)] = handle.index;
         slots.resize(handles.size());
@@ -64,17 +64,17 @@ void GeometryPool::endClaims(const Frame& frame) {
     for (std::uint32_t index = 0; index < slots.size(); ++index) {
         Slot& slot = slots[index];
         if (slot.id < 0) {
-            if (now.isAtLeast(kRetainTime, slot.touched)) slot.geom.reset();
+            if (now.isAtLeast(retainTime, slot.touched)) slot.geom.reset();
             if (slot.geom) released.push_back(index);
         } else if (slot.touched.frames != now.frames) {
             const UnitR* unit = frame.unit(slot.id);
             const bool exists = unit && unit->type == slot.type && frame.epoch == slot.epoch;
-            if (exists && !now.isAtLeast(kIdleTime, slot.touched)) idle.push_back(index);
+            if (exists && !now.isAtLeast(idleTime, slot.touched)) idle.push_back(index);
             else releaseAndList(index);
         }
     }
-    keepWithin(idle, kIdleBytes, kIdleCount, releaseAndList);
-    keepWithin(released, kRetainBytes, SIZE_MAX, [&](std::uint32_t index) { slots[index].geom.reset(); });
+    keepWithin(idle, idleBytes, idleCount, releaseAndList);
+    keepWithin(released, retainBytes, SIZE_MAX, [&](std::uint32_t index) { slots[index].geom.reset(); });
 
     while (!slots.empty() && !slots.back().geom) slots.pop_back();
     handles.trim(slots.size());
@@ -82,7 +82,7 @@ void GeometryPool::endClaims(const Frame& frame) {
 
 UnitGeom* GeometryPool::find(std::int32_t id) const {
     const std::uint32_t index = slotOf(id);
-    return index != kNoSlot && slots[index].touched.frames == now.frames ? slots[index].geom.get() : nullptr;
+    return index != noSlot && slots[index].touched.frames == now.frames ? slots[index].geom.get() : nullptr;
 }
 
 void GeometryPool::clearEntries() {
@@ -91,9 +91,9 @@ void GeometryPool::clearEntries() {
 }
 
 std::uint32_t GeometryPool::slotOf(std::int32_t id) const {
-    if (static_cast<std::size_t>(id) >= slotById.size()) return kNoSlot;
+    if (static_cast<std::size_t>(id) >= slotById.size()) return noSlot;
     const std::uint32_t index = slotById[static_cast<std::size_t>(id)];
-    return index < slots.size() && slots[index].id == id ? index : kNoSlot;
+    return index < slots.size() && slots[index].id == id ? index : noSlot;
 }
 
 void GeometryPool::release(std::uint32_t index) {

@@ -52,7 +52,7 @@ void ModelRuns::planSpans(const DrawList& list) {
             vertices += list.ops[end].vertexCount;
             indexed |= sheets.paletteProgram(list.ops[end].texture) != nullptr;
         }
-        if (indexed || vertices >= GeometrySubmit::kNativeThreshold) routes[first].spanEnd = end;
+        if (indexed || vertices >= GeometrySubmit::nativeThreshold) routes[first].spanEnd = end;
         else std::fill(routes.begin() + first, routes.begin() + end, Route{});
     }
 }

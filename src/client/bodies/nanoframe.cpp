@@ -8,9 +8,9 @@
 namespace vh::client {
 namespace {
 
-constexpr int kLargestSide = 1024;
-constexpr std::int64_t kOne = 1 << 16;
-constexpr std::uint32_t kBare = 0xAAAAB4FF;
+constexpr int largestSide = 1024;
+constexpr std::int64_t one = 1 << 16;
+constexpr std::uint32_t bare = 0xAAAAB4FF;
 
 // A model file may hold any number, also none at all.
 std::int64_t floorOf(float value) {
@@ -22,9 +22,9 @@ std::uint8_t byteOf(std::int64_t fixed) { return static_cast<std::uint8_t>(fixed
 // Runs up and down the 16 palette entries that are set aside for nanoframes.
 std::uint32_t shimmer(const GamePalette& palette, const NanoStyle& style, std::uint32_t salt,
                       std::uint64_t pace) {
-    constexpr std::size_t kFirst = 160, kLast = 175;
+    constexpr std::size_t firstStep = 160, lastStep = 175;
     const std::uint64_t step = (static_cast<std::uint32_t>(style.unitId) ^ salt) + pace * style.tick / 30;
-    return palette.rgba[step & 16 ? kLast - step % 16 : kFirst + step % 16];
+    return palette.rgba[step & 16 ? lastStep - step % 16 : firstStep + step % 16];
 }
 
 // What becomes of the pixels below, in and above a band four heights thick.
@@ -82,13 +82,13 @@ void NanoRaster::build(const Mesh& mesh, const PosedMesh& posed, const NanoStyle
 
     for (const Polygon& polygon : polygons) {
         const MeshFace& face = *polygon.face;
-        Paint paint{palette, shades, indexedFrameOf(face, style), kBare, -1};
+        Paint paint{palette, shades, indexedFrameOf(face, style), bare, -1};
         if (paint.frame && polygon.cornerCount != 4) continue;
         if (face.texture && face.texture->flatColour) paint.flat = palette.rgba[*face.texture->flatColour];
         if (style.building)
             paint.shade = polygon.shadedPiece
                               ? retailModelShadeLevel(normalOf(posed, mesh.triangles[face.firstTriangle]))
-                              : kUnshaded;
+                              : unshaded;
         fill(polygon, paint, image);
     }
 
@@ -131,8 +131,8 @@ SDL_Rect NanoRaster::project(const Mesh& mesh, const PosedMesh& posed, int heigh
         corner.y -= top.y;
     }
     return {static_cast<int>(left.x), static_cast<int>(top.y),
-            std::min(static_cast<int>(right.x - left.x) + 2, kLargestSide),
-            std::min(static_cast<int>(bottom.y - top.y) + 2, kLargestSide)};
+            std::min(static_cast<int>(right.x - left.x) + 2, largestSide),
+            std::min(static_cast<int>(bottom.y - top.y) + 2, largestSide)};
 }
 
 // Fills `rows` with the polygon's edges inside the image and returns the first of those rows. A polygon that
@@ -149,9 +149,9 @@ int NanoRaster::traceRows(const Polygon& polygon, int imageHeight) {
             const Corner &from = ring[i], &to = ring[(i + stride) % ring.size()];
             for (std::int64_t y = from.y; y < std::min(to.y, end); ++y) {
                 const auto along = [&](std::int64_t a, std::int64_t b) {
-                    return a * kOne + (y - from.y) * ((b - a) * kOne / (to.y - from.y));
+                    return a * one + (y - from.y) * ((b - a) * one / (to.y - from.y));
                 };
-                rows[static_cast<std::size_t>(y - first)].*side = {(along(from.x, to.x) + kOne - 1) >> 16,
+                rows[static_cast<std::size_t>(y - first)].*side = {(along(from.x, to.x) + one - 1) >> 16,
                                                                    along(from.height, to.height),
                                                                    along(from.u, to.u), along(from.v, to.v)};
             }
@@ -219,10 +219,9 @@ void NanoTextures::draw(Gpu& gpu, std::int32_t unitId, const NanoImage& image, S
 }
 
 void NanoTextures::endFrame() {
-    constexpr std::uint64_t kIdleFrames = 256;
-    if (++frame % kIdleFrames == 0)
-        std::erase_if(entries,
-                      [&](const auto& entry) { return frame - entry.second.lastUsed > kIdleFrames; });
+    constexpr std::uint64_t idleFrames = 256;
+    if (++frame % idleFrames == 0)
+        std::erase_if(entries, [&](const auto& entry) { return frame - entry.second.lastUsed > idleFrames; });
 }
 
 }  // namespace vh::client

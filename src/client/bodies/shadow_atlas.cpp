@@ -9,13 +9,13 @@
 namespace vh::client {
 namespace {
 
-constexpr int kLargestPage = 2048, kSmallestPage = 16;
+constexpr int widestPage = 2048, smallestPage = 16;
 // A float holds the place of a shadow to a small part of a pixel only. Rounding it to these steps lets a move
 // by whole pixels be recognised as one.
-constexpr float kStepsInAPixel = 64;
+constexpr float stepsInAPixel = 64;
 
 int pageSide(int rendererLimit) {
-    return rendererLimit > 0 ? std::min(rendererLimit, kLargestPage) : kLargestPage;
+    return rendererLimit > 0 ? std::min(rendererLimit, widestPage) : widestPage;
 }
 
 // The pixels that a shadow covers along one axis of the output.
@@ -23,7 +23,7 @@ struct Stretch {
     double first, end, origin;
 
     Stretch(float least, float most, float scale, float at)
-        : origin(std::floor(double{at} * kStepsInAPixel + 0.5) / kStepsInAPixel) {
+        : origin(std::floor(double{at} * stepsInAPixel + 0.5) / stepsInAPixel) {
         first = std::floor(origin + least * scale);
         end = std::max(std::ceil(origin + most * scale), first + 1);
     }
@@ -58,7 +58,7 @@ const char* ShadowAtlas::update(std::span<const GeometryPool::Claim> claims) {
     SDL_RenderGetScale(gpu.renderer(), &scale.x, &scale.y);
     if (!(scale.x > 0 && scale.y > 0)) return "invalid output scale";
     const PixelSize largest{pageSide(gpu.largestTexture().w), pageSide(gpu.largestTexture().h)};
-    if (std::min(largest.w, largest.h) < kSmallestPage) return "renderer target size too small";
+    if (std::min(largest.w, largest.h) < smallestPage) return "renderer target size too small";
 
     requests.clear();
     for (const GeometryPool::Claim& claim : claims)

@@ -8,10 +8,10 @@
 namespace vh::client {
 namespace {
 
-constexpr FrameTime kTileIdle{31, 2001}, kBasePageIdle{60, 2000}, kExtraPageIdle{240, 8000};
-constexpr FrameTime kShrinkAfter{120, 5000}, kMigrateAfter{60, 2000}, kPressureLasts{300, 10000};
-constexpr std::size_t kMostSpares = 4, kFewRequests = 15, kMigrationsAFrame = 64;
-constexpr std::uint64_t kFramesBetweenRepacks = 60;
+constexpr FrameTime tileIdle{31, 2001}, basePageIdle{60, 2000}, extraPageIdle{240, 8000};
+constexpr FrameTime shrinkAfter{120, 5000}, migrateAfter{60, 2000}, pressureLasts{300, 10000};
+constexpr std::size_t mostSpares = 4, fewRequests = 15, migrationsAFrame = 64;
+constexpr std::uint64_t framesBetweenRepacks = 60;
 
 std::int64_t areaOf(PixelSize size) { return std::int64_t{size.w} * size.h; }
 
@@ -47,17 +47,16 @@ void ShadowTiles::beginFrame(std::uint64_t nowMs) {
     now = {now.frames + 1, nowMs};
     if (memoryIsShort(gpu.budget)) {
         spares.clear();
-        if (pages.size() > kBasePages) {
+        if (pages.size() > basePages) {
             reset();
-            pressureEnds = {now.frames + kPressureLasts.frames, now.ms + kPressureLasts.ms};
+            pressureEnds = {now.frames + pressureLasts.frames, now.ms + pressureLasts.ms};
         }
     }
-    releaseTiles(
-        [&](render::RenderHandle handle) { return now.isAtLeast(kTileIdle, tile(handle).lastUsed); });
+    releaseTiles([&](render::RenderHandle handle) { return now.isAtLeast(tileIdle, tile(handle).lastUsed); });
     for (std::size_t page = 0; page < pages.size(); ++page)
         if (allocator.usage(page).allocations > 0) pages[page].lastUsed = now;
     while (!pages.empty() &&
-           now.isAtLeast(pages.size() > kBasePages ? kExtraPageIdle : kBasePageIdle, pages.back().lastUsed))
+           now.isAtLeast(pages.size() > basePages ? extraPageIdle : basePageIdle, pages.back().lastUsed))
         retireLastPage();
 }
 
@@ -69,7 +68,7 @@ const char* ShadowTiles::place(Requests requests, PixelSize largestPage) {
     // When nearly all tiles have to be drawn again anyway, moving them costs nothing.
     budgetRefused = false;
     const std::size_t unchanged = keepFittingTiles(requests);
-    const std::size_t changed = requests.size() > kFewRequests ? requests.size() - unchanged : 0;
+    const std::size_t changed = requests.size() > fewRequests ? requests.size() - unchanged : 0;
     const bool allChanged = changed == requests.size();
     const bool worthRepacking = allChanged || (10 * changed >= 9 * requests.size() && isWasteful(area));
     if (!worthRepacking && placeHomeless(requests)) {
@@ -96,7 +95,7 @@ void ShadowTiles::fitPageSize(Requests requests, PixelSize largest) {
     if (needed.w > size.w || needed.h > size.h)
         resize({std::max(size.w, needed.w), std::max(size.h, needed.h)});
     else if (size.w <= ample.w && size.h <= ample.h) lastWellSized = now;
-    else if (now.isAtLeast(kShrinkAfter, lastWellSized))
+    else if (now.isAtLeast(shrinkAfter, lastWellSized))
         resize({std::min(size.w, ample.w), std::min(size.h, ample.h)});
 }
 
@@ -118,7 +117,7 @@ bool ShadowTiles::addPage() {
     } else {
         const auto bytes = static_cast<std::uint64_t>(4 * areaOf(size));
         if (gpu.budget.admits(bytes) &&
-            (pages.size() < kBasePages || gpu.budget.bytes() + bytes <= gpu.budget.cap() / 4 * 3)) {
+            (pages.size() < basePages || gpu.budget.bytes() + bytes <= gpu.budget.cap() / 4 * 3)) {
             texture = gpu.create(size.w, size.h, SDL_TEXTUREACCESS_TARGET);
             if (!texture) gpu.budget.noteFail();
         }
@@ -133,13 +132,13 @@ bool ShadowTiles::addPage() {
 }
 
 void ShadowTiles::retireLastPage() {
-    if (spares.size() < kMostSpares) spares.push_back(std::move(pages.back().texture));
+    if (spares.size() < mostSpares) spares.push_back(std::move(pages.back().texture));
     pages.pop_back();
     allocator.dropLastPage();
 }
 
 std::size_t ShadowTiles::pageLimit() {
-    return gpu.budget.underStress() || !now.isAtLeast({}, pressureEnds) ? kBasePages : kMostPages;
+    return gpu.budget.underStress() || !now.isAtLeast({}, pressureEnds) ? basePages : mostPages;
 }
 
 // Lists the requests that need a new tile. Returns the number of those whose tile holds the right picture
@@ -190,7 +189,7 @@ bool ShadowTiles::placeHomeless(Requests requests) {
             if (tryToPlace()) continue;
         }
         const bool crowded = 4 * paddedArea(requests) > 3 * areaOf(size) * std::ssize(pages);
-        const bool mayRepack = now.frames - lastForcedRepack >= kFramesBetweenRepacks;
+        const bool mayRepack = now.frames - lastForcedRepack >= framesBetweenRepacks;
         if ((crowded || !mayRepack) && addPage() && tryToPlace()) continue;
         lastForcedRepack = now.frames;
         return false;
@@ -220,7 +219,7 @@ void ShadowTiles::emptyLastPage(Requests requests) {
     if (allocator.usage(last).allocations == 0 ||
         static_cast<std::int64_t>(last) * areaOf(size) < 2 * usedArea)
         lastWellFilled = now;
-    if (!now.isAtLeast(kMigrateAfter, lastWellFilled)) return;
+    if (!now.isAtLeast(migrateAfter, lastWellFilled)) return;
 
     std::size_t moved = 0;
     for (const ShadowTileRequest& request : requests) {
@@ -231,7 +230,7 @@ void ShadowTiles::emptyLastPage(Requests requests) {
             return;
         }
         allocator.release(old);
-        if (++moved == kMigrationsAFrame) return;
+        if (++moved == migrationsAFrame) return;
     }
 }
 

@@ -28,7 +28,7 @@ struct ShadowTileRequest {
 // because one that moves has to be drawn again. Pages grow and shrink with the need.
 class ShadowTiles {
   public:
-    static constexpr std::size_t kBasePages = 4, kMostPages = 16;
+    static constexpr std::size_t basePages = 4, mostPages = 16;
 
     struct Tile {
         ShadowTileStamp content;

@@ -11,7 +11,7 @@
 namespace vh::client {
 namespace {
 
-constexpr Uint8 kSilhouetteAlpha = 70;
+constexpr Uint8 silhouetteAlpha = 70;
 
 // The part of the viewport that may be drawn in.
 SDL_Rect visibleArea(const Gpu& gpu) {
@@ -36,8 +36,8 @@ void drawWithin(const Gpu& gpu, SDL_Rect area, auto&& draw) {
 
 // The heading, in radians, that the simulation gives a new site of the type, but for its random spread.
 float headingOfNew(const sim::UnitType& type) {
-    constexpr int kHalfTurn = 0x8000;
-    return static_cast<float>((type.spawnHeadingBase - kHalfTurn) * radiansPerBam);
+    constexpr int halfTurn = 0x8000;
+    return static_cast<float>((type.spawnHeadingBase - halfTurn) * radiansPerBam);
 }
 
 SDL_Color ghostColour(SDL_Color own, GhostTint tint) {
@@ -86,7 +86,7 @@ void Bodies::drawFadedBody(const UnitGeom& geom, std::uint8_t alpha) {
 void Bodies::drawSilhouette(const UnitGeom& geom, SDL_Color colour) {
     scratch.clear();
     for (const SDL_Vertex& vertex : geom.vertices)
-        scratch.push_back({vertex.position, withAlpha(colour, kSilhouetteAlpha), {}});
+        scratch.push_back({vertex.position, withAlpha(colour, silhouetteAlpha), {}});
     SDL_SetRenderDrawBlendMode(gpu.renderer(), SDL_BLENDMODE_BLEND);
     renderTriangles(gpu, nullptr, scratch);
 }

@@ -13,7 +13,7 @@ void UnitGeom::clear() {
     key = {};
     changed = ran = pending = 0;
     special = mayBeDistant = behindWall = nanoframe = false;
-    cost = kFirstCost;
+    cost = firstCost;
     vertices.clear();
     runs.clear();
     sources.clear();

@@ -59,7 +59,7 @@ struct Impostor {
 // The triangles of one unit on the screen, kept from frame to frame. A build compares what they were made
 // from with the unit as it is now, and runs only the stages that the difference calls for.
 struct alignas(64) UnitGeom {
-    static constexpr float kFirstCost = 16000;
+    static constexpr float firstCost = 16000;
 
     // Of this frame.
     std::uint8_t changed = 0;  // the stages whose inputs differed from those of the last build
@@ -70,7 +70,7 @@ struct alignas(64) UnitGeom {
     bool behindWall = false;    // the part below `wallY` is hidden
     bool nanoframe = false;
     std::uint8_t pending = 0;  // stages put off while an impostor stands in
-    float cost = kFirstCost;   // roughly the nanoseconds that the last build took
+    float cost = firstCost;    // roughly the nanoseconds that the last build took
     SDL_FPoint anchor{};       // where its origin is on the screen
     float wallY = 0;
     render::RenderHandle handle;    // of its place in the pool

@@ -55,8 +55,8 @@ std::size_t VertexArena::budget() {
 }
 
 void VertexArena::retire(Buffer& buffer) {
-    constexpr std::uint64_t kFramesInFlight = 3;
-    if (buffer.object) retired.push_back({std::move(buffer.share), now.frames + kFramesInFlight});
+    constexpr std::uint64_t framesInFlight = 3;
+    if (buffer.object) retired.push_back({std::move(buffer.share), now.frames + framesInFlight});
     buffer.object = {};
 }
 

@@ -55,7 +55,7 @@ RoomPlan skirmishPlan(const SkirmishSetup& setup, int capacity, bool gameMods) {
     for (const SkirmishSetup::Slot* const slot : order) {
         // A team goes by the seat of its first member, so that it cannot be that of a player without one.
         const auto teamMate = [slot](const SkirmishSetup::Slot* other) {
-            return other == slot || (slot->team < SkirmishSetup::kNoTeam && other->team == slot->team);
+            return other == slot || (slot->team < SkirmishSetup::noTeam && other->team == slot->team);
         };
         const auto team = static_cast<int>(std::ranges::find_if(order, teamMate) - order.begin());
         const bool human = slot->controller == Controller::Player;
@@ -66,7 +66,7 @@ RoomPlan skirmishPlan(const SkirmishSetup& setup, int capacity, bool gameMods) {
             options.startEnergy = hundreds(slot->energy);
         } else {
             plan.seats.back().aiLevel =
-                net::kLevelCycle[static_cast<std::size_t>(std::clamp(setup.difficulty, 0, 9))];
+                net::levelCycle[static_cast<std::size_t>(std::clamp(setup.difficulty, 0, 9))];
         }
     }
     return plan;

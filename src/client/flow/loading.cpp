@@ -8,7 +8,7 @@ std::unique_ptr<LoadScreen> loadScreenFor(net::MpClient& session, Gpu& gpu, cons
                                           const WallClock& clock, const std::string& mapTitle) {
     const net::RoomView& room = session.room();
     auto screen = std::make_unique<LoadScreen>(gpu, data, clock, room.mission.empty() ? mapTitle : "");
-    std::array<std::string, LoadScreen::kSlots> names;
+    std::array<std::string, LoadScreen::slotCount> names;
     bool othersHuman = false;
     for (int seat = 0; seat < net::seatCount; ++seat) {
         const net::SlotInfo& slot = session.game.seatsAtStart[seat];

@@ -171,7 +171,7 @@ void ReplayPlayer::togglePause() {
 }
 
 void ReplayPlayer::changeSpeed(int levels) {
-    viewer.replaySpeedLevel = std::clamp<int>(viewer.replaySpeedLevel + levels, 0, kReplaySpeeds.size() - 1);
+    viewer.replaySpeedLevel = std::clamp<int>(viewer.replaySpeedLevel + levels, 0, replaySpeeds.size() - 1);
 }
 
 bool ReplayPlayer::replayResult() const {

@@ -10,7 +10,7 @@
 
 namespace vh::client {
 
-static_assert(voice::kStart == net::voice_flag::first && voice::kEnd == net::voice_flag::end);
+static_assert(voice::talkStart == net::voice_flag::first && voice::talkEnd == net::voice_flag::end);
 
 VoiceChat::~VoiceChat() {
     parts.engine.setMonitoring(false);

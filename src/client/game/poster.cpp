@@ -38,9 +38,9 @@ struct Poster::Notes {
 
 namespace {
 
-constexpr PixelSize kLargestTile{2048, 1152};
-constexpr std::string_view kPrefix = "BIGSHOT";
-constexpr int kLastNumber = 9999;
+constexpr PixelSize largestTile{2048, 1152};
+constexpr std::string_view prefix = "BIGSHOT";
+constexpr int lastNumber = 9999;
 
 std::optional<fs::path> writableFolder(std::span<const fs::path> homes) {
     for (const fs::path& home : homes) {
@@ -61,9 +61,9 @@ int highestNumberIn(const fs::path& folder) {
     std::error_code error;
     for (fs::directory_iterator entry(folder, error), end; !error && entry != end; entry.increment(error)) {
         const std::string name = utf8(entry->path().filename());
-        if (!name.starts_with(kPrefix) || (name.size() != 15 && name.size() != 20)) continue;
+        if (!name.starts_with(prefix) || (name.size() != 15 && name.size() != 20)) continue;
         int number = 0;
-        std::from_chars(&name[kPrefix.size()], &name[kPrefix.size() + 4], number);
+        std::from_chars(&name[prefix.size()], &name[prefix.size() + 4], number);
         highest = std::max(highest, number);
     }
     return highest;
@@ -72,7 +72,7 @@ int highestNumberIn(const fs::path& folder) {
 // The system may grant more than it can back, so a failed allocation is not the only refusal.
 std::optional<Bytes> blackImage(PixelSize size) {
     const std::uint64_t bytes = 3ULL * size.w * size.h;
-    if (bytes > std::uint64_t(SDL_GetSystemRAM()) * TextureBudget::kMiB / 2) return std::nullopt;
+    if (bytes > std::uint64_t(SDL_GetSystemRAM()) * TextureBudget::mib / 2) return std::nullopt;
     try {
         return Bytes(bytes);
     } catch (const std::bad_alloc&) {
@@ -117,12 +117,12 @@ void Poster::start(PixelSize map, std::span<const fs::path> homes) {
     const std::optional<fs::path> folder = writableFolder(homes);
     if (!folder) return messages.systemChat("POSTER NOT SAVED: NO WRITABLE SCREENSHOTS FOLDER");
     const int number = highestNumberIn(*folder) + 1;
-    if (number > kLastNumber) return messages.systemChat("POSTER NOT SAVED: THE FOLDER IS FULL");
+    if (number > lastNumber) return messages.systemChat("POSTER NOT SAVED: THE FOLDER IS FULL");
     std::optional<Bytes> image = blackImage(map);
     if (!image) return messages.systemChat("POSTER NOT SAVED: THE MAP IS TOO LARGE FOR MEMORY");
 
     char name[32];
-    std::snprintf(name, sizeof name, "%s%04d.png", kPrefix.data(), number);
+    std::snprintf(name, sizeof name, "%s%04d.png", prefix.data(), number);
     job = std::make_unique<Job>(Job{map, std::move(*image), *folder / name, clock.ms()});
     messages.systemChat("MAKING POSTER " + std::to_string(map.w) + "X" + std::to_string(map.h) + "...");
 }
@@ -132,8 +132,8 @@ std::optional<SDL_Rect> Poster::nextTile(PixelSize view) {
     if (!job || view.w <= 0 || view.h <= 0) return std::nullopt;
     PixelSize& tile = job->tile;
     if (tile.w == 0 || view.w < tile.w || view.h < tile.h) {
-        tile = {std::min({view.w, job->size.w, kLargestTile.w}),
-                std::min({view.h, job->size.h, kLargestTile.h})};
+        tile = {std::min({view.w, job->size.w, largestTile.w}),
+                std::min({view.h, job->size.h, largestTile.h})};
         job->next = 0;
     }
     job->tileStartNs = clock.ns();

@@ -7,7 +7,7 @@
 namespace vh::client {
 namespace {
 
-constexpr std::size_t kLargestKeptBuffer = 64 << 20;
+constexpr std::size_t largestKeptBuffer = 64 << 20;
 
 // At other scales GL and the renderer would round positions differently.
 bool isExact(float scale) { return scale == 1 || scale == 2 || scale == 4; }
@@ -31,17 +31,17 @@ bool GeometrySubmit::nativeReady(SDL_Texture* texture) {
 }
 
 bool GeometrySubmit::prime(SDL_Texture* texture) {
-    constexpr SDL_Vertex kOrigin{{0, 0}, kWhite, {0, 0}};
-    constexpr SDL_Vertex kCoversNothing[] = {kOrigin, kOrigin, kOrigin};
+    constexpr SDL_Vertex origin{{0, 0}, pureWhite, {0, 0}};
+    constexpr SDL_Vertex coversNothing[] = {origin, origin, origin};
     // The first flush is for what was queued before: SDL 2.26 joins draws of the same kind, and loses a
     // single rectangle that it joins with a triangle of no area.
-    return SDL_RenderFlush(gpu.renderer()) == 0 && renderTriangles(gpu, texture, kCoversNothing) &&
+    return SDL_RenderFlush(gpu.renderer()) == 0 && renderTriangles(gpu, texture, coversNothing) &&
            SDL_RenderFlush(gpu.renderer()) == 0;
 }
 
 bool GeometrySubmit::draw(SDL_Texture* texture, std::span<const SDL_Vertex> triangles,
                           const SubmitOptions& options) {
-    if (options.preferNative && triangles.size() >= kNativeThreshold && nativeReady(texture))
+    if (options.preferNative && triangles.size() >= nativeThreshold && nativeReady(texture))
         return drawNatively(nullptr, texture, triangles, options);
     if (options.offset.x == 0 && options.offset.y == 0) return renderTriangles(gpu, texture, triangles);
 
@@ -92,7 +92,7 @@ GLuint GeometrySubmit::keptBuffer(std::span<const SDL_Vertex> triangles, std::ui
     const bool repeated = key != 0 && key == lastKey;
     if (!repeated || bufferShare.bytes() != bytes) clear();
     lastKey = key;
-    if (buffer || !repeated || bytes > kLargestKeptBuffer || !gpu.budget.admits(bytes)) return buffer.name();
+    if (buffer || !repeated || bytes > largestKeptBuffer || !gpu.budget.admits(bytes)) return buffer.name();
 
     buffer = makeGlBuffer(api, bytes, triangles.data(), GL_STATIC_DRAW);
     if (buffer) {

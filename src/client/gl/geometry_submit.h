@@ -34,7 +34,7 @@ struct SubmitOptions {
 class GeometrySubmit {
   public:
     // Shorter lists do not pay for the flush and the saving of state.
-    static constexpr std::size_t kNativeThreshold = 512;
+    static constexpr std::size_t nativeThreshold = 512;
 
     explicit GeometrySubmit(Gpu& target) : gpu(target) {}
 

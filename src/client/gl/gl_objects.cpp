@@ -5,14 +5,14 @@
 namespace vh::client {
 namespace {
 
-constexpr GLenum kUploadUnit = GL_TEXTURE1;
+constexpr GLenum uploadUnit = GL_TEXTURE1;
 
 // Binds a texture for an upload of tightly packed rows. The renderer leaves its last row length set.
 class UploadScope {
   public:
     UploadScope(const GlApi& api, GLuint texture) : gl(api) {
         gl.takeError();
-        gl.ActiveTexture(kUploadUnit);
+        gl.ActiveTexture(uploadUnit);
         previous = gl.bound(GL_TEXTURE_BINDING_2D);
         if (unpackBuffer != 0) gl.BindBuffer(GL_PIXEL_UNPACK_BUFFER, 0);
         gl.PixelStorei(GL_UNPACK_ALIGNMENT, 1);

@@ -5,9 +5,9 @@
 namespace vh::client {
 namespace {
 
-constexpr int kPlainUnit = 4;
+constexpr int plainUnit = 4;
 
-constexpr std::string_view kPlainVertexShader = R"(varying vec4 v_color;
+constexpr std::string_view plainVertexShader = R"(varying vec4 v_color;
 varying vec2 v_texCoord;
 
 void main()
@@ -17,7 +17,7 @@ void main()
     v_texCoord = vec2(gl_MultiTexCoord0);
 })";
 
-constexpr std::string_view kPlainFragmentShader = R"(varying vec4 v_color;
+constexpr std::string_view plainFragmentShader = R"(varying vec4 v_color;
 varying vec2 v_texCoord;
 uniform sampler2D plainTex;
 
@@ -35,7 +35,7 @@ bool isUnmodulatedRgba(SDL_Texture* texture) {
     return SDL_QueryTexture(texture, &format, nullptr, nullptr, nullptr) == 0 &&
            (format == SDL_PIXELFORMAT_ABGR8888 || format == SDL_PIXELFORMAT_ARGB8888) &&
            SDL_GetTextureColorMod(texture, &tint.r, &tint.g, &tint.b) == 0 &&
-           SDL_GetTextureAlphaMod(texture, &tint.a) == 0 && tint == kWhite;
+           SDL_GetTextureAlphaMod(texture, &tint.a) == 0 && tint == pureWhite;
 }
 
 }  // namespace
@@ -51,8 +51,8 @@ bool NativePassGL::ready() {
     if (context != submit.gl().context) {
         context = submit.gl().context;
         std::string reason;
-        plainProgram = linkProgram(submit.gl(), kPlainVertexShader, kPlainFragmentShader,
-                                   {{"plainTex", kPlainUnit}}, reason);
+        plainProgram = linkProgram(submit.gl(), plainVertexShader, plainFragmentShader,
+                                   {{"plainTex", plainUnit}}, reason);
         if (!plainProgram) logLine("native pass: plain program unavailable (%s)", reason.c_str());
     }
     return static_cast<bool>(plainProgram);
@@ -68,7 +68,7 @@ PassMaterial NativePassGL::plainMaterial(SDL_Texture* texture) {
     if (!submit.nativeReady(texture) || !submit.prime(texture)) return {};
 
     PassMaterial material{plainProgram.name(), {}, blend != SDL_BLENDMODE_BLEND};
-    material.textures[kPlainUnit - 1] = submit.gl().bound(GL_TEXTURE_BINDING_2D);
+    material.textures[plainUnit - 1] = submit.gl().bound(GL_TEXTURE_BINDING_2D);
     return material;
 }
 

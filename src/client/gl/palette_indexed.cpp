@@ -5,10 +5,10 @@
 namespace vh::client {
 namespace {
 
-constexpr int kShadeRows = 32;
-constexpr std::size_t kIndexPageBytes = 4 * sheets::kIndexSide * sheets::kIndexSide;
+constexpr int shadeRows = 32;
+constexpr std::size_t indexPageBytes = 4 * sheets::indexSide * sheets::indexSide;
 
-constexpr std::string_view kIndexedVertexShader = R"(varying vec4 v_color;
+constexpr std::string_view indexedVertexShader = R"(varying vec4 v_color;
 varying vec2 v_texCoord;
 varying vec2 v_sheet;
 
@@ -24,7 +24,7 @@ void main()
 
 // The numbers are those of sheet_layout.h. A texel of a frame holds its palette index in red, its alpha, and
 // the number of its sheet plus one in green and blue. A word of the table lies in red and alpha.
-constexpr std::string_view kResolve = R"(varying vec4 v_color;
+constexpr std::string_view resolve = R"(varying vec4 v_color;
 varying vec2 v_texCoord;
 varying vec2 v_sheet;
 uniform sampler2D indexPage;
@@ -70,7 +70,7 @@ vec4 resolve(vec2 pixel)
 
 // Reading a texture whose texels hold their own number makes GL itself choose the column and the row, with
 // all its rounding.
-constexpr std::string_view kNearestMain = R"(
+constexpr std::string_view nearestMain = R"(
 float pixelAt(float coord)
 {
     vec4 t = texture2D(identity, vec2(coord, 0.5));
@@ -82,7 +82,7 @@ void main()
     gl_FragColor = resolve(vec2(pixelAt(v_texCoord.x), pixelAt(v_texCoord.y))) * v_color;
 })";
 
-constexpr std::string_view kBilinearMain = R"(
+constexpr std::string_view bilinearMain = R"(
 void main()
 {
     vec2 at = v_texCoord * 2048.0 - 0.5;
@@ -100,8 +100,7 @@ std::uint8_t highByte(int word) { return static_cast<std::uint8_t>(word >> 8); }
 
 Bytes identityTexels() {
     Bytes texels;
-    for (int i = 0; i < sheets::kPageSide; ++i)
-        texels.insert(texels.end(), {lowByte(i), highByte(i), 0, 255});
+    for (int i = 0; i < sheets::pageSide; ++i) texels.insert(texels.end(), {lowByte(i), highByte(i), 0, 255});
     return texels;
 }
 
@@ -123,16 +122,16 @@ bool PaletteIndexedGL::ready(ByteView shadedColours) {
 bool PaletteIndexedGL::build(ByteView shadedColours, std::string& reason) {
     const GlApi& gl = submit.gl();
     const auto link = [&](std::string_view main) {
-        return linkProgram(gl, kIndexedVertexShader, std::string(kResolve).append(main),
+        return linkProgram(gl, indexedVertexShader, std::string(resolve).append(main),
                            {{"indexPage", 1}, {"identity", 2}, {"lut", 3}}, reason);
     };
-    nearestProgram = link(kNearestMain);
-    bilinearProgram = link(kBilinearMain);
+    nearestProgram = link(nearestMain);
+    bilinearProgram = link(bilinearMain);
     if (!nearestProgram || !bilinearProgram) return false;
 
     const Bytes numbers = identityTexels();
-    identity = makeGlTexture(gl, sheets::kPageSide, 1, GL_RGBA8, GL_RGBA, numbers.data());
-    lut = makeGlTexture(gl, 256, kShadeRows, GL_RGBA8, GL_RGBA, shadedColours.data());
+    identity = makeGlTexture(gl, sheets::pageSide, 1, GL_RGBA8, GL_RGBA, numbers.data());
+    lut = makeGlTexture(gl, 256, shadeRows, GL_RGBA8, GL_RGBA, shadedColours.data());
     if (!identity || !lut) {
         identity = {};
         lut = {};
@@ -144,22 +143,22 @@ bool PaletteIndexedGL::build(ByteView shadedColours, std::string& reason) {
 }
 
 PaletteIndexedGL::Page* PaletteIndexedGL::createPage() {
-    if (!built || !gpu.budget.admits(kIndexPageBytes)) return nullptr;
-    GlObject texture = makeGlTexture(submit.gl(), sheets::kIndexSide, sheets::kIndexSide, GL_RGBA8, GL_RGBA,
-                                     Bytes(kIndexPageBytes).data());
+    if (!built || !gpu.budget.admits(indexPageBytes)) return nullptr;
+    GlObject texture = makeGlTexture(submit.gl(), sheets::indexSide, sheets::indexSide, GL_RGBA8, GL_RGBA,
+                                     Bytes(indexPageBytes).data());
     if (!texture) {
         gpu.budget.noteFail();
         return nullptr;
     }
-    return &pages.emplace_back(*this, std::move(texture), BudgetShare(gpu.budget, kIndexPageBytes));
+    return &pages.emplace_back(*this, std::move(texture), BudgetShare(gpu.budget, indexPageBytes));
 }
 
 std::int32_t PaletteIndexedGL::Page::addSheet(SDL_Point corner, const IndexedPicture& picture) {
-    if (sheetCount == sheets::kSheetsPerPage) return -1;
-    const SDL_Rect frame{corner.x / sheets::kColumns, corner.y / sheets::kRows, picture.width,
+    if (sheetCount == sheets::sheetsPerPage) return -1;
+    const SDL_Rect frame{corner.x / sheets::columnCount, corner.y / sheets::rowCount, picture.width,
                          picture.height};
-    const SDL_Rect tableEntry{4 * sheetCount % sheets::kIndexSide,
-                              sheets::kTableRow + 4 * sheetCount / sheets::kIndexSide, 4, 1};
+    const SDL_Rect tableEntry{4 * sheetCount % sheets::indexSide,
+                              sheets::tableRow + 4 * sheetCount / sheets::indexSide, 4, 1};
 
     Bytes entry, texels;
     for (const int word : {frame.x, frame.y, frame.w, frame.h})

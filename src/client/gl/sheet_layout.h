@@ -8,12 +8,12 @@
 // and works out the texel that the full page would hold.
 namespace vh::client::sheets {
 
-constexpr int kColumns = 4, kRows = 5;
-constexpr int kPageSide = 2048;
-constexpr int kIndexSide = kPageSide / kColumns;
+constexpr int columnCount = 4, rowCount = 5;
+constexpr int pageSide = 2048;
+constexpr int indexSide = pageSide / columnCount;
 // The rows of an index page from here on hold a table with four texels for each sheet.
-constexpr int kTableRow = 410;
-constexpr int kSheetsPerPage = (kIndexSide - kTableRow) * kIndexSide / 4;
+constexpr int tableRow = 410;
+constexpr int sheetsPerPage = (indexSide - tableRow) * indexSide / 4;
 
 // What a vertex adds to its texture coordinates to tell the indexed program which sheet it reads.
 constexpr SDL_FPoint coordinateTag(std::int32_t sheet) {

@@ -20,7 +20,7 @@ struct State {
     int sinceMajor = 2;
 };
 
-constexpr State kStates[] = {
+constexpr State states[] = {
     {"program", GL_CURRENT_PROGRAM},
     {"draw_framebuffer", GL_DRAW_FRAMEBUFFER_BINDING},
     {"read_framebuffer", GL_READ_FRAMEBUFFER_BINDING, Integer, 1, 3},
@@ -103,7 +103,7 @@ void read(const GlApi& gl, const State& state, std::vector<GLStateSnapshot::Valu
 }
 
 void readUnits(const GlApi& gl, std::vector<GLStateSnapshot::Value>& values) {
-    constexpr int kLastOwnUnit = 4;
+    constexpr int lastOwnUnit = 4;
     const bool hasSamplers = gl.major > 3 || (gl.major == 3 && gl.minor >= 3);
     const GLenum active = gl.bound(GL_ACTIVE_TEXTURE);
     const int units = std::clamp(gl.integer(GL_MAX_TEXTURE_IMAGE_UNITS), 1, 8);
@@ -111,7 +111,7 @@ void readUnits(const GlApi& gl, std::vector<GLStateSnapshot::Value>& values) {
         const std::string name = "unit" + std::to_string(unit);
         gl.ActiveTexture(GL_TEXTURE0 + static_cast<GLenum>(unit));
         read(gl, {(name + "_texture").c_str(), GL_TEXTURE_BINDING_2D}, values);
-        if (unit <= kLastOwnUnit) read(gl, {(name + "_texture_2d").c_str(), GL_TEXTURE_2D, Switch}, values);
+        if (unit <= lastOwnUnit) read(gl, {(name + "_texture_2d").c_str(), GL_TEXTURE_2D, Switch}, values);
         if (hasSamplers) read(gl, {(name + "_sampler").c_str(), GL_SAMPLER_BINDING}, values);
     }
     gl.ActiveTexture(active);
@@ -122,14 +122,14 @@ void readUnits(const GlApi& gl, std::vector<GLStateSnapshot::Value>& values) {
 GLStateSnapshot GLStateSnapshot::capture(const GlApi& gl) {
     GLStateSnapshot snapshot;
     if (!gl.usable) return snapshot;
-    for (const State& state : kStates)
+    for (const State& state : states)
         if (gl.major >= state.sinceMajor) read(gl, state, snapshot.values);
     readUnits(gl, snapshot.values);
     return snapshot;
 }
 
 std::string GLStateSnapshot::differences(const GLStateSnapshot& after, unsigned error) const {
-    constexpr int kMostListed = 8;
+    constexpr int mostListed = 8;
     std::array<char, 128> text{};
     if (error != GL_NO_ERROR) std::snprintf(text.data(), text.size(), "GL error 0x%04x; ", error);
     std::string report = text.data();
@@ -138,7 +138,7 @@ std::string GLStateSnapshot::differences(const GLStateSnapshot& after, unsigned 
     int listed = 0;
     for (std::size_t i = 0; i < values.size(); ++i) {
         if (values[i].number == after.values[i].number) continue;
-        if (listed == kMostListed) return report + " ...";
+        if (listed == mostListed) return report + " ...";
         std::snprintf(text.data(), text.size(), "%s%s: %.9g -> %.9g", listed++ > 0 ? "; " : "",
                       values[i].name.c_str(), values[i].number, after.values[i].number);
         report += text.data();

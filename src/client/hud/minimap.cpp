@@ -82,7 +82,7 @@ void Minimap::draw(const Moment& m) {
                 {std::round(corner.x), std::round(corner.y),
                  std::round(static_cast<float>(m.layout.view.w) * shrink),
                  std::round(static_cast<float>(m.layout.view.h) * shrink)},
-                kWhite);
+                pureWhite);
     }
     box.outline(box.rect.inset(-std::max(1.0f, std::round(box.k))), hud_colour::edge);
 }
@@ -116,8 +116,8 @@ void Minimap::drawFog(const Moment& m, const Rect& map) {
                 }
             fog.setExploredColours(std::move(greys));
         }
-    drawStretched(m, fog.sync(plane), static_cast<float>(plane.width * FogPlane::kCellSide),
-                  static_cast<float>(plane.height * FogPlane::kCellSide), map);
+    drawStretched(m, fog.sync(plane), static_cast<float>(plane.width * FogPlane::cellSide),
+                  static_cast<float>(plane.height * FogPlane::cellSide), map);
 }
 
 void Minimap::drawMarkers(const Moment& m, const Rect& map) {
@@ -160,7 +160,7 @@ void Minimap::collectMarkers(const Moment& m, const Rect& canvas) {
                                             : Structures]
             .push_back({static_cast<std::int16_t>(square.x), static_cast<std::int16_t>(square.y),
                         static_cast<std::int16_t>(square.w),
-                        selected ? kWhite : m.viewer.playerColor(unit->owner)});
+                        selected ? pureWhite : m.viewer.playerColor(unit->owner)});
     }
 }
 

@@ -52,7 +52,7 @@ void Paint::healthGauge(const Rect& area, float health, float most) const {
 void Paint::badge(const Rect& on, Corner corner, std::string_view label, float size, SDL_Color colour) const {
     constexpr float margin = 3;
     const float w = std::round((uiTextWidth(label, size) + 2 * margin) * k);
-    const float h = std::round((kCapitalHeight * size + 2 * margin) * k);
+    const float h = std::round((capitalHeight * size + 2 * margin) * k);
     const Rect area =
         corner == Corner::TopLeft ? Rect{on.x, on.y, w, h} : Rect{on.right() - w, on.bottom() - h, w, h};
     fill(area, shade);
@@ -81,7 +81,7 @@ void Paint::textEndingAt(std::string_view words, float x, float y, float size, S
 void Paint::textFitted(std::string_view words, float x, float y, float size, float room,
                        SDL_Color colour) const {
     const FittedText fitted = uiTextFitted(words, size, room);
-    text(fitted.text, x, y + (size - fitted.size) * kCapitalHeight / 2, fitted.size, colour);
+    text(fitted.text, x, y + (size - fitted.size) * capitalHeight / 2, fitted.size, colour);
 }
 
 void Paint::textCentred(std::string_view words, const Rect& area, float size, SDL_Color colour) const {

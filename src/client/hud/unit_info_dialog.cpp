@@ -18,7 +18,7 @@ namespace vh::client {
 namespace {
 
 constexpr const char* screenName = "unitinfox";
-constexpr SDL_Color kPanelRings[] = {
+constexpr SDL_Color panelRings[] = {
     {91, 91, 91, 255}, {155, 155, 155, 255}, {123, 123, 123, 255}, {75, 75, 75, 255}, {7, 15, 0, 255}};
 constexpr SDL_Color paper{27, 23, 17, 255};
 
@@ -128,7 +128,7 @@ void UnitInfoDialog::draw(const Moment& m) {
     Rect area = links.control.hudRects.unitSheet = rect(m);
     if (!view) return;
     const Clip clip(links.gpu, area);
-    for (const SDL_Color ring : kPanelRings) {
+    for (const SDL_Color ring : panelRings) {
         fill(links.gpu, area, ring);
         area = area.inset(std::max(1.0f, std::round(m.layout.s)));
     }

@@ -28,16 +28,16 @@ struct Label {
     const char* text;
     int x;
 };
-constexpr std::array<Label, 8> kLabels{{{"Cost", 130},
-                                        {"Energy", 140},
-                                        {"Metal", 140},
-                                        {"Build Time", 140},
-                                        {"Statistics", 130},
-                                        {"Max Velocity", 140},
-                                        {"Acceleration", 140},
-                                        {"Turn Rate", 140}}};
+constexpr std::array<Label, 8> labels{{{"Cost", 130},
+                                       {"Energy", 140},
+                                       {"Metal", 140},
+                                       {"Build Time", 140},
+                                       {"Statistics", 130},
+                                       {"Max Velocity", 140},
+                                       {"Acceleration", 140},
+                                       {"Turn Rate", 140}}};
 using Columns = std::array<std::string, 4>;
-constexpr std::array<int, 4> kColumnRight{280, 345, 410, rightEdge};
+constexpr std::array<int, 4> columnRight{280, 345, 410, rightEdge};
 
 void append(std::string& list, const char* separator, const std::string& item) {
     if (item.empty()) return;
@@ -97,7 +97,7 @@ int addWeapons(std::vector<Text>& texts, const std::vector<WeaponRow>& rows, con
     int y = weaponsY;
     const auto addColumns = [&](const Columns& columns) {
         for (std::size_t i = 0; i < columns.size(); ++i)
-            texts.push_back({columns[i], kColumnRight[i] - measure(columns[i]), y});
+            texts.push_back({columns[i], columnRight[i] - measure(columns[i]), y});
     };
     const auto addLine = [&](const std::string& text, int x, int width) {
         y += lineHeight;
@@ -122,7 +122,7 @@ Sheet sheet(const UnitType& type, const UnitType* builder, const RangeRingStats&
     Sheet result;
     std::vector<Text>& texts = result.texts;
     int y = firstLineY - lineHeight;
-    for (const Label& label : kLabels) texts.push_back({label.text, label.x, y += lineHeight});
+    for (const Label& label : labels) texts.push_back({label.text, label.x, y += lineHeight});
     y = firstLineY - lineHeight;
     for (const std::string& value : values(type, builder)) texts.push_back({value, valueX, y += lineHeight});
 

@@ -64,10 +64,10 @@ void BigMap::draw(PixelSize window, float scale) {
     const RenderState before(pen.gpu);
     SDL_RenderSetScale(pen.gpu.renderer(), scale, scale);
     for (std::size_t i = 0; i < recipe.size(); ++i)
-        pen.centred(recipe[i], width / 2, height - footer + 2 + lineHeight * i, recipeSize, kPlain);
+        pen.centred(recipe[i], width / 2, height - footer + 2 + lineHeight * i, recipeSize, plain);
     pen.ui.button({margin, height - 40, 120, 30}, "BACK", true, [this] { close(); });
     pen.centred(uiTextFit(maps.mapTitle(preview.mapName()), 1.8F, width - 312, true), width / 2, height - 32,
-                1.8F, kPlain);
+                1.8F, plain);
 }
 
 }  // namespace vh::client

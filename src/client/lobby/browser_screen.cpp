@@ -12,8 +12,8 @@ using Mode = BrowserWindow::Mode;
 
 constexpr float rowPitch = 34;
 constexpr int visibleRows = 10;
-constexpr Rect listArea(60, 134, kCanvasWidth - 120, rowPitch* visibleRows - 4);
-constexpr float nameX = 68, mapX = 340, playersX = kCanvasWidth - 260;
+constexpr Rect listArea(60, 134, canvasWidth - 120, rowPitch* visibleRows - 4);
+constexpr float nameX = 68, mapX = 340, playersX = canvasWidth - 260;
 constexpr float windowWidth = 520, contentWidth = 472;
 constexpr const char* exposed = "NOT ENCRYPTED, NOT SIGNED IN";
 constexpr TextFilter nameFilter{TextFilter::Characters::Printable, 32},
@@ -24,25 +24,25 @@ constexpr TextFilter nameFilter{TextFilter::Characters::Printable, 32},
 void BrowserScreen::draw() {
     pen.ui.hoverOff = state.window.isOpen();
     pen.text("GAMES", listArea.x, 80, 2.2F, {200, 205, 220, 255});
-    if (state.links.isExposed()) pen.centred(exposed, kCanvasMiddle, 82, 1.8F, kRed);
-    pen.ui.button({kCanvasWidth - 260, 74, 95, 26}, "REFRESH", true,
+    if (state.links.isExposed()) pen.centred(exposed, canvasMiddle, 82, 1.8F, redTone);
+    pen.ui.button({canvasWidth - 260, 74, 95, 26}, "REFRESH", true,
                   [this] { state.links.session.lobby.listGames(); });
-    pen.ui.button({kCanvasWidth - 160, 74, 100, 26}, "CREATE", true,
+    pen.ui.button({canvasWidth - 160, 74, 100, 26}, "CREATE", true,
                   [this] { state.window.openCreateWindow(); });
     drawGames();
     drawBottomLine();
-    pen.ui.button({kCanvasWidth - 140, kCanvasHeight - 40, 120, 30}, "BACK", true,
+    pen.ui.button({canvasWidth - 140, canvasHeight - 40, 120, 30}, "BACK", true,
                   [this] { state.leaveServer(); });
     followWindow();
     if (state.window.isOpen()) drawWindow();
 }
 
 void BrowserScreen::drawGames() {
-    pen.text("NAME", nameX, 114, 1.6F, kDim);
-    pen.text("MAP", mapX, 114, 1.6F, kDim);
-    pen.text("PLAYERS", playersX, 114, 1.6F, kDim);
+    pen.text("NAME", nameX, 114, 1.6F, dim);
+    pen.text("MAP", mapX, 114, 1.6F, dim);
+    pen.text("PLAYERS", playersX, 114, 1.6F, dim);
     const std::vector<net::GameInfo>& games = state.links.session.lobby.gameList;
-    if (games.empty()) pen.text("NO GAMES -- CREATE ONE, OR REFRESH", nameX, 144, 1.8F, kFaint);
+    if (games.empty()) pen.text("NO GAMES -- CREATE ONE, OR REFRESH", nameX, 144, 1.8F, faint);
 
     const ListWindow list{static_cast<int>(games.size()), visibleRows};
     scroll = list.clamp(scroll);
@@ -51,39 +51,39 @@ void BrowserScreen::drawGames() {
     pen.scrolls(listArea, [this](int notches) { scroll -= notches; });
     if (!list.overflows()) return;
     const Rect track(listArea.right() + 6, listArea.y, 8, listArea.h);
-    fill(pen.gpu, track, kWell);
-    fill(pen.gpu, list.thumb(track, scroll, 24), kControlEdge);
+    fill(pen.gpu, track, well);
+    fill(pen.gpu, list.thumb(track, scroll, 24), controlEdge);
 }
 
 void BrowserScreen::drawGame(const net::GameInfo& game, const Rect& row) {
     const bool lit = !game.running && pen.ui.hot(row);
     fill(pen.gpu, row, lit ? SDL_Color{46, 52, 72, 255} : SDL_Color{30, 34, 44, 255});
     const float y = row.y + 8, smallY = y + 1;
-    pen.fitted(game.name, nameX, y, 264, 1.8F, 1.4F, kBright);
-    pen.shortened(state.maps.mapTitle(game.map), mapX, smallY, kCanvasWidth - 662, 1.6F, kSoft);
-    pen.text(std::to_string(game.players) + "/" + std::to_string(game.capacity), playersX, y, 1.8F, kPlain);
-    if (game.locked) pen.text("LOCK", kCanvasWidth - (game.running ? 312 : 180), smallY, 1.6F, kAmber);
+    pen.fitted(game.name, nameX, y, 264, 1.8F, 1.4F, bright);
+    pen.shortened(state.maps.mapTitle(game.map), mapX, smallY, canvasWidth - 662, 1.6F, soft);
+    pen.text(std::to_string(game.players) + "/" + std::to_string(game.capacity), playersX, y, 1.8F, plain);
+    if (game.locked) pen.text("LOCK", canvasWidth - (game.running ? 312 : 180), smallY, 1.6F, amber);
 
     const auto enter = [this, id = game.id, running = game.running] {
         state.window.gameClick(id, running ? Entrance::As::Watcher : Entrance::As::Player);
     };
     if (!game.running) return pen.ui.hots.addClick(row, enter);
-    pen.text("LIVE", kCanvasWidth - 202, smallY, 1.6F, {230, 140, 120, 255});
-    pen.ui.button({kCanvasWidth - 156, row.y + 3, 92, 24}, game.watchable ? "WATCH" : "NO WATCH",
+    pen.text("LIVE", canvasWidth - 202, smallY, 1.6F, {230, 140, 120, 255});
+    pen.ui.button({canvasWidth - 156, row.y + 3, 92, 24}, game.watchable ? "WATCH" : "NO WATCH",
                   !state.entrance.watchLoading(), enter,
-                  {.fill = game.watchable ? kButtonFill : SDL_Color{86, 52, 52, 255}});
+                  {.fill = game.watchable ? buttonFill : SDL_Color{86, 52, 52, 255}});
 }
 
 void BrowserScreen::drawBottomLine() {
     if (state.window.isOpen()) return;
-    const float y = kCanvasHeight - 31;
+    const float y = canvasHeight - 31;
     const std::string loading = state.entrance.loadingLine();
     if (loading.empty()) {
-        pen.shortened(state.entrance.statusLine(), listArea.x, y, kCanvasWidth - 260, 1.6F, kRed);
+        pen.shortened(state.entrance.statusLine(), listArea.x, y, canvasWidth - 260, 1.6F, redTone);
         return;
     }
-    pen.shortened(loading, listArea.x, y, kCanvasWidth - 390, 1.6F, kProgress);
-    pen.ui.button({kCanvasWidth - 270, kCanvasHeight - 40, 120, 30}, "CANCEL", true,
+    pen.shortened(loading, listArea.x, y, canvasWidth - 390, 1.6F, progressColour);
+    pen.ui.button({canvasWidth - 270, canvasHeight - 40, 120, 30}, "CANCEL", true,
                   [this] { state.entrance.takeBack(); });
 }
 
@@ -105,8 +105,8 @@ void BrowserScreen::drawWindow() {
     const Rect panel = pen.dialog(windowWidth, (creates ? 240 : 176) + warningHeight);
     const float x = panel.x + 24, top = panel.y + 36 + warningHeight;
     pen.shortened(creates ? "CREATE A GAME" : "PASSWORD FOR " + form.gameName, x, panel.y + 20, contentWidth,
-                  1.8F, kPrompt);
-    if (state.links.isExposed()) pen.text(exposed, x, panel.y + 40, 1.6F, kRed);
+                  1.8F, prompt);
+    if (state.links.isExposed()) pen.text(exposed, x, panel.y + 40, 1.6F, redTone);
     if (creates) {
         const bool selected = form.nameIsSelected && pen.hasFocus(Field::GameName);
         pen.ui.field(x, top + 14, contentWidth, "GAME NAME", form.gameName, static_cast<int>(Field::GameName),
@@ -123,7 +123,7 @@ void BrowserScreen::drawWindow() {
                       creates                    ? "CREATE"
                       : form.mode == Mode::Watch ? "WATCH"
                                                  : "JOIN",
-                      window.ready(), [&window] { window.commit(); }, {.fill = kGoFill, .capsOnly = true});
+                      window.ready(), [&window] { window.commit(); }, {.fill = goFill, .capsOnly = true});
     pen.ui.button({panel.x + (gone ? 200 : 280), y, 120, 30}, "CANCEL", true, [&window] { window.cancel(); },
                   {.capsOnly = true});
 }
@@ -150,11 +150,11 @@ void BrowserScreen::drawWindowStatus(float x, float y) {
         const char* const doing = mode == Mode::Create  ? "OPENING THE GAME..."
                                   : mode == Mode::Watch ? "OPENING..."
                                                         : "JOINING...";
-        return say(loading.empty() ? doing : loading, kProgress);
+        return say(loading.empty() ? doing : loading, progressColour);
     }
-    if (!window.gone().empty()) return say(window.gone(), kRed);
-    if (state.entrance.busy()) return say("WAITING FOR THE SERVER...", kProgress);
-    for (const std::string& line : twoLines(window.form.message, 1.6F, contentWidth)) say(line, kRed);
+    if (!window.gone().empty()) return say(window.gone(), redTone);
+    if (state.entrance.busy()) return say("WAITING FOR THE SERVER...", progressColour);
+    for (const std::string& line : twoLines(window.form.message, 1.6F, contentWidth)) say(line, redTone);
 }
 
 bool BrowserScreen::windowInput(const SDL_Event& event, CanvasPoint at) {

@@ -22,14 +22,14 @@ void drawSlider(Pen& pen, RecipeEditor& recipe, Slider slider, CanvasPoint at) {
     pen.rightAligned(level, at.x + halfWidth, at.y + 2, textSize,
                      active ? SDL_Color{160, 165, 180, 255} : unused);
     pen.fitted(sliderLabel(params.world, slider), at.x, at.y + 2,
-               halfWidth - uiTextWidth(level, textSize) - 8, textSize, 1, active ? kSoft : unused);
+               halfWidth - uiTextWidth(level, textSize) - 8, textSize, 1, active ? soft : unused);
 
     const Rect track(at.x, at.y + 16, halfWidth, 14);
     if (!active) return pen.box(track, groove, {46, 50, 62, 255});
     const float filled = track.w * sliderValue(params, slider) / 255;
     fill(pen.gpu, track, groove);
     fill(pen.gpu, {track.x, track.y, filled, track.h}, {70, 120, 90, 255});
-    outline(pen.gpu, track, kWellEdge);
+    outline(pen.gpu, track, wellEdge);
     fill(pen.gpu, {track.x + filled - 2, track.y - 2, 6, 18}, {200, 220, 200, 255});
     pen.drags({.area = track.inset(-2),
                .move = [&recipe, slider,
@@ -65,7 +65,7 @@ void drawGeneratorControls(Pen& pen, RecipeEditor& recipe, const hpi::Vfs& data,
         const int cell = used++;
         return CanvasPoint{x + secondColumn * (cell % 2), y + 140 + 38.0F * (cell / 2)};
     };
-    for (const Slider slider : kSliderOrder)
+    for (const Slider slider : sliderOrder)
         if (worldHas(params.world, slider)) drawSlider(pen, recipe, slider, nextCell());
     const CanvasPoint last = nextCell();
     pen.ui.button({last.x, last.y + 8, halfWidth, cycleHeight}, "RE-ROLL SEED", true,
@@ -80,10 +80,10 @@ void drawRecipeBox(Pen& pen, const std::string& mapId, const Rect& preview, floa
     const float height = lineHeight * lines.size() + 8;
     const bool fitsInside = preview.h / 2 >= height + 14;
     float y = fitsInside ? preview.bottom() - height
-                         : std::max(preview.y, std::min(kCanvasHeight - 4 - height, preview.bottom() + 1));
-    pen.box({preview.x, y, width, height}, {12, 14, 20, Uint8(fitsInside ? 235 : 255)}, kWellEdge);
+                         : std::max(preview.y, std::min(canvasHeight - 4 - height, preview.bottom() + 1));
+    pen.box({preview.x, y, width, height}, {12, 14, 20, Uint8(fitsInside ? 235 : 255)}, wellEdge);
     for (const std::string& line : lines) {
-        pen.text(line, preview.x + 6, y + 5, textSize, kPlain);
+        pen.text(line, preview.x + 6, y + 5, textSize, plain);
         y += lineHeight;
     }
 }

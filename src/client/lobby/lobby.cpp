@@ -43,7 +43,7 @@ void Lobby::drawScreen() {
     const char* const title = state.modsScreenOpen         ? "MODS"
                               : state.links.singlePlayer() ? "PLAY THE MACHINE"
                                                            : "PLAY AN OPPONENT";
-    pen.centred(title, kCanvasMiddle, 20, 2.6F, {210, 200, 150, 255});
+    pen.centred(title, canvasMiddle, 20, 2.6F, {210, 200, 150, 255});
 
     const net::SessionState phase = state.links.session.state();
     if (phase == net::SessionState::Handshake) drawConnecting(pen);

@@ -84,7 +84,7 @@ void drawMarker(Pen& pen, SDL_FPoint at, float radius, SDL_Color colour, std::si
     drawTriangles(pen.gpu, discs);
     const bool isDark = 299 * colour.r + 587 * colour.g + 114 * colour.b <= 150000;
     const float size = radius * (number < 10 ? 0.19F : 0.15F);
-    pen.centred(std::to_string(number), at.x, at.y - size * kCapitalHeight / 2, size,
+    pen.centred(std::to_string(number), at.x, at.y - size * capitalHeight / 2, size,
                 isDark ? SDL_Color{250, 250, 252, 255} : SDL_Color{16, 16, 20, 255});
 }
 
@@ -209,7 +209,7 @@ void MapPreview::draw(const Rect& area, const StartColours& colours, std::functi
     } else {
         drawPlaceholder(area);
     }
-    outline(pen.gpu, area, kWellEdge);
+    outline(pen.gpu, area, wellEdge);
 }
 
 void MapPreview::drawPlaceholder(const Rect& area) {
@@ -218,7 +218,7 @@ void MapPreview::drawPlaceholder(const Rect& area) {
         fill(pen.gpu, band, {12, 14, 20, 200});
         uiTextCentred(pen.gpu, "GENERATING", band, 1.6F, {200, 205, 220, 255});
     } else if (!roller.errorOf(name).empty()) {
-        pen.centred("MAP UNAVAILABLE", band.x + band.w / 2, band.y - 2, 1.4F, kSoft);
+        pen.centred("MAP UNAVAILABLE", band.x + band.w / 2, band.y - 2, 1.4F, soft);
         pen.centred("CHECK RETAIL DATA", band.x + band.w / 2, band.y + 18, 1.4F, {220, 140, 120, 255});
     } else {
         uiTextCentred(pen.gpu, pending ? "GENERATING" : "NO PREVIEW", band, 1.6F, {120, 125, 140, 255});

@@ -6,20 +6,20 @@ namespace vh::client {
 
 namespace {
 
-constexpr float margin = 16, columnWidth = (kCanvasWidth - 3 * margin) / 2, packPitch = 22, thumbWidth = 10;
+constexpr float margin = 16, columnWidth = (canvasWidth - 3 * margin) / 2, packPitch = 22, thumbWidth = 10;
 
 }  // namespace
 
 void ModsScreen::draw() {
     drawColumn(cosmetic, margin);
     drawColumn(game, 2 * margin + columnWidth);
-    pen.shortened(state.mods.status(), margin, 508, 600, 1.3F, kTransfer);
+    pen.shortened(state.mods.status(), margin, 508, 600, 1.3F, transfer);
     pen.ui.button({824, 500, 120, 30}, "DONE", true, [this] { state.modsScreenOpen = false; });
 }
 
 void ModsScreen::drawColumn(Column& column, float x) {
     const ModColumn packs = state.mods.column(column.kind);
-    pen.text(std::string(column.word) + " MODS", x, 60, 1.8F, kPlain);
+    pen.text(std::string(column.word) + " MODS", x, 60, 1.8F, plain);
     pen.rightAligned(std::to_string(packs.countOn()) + " / " + std::to_string(hpi::mostModPacks) + " ON",
                      x + columnWidth, 64, 1.4F, {160, 170, 185, 255});
     pen.lineBox({x, 84, columnWidth, 22}, column.field, column.filter, 1.5F, "FILTER");
@@ -30,13 +30,13 @@ void ModsScreen::drawColumn(Column& column, float x) {
 }
 
 void ModsScreen::drawList(Column& column, const ModColumn& packs, const Rect& area) {
-    pen.box(area, kWell, kWellEdge);
+    pen.box(area, well, wellEdge);
     const std::vector<ModColumn::Row> rows = packs.rows(column.filter);
     if (!packs.note.empty() || rows.empty()) {
         const std::string nothing = packs.rows("").empty() ? std::string("NO PACKS IN MODS/") + column.word
                                                            : "NO PACK MATCHES THE FILTER";
         pen.shortened(packs.note.empty() ? nothing : packs.note, area.x + 8, area.y + 8, area.w - 16, 1.4F,
-                      kFaint);
+                      faint);
         return;
     }
 
@@ -46,7 +46,7 @@ void ModsScreen::drawList(Column& column, const ModColumn& packs, const Rect& ar
     if (list.overflows())
         fill(pen.gpu,
              list.thumb({area.right() - thumbWidth - 1, area.y, thumbWidth, area.h}, column.scroll, 20),
-             kControlEdge);
+             controlEdge);
     const float width = area.w - 4 - (list.overflows() ? thumbWidth : 0);
     for (int i = 0; i < std::min(list.visible, list.rows); ++i) {
         const ModColumn::Row& pack = rows[column.scroll + i];
@@ -65,7 +65,7 @@ void ModsScreen::drawRow(const Rect& row, const ModColumn::Row& pack, std::funct
     outline(pen.gpu, check, mark);
     if (pack.on) fill(pen.gpu, check.inset(3), mark);
     pen.shortened(pack.name, row.x + 28, row.y + 5, row.w - 120, 1.5F,
-                  changeable ? kBright : SDL_Color{170, 200, 170, 255});
+                  changeable ? bright : SDL_Color{170, 200, 170, 255});
     if (pack.always) pen.rightAligned("ALWAYS ON", row.right() - 8, row.y + 6, 1.2F, {150, 185, 150, 255});
 }
 

@@ -24,7 +24,7 @@ void Pen::forgetControls() {
 
 void Pen::cover() {
     forgetControls();
-    fill(gpu, {0, 0, kCanvasWidth, kCanvasHeight}, {0, 0, 0, 160});
+    fill(gpu, {0, 0, canvasWidth, canvasHeight}, {0, 0, 0, 160});
 }
 
 void Pen::endFrame() {
@@ -50,7 +50,7 @@ float Pen::fitted(std::string_view words, float x, float y, float width, float s
     // Letters snap to pixels, so a text that fits to the hair would still be shortened.
     const float actual = uiTextFitPx(words, size, 0.97F * width, least);
     const std::string shown = uiTextFit(words, actual, width, true);
-    text(shown, x, y + (size - actual) * kCapitalHeight / 2, actual, colour);
+    text(shown, x, y + (size - actual) * capitalHeight / 2, actual, colour);
     return uiTextWidth(shown, actual);
 }
 
@@ -61,7 +61,7 @@ void Pen::box(const Rect& area, SDL_Color inside, SDL_Color edge) {
 
 Rect Pen::dialog(float width, float height) {
     cover();
-    const Rect panel((kCanvasWidth - width) / 2, (kCanvasHeight - height) / 2, width, height);
+    const Rect panel((canvasWidth - width) / 2, (canvasHeight - height) / 2, width, height);
     box(panel, {28, 30, 40, 250}, {190, 160, 110, 255});
     return panel;
 }
@@ -71,18 +71,18 @@ void Pen::pulse(const Rect& area, std::uint64_t untilMs) {
     constexpr float beatsPerSecond = 2;
     const float angle =
         static_cast<float>(untilMs - now) / 1000 * beatsPerSecond * 2 * std::numbers::pi_v<float>;
-    fill(gpu, area, withAlpha(kAmber, static_cast<Uint8>(80 + 40 * std::cos(angle))));
+    fill(gpu, area, withAlpha(amber, static_cast<Uint8>(80 + 40 * std::cos(angle))));
 }
 
 void Pen::lineBox(const Rect& area, Field field, std::string_view words, float size,
                   std::string_view placeholder) {
     const bool focused = hasFocus(field);
-    box(area, kWell, focused ? SDL_Color{200, 210, 130, 255} : kControlEdge);
-    const float x = area.x + 6, y = area.y + (area.h - kCapitalHeight * size) / 2;
+    box(area, well, focused ? SDL_Color{200, 210, 130, 255} : controlEdge);
+    const float x = area.x + 6, y = area.y + (area.h - capitalHeight * size) / 2;
     if (words.empty() && !focused) text(placeholder, x, y, size, {110, 116, 132, 255});
     else
         text(uiTextFitStart(std::string(words) + (focused ? "_" : ""), size, area.w - 12), x, y, size,
-             kBright);
+             bright);
     ui.hots.addClick(area, [this, field] { focus(field); });
 }
 

@@ -12,14 +12,14 @@ class Secret;
 
 namespace vh::client {
 
-constexpr SDL_Color kAmber{235, 205, 120, 255};  // Notes and highlights.
-constexpr SDL_Color kRed{255, 130, 110, 255};    // Refusals, and numbers that do not fit.
-constexpr SDL_Color kBright{225, 230, 240, 255}, kPlain{205, 210, 225, 255}, kSoft{180, 185, 195, 255},
-    kFaint{150, 155, 165, 255}, kDim{130, 135, 150, 255}, kProgress{200, 200, 210, 255},
-    kPrompt{225, 215, 170, 255}, kTransfer{205, 190, 135, 255};
-constexpr SDL_Color kWell{24, 26, 34, 255}, kWellEdge{70, 76, 96, 255}, kControlEdge{90, 100, 130, 255},
-    kGoFill{70, 110, 70, 255}, kChosenTab{56, 74, 96, 255}, kOtherTab{34, 38, 50, 255};
-constexpr float kCanvasMiddle = kCanvasWidth / 2;
+constexpr SDL_Color amber{235, 205, 120, 255};    // Notes and highlights.
+constexpr SDL_Color redTone{255, 130, 110, 255};  // Refusals, and numbers that do not fit.
+constexpr SDL_Color bright{225, 230, 240, 255}, plain{205, 210, 225, 255}, soft{180, 185, 195, 255},
+    faint{150, 155, 165, 255}, dim{130, 135, 150, 255}, progressColour{200, 200, 210, 255},
+    prompt{225, 215, 170, 255}, transfer{205, 190, 135, 255};
+constexpr SDL_Color well{24, 26, 34, 255}, wellEdge{70, 76, 96, 255}, controlEdge{90, 100, 130, 255},
+    goFill{70, 110, 70, 255}, chosenTab{56, 74, 96, 255}, otherTab{34, 38, 50, 255};
+constexpr float canvasMiddle = canvasWidth / 2;
 
 enum class Field { None, Chat, RecipeName, MapFilter, CosmeticFilter, GameFilter, GameName, Password };
 

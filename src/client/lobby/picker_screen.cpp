@@ -31,7 +31,7 @@ std::string rowLabel(const std::string& title, float size, float width) {
 
 void PickerScreen::draw() {
     pen.cover();
-    pen.box(panel, {28, 30, 40, 255}, kWellEdge);
+    pen.box(panel, {28, 30, 40, 255}, wellEdge);
     if (!readMaps()) return;
 
     drawTab(MapPicker::Tab::Existing, "EXISTING MAP", panel.x + 12);
@@ -48,7 +48,7 @@ void PickerScreen::draw() {
 
 void PickerScreen::drawTab(MapPicker::Tab tab, const char* label, float x) {
     pen.ui.button({x, panel.y + 10, 150, 24}, label, true, [this, tab] { state.picker.showTab(tab); },
-                  {.fill = state.picker.tab() == tab ? kChosenTab : kOtherTab, .textScale = 1.6F});
+                  {.fill = state.picker.tab() == tab ? chosenTab : otherTab, .textScale = 1.6F});
 }
 
 void PickerScreen::drawList() {
@@ -68,7 +68,7 @@ void PickerScreen::drawList() {
 bool PickerScreen::readMaps() {
     if (state.maps.ready) return true;
     if (!std::exchange(readingShown, true)) {
-        uiTextCentred(pen.gpu, "READING MAPS...", panel, 2, kPlain);
+        uiTextCentred(pen.gpu, "READING MAPS...", panel, 2, plain);
         return false;
     }
     readingShown = false;
@@ -81,7 +81,7 @@ void PickerScreen::drawHeader(MapSort key, const char* label) {
     const Rect area(listBox.x + 92.0F * static_cast<int>(key), listBox.y, 86, 20);
     const bool sorts = state.maps.sortKey() == key;
     const SDL_Color colour = sorts ? SDL_Color{215, 230, 245, 255} : SDL_Color{170, 178, 195, 255};
-    pen.box(area, sorts ? kChosenTab : kOtherTab, kControlEdge);
+    pen.box(area, sorts ? chosenTab : otherTab, controlEdge);
     pen.fitted(label, area.x + 6, area.y + 5, 66, 1.5F, 1.1F, colour);
     pen.ui.hots.addStep(area, [this, key](int) { state.picker.sortBy(key); });
     if (!sorts) return;
@@ -96,22 +96,22 @@ void PickerScreen::drawRows() {
     const std::vector<const MapInfo*> shown = state.maps.shownRows(picker.filter);
     const ListWindow list{static_cast<int>(shown.size()), static_cast<int>(rowsArea.h / rowHeight)};
     picker.scroll = list.clamp(picker.scroll);
-    fill(pen.gpu, rowsArea, kWell);
+    fill(pen.gpu, rowsArea, well);
     for (int i = 0; i < std::min(list.visible, list.rows); ++i)
         drawRow(*shown[picker.scroll + i],
                 {rowsArea.x + 2, rowsArea.y + rowHeight * i, rowsArea.w - barStrip, rowHeight});
-    if (shown.empty()) pen.text("NO MAP MATCHES THE FILTER", rowsArea.x + 8, rowsArea.y + 8, 1.4F, kFaint);
+    if (shown.empty()) pen.text("NO MAP MATCHES THE FILTER", rowsArea.x + 8, rowsArea.y + 8, 1.4F, faint);
     pen.scrolls(rowsArea, [&picker](int notches) { picker.scroll -= notches; });
     if (list.overflows()) drawScrollBar(list);
-    outline(pen.gpu, rowsArea, kWellEdge);
+    outline(pen.gpu, rowsArea, wellEdge);
 }
 
 void PickerScreen::drawRow(const MapInfo& map, const Rect& row) {
     const bool chosen = sameMapId(map.name, state.picker.chosen().name), fits = state.picker.fits(map);
     if (chosen) fill(pen.gpu, row, {44, 78, 44, 255});
     else if (pen.ui.hot(row)) fill(pen.gpu, row, {40, 46, 62, 255});
-    const SDL_Color main = !fits ? kDim : chosen ? SDL_Color{200, 240, 200, 255} : kBright;
-    const SDL_Color second = !fits    ? kDim
+    const SDL_Color main = !fits ? dim : chosen ? SDL_Color{200, 240, 200, 255} : bright;
+    const SDL_Color second = !fits    ? dim
                              : chosen ? SDL_Color{170, 210, 170, 255}
                                       : SDL_Color{150, 160, 178, 255};
     pen.text(rowLabel(map.title, 2, listBox.w - 136), row.x + 6, row.y + 5, 2, main);
@@ -121,7 +121,7 @@ void PickerScreen::drawRow(const MapInfo& map, const Rect& row) {
     pen.rightAligned(size, right, y, 1.5F, second);
     const std::string players = std::to_string(map.players) + "P";
     const float playersRight = right - std::max(sizeColumn, uiTextWidth(" " + size, 1.5F));
-    pen.rightAligned(players, playersRight, y, 1.5F, fits ? second : kRed);
+    pen.rightAligned(players, playersRight, y, 1.5F, fits ? second : redTone);
     if (map.scenario.isPlayed(false) || canChooseScenario(map.scenario, state.mods))
         pen.text("S", playersRight - uiTextWidth(players, 1.5F) - 14, y, 1.5F, {230, 200, 120, 255});
     pen.ui.hots.addClick(row, [this, map] { state.picker.choose(map); });
@@ -131,7 +131,7 @@ void PickerScreen::drawScrollBar(ListWindow list) {
     const Rect track(rowsArea.right() - barWidth, rowsArea.y, barWidth, rowsArea.h);
     const Rect thumb = list.thumb(track, state.picker.scroll, 24);
     fill(pen.gpu, track, {30, 32, 42, 255});
-    fill(pen.gpu, thumb, pen.isDragging() ? SDL_Color{130, 150, 190, 255} : kControlEdge);
+    fill(pen.gpu, thumb, pen.isDragging() ? SDL_Color{130, 150, 190, 255} : controlEdge);
     pen.drags({thumb, [this, list](CanvasPoint at) {
                    const float middleRow = (at.y - rowsArea.y) / rowsArea.h * list.rows;
                    state.picker.scroll =
@@ -153,14 +153,14 @@ void PickerScreen::drawFooter() {
     const PickStatus status = picker.status();
     pen.ui.button({panel.x + 12, y, 120, 28}, "CANCEL", true, [&picker] { picker.close(); });
     pen.ui.button({panel.x + 548, y, 120, 28}, "PICK", status.canPick, [&picker] { picker.pick(); },
-                  {.fill = kGoFill});
+                  {.fill = goFill});
 
     using Tone = PickStatus::Tone;
     const float size = uiTextFitPx(status.text, 1.3F, between, 1);
     uiTextCentred(pen.gpu, uiTextFit(status.text, size, between, true), {panel.x + 144, y, between, 28}, size,
-                  status.tone == Tone::Refusal   ? kRed
-                  : status.tone == Tone::Warning ? kAmber
-                                                 : kFaint);
+                  status.tone == Tone::Refusal   ? redTone
+                  : status.tone == Tone::Warning ? amber
+                                                 : faint);
 }
 
 bool PickerScreen::input(const SDL_Event& event, CanvasPoint at) {

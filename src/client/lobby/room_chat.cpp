@@ -49,10 +49,10 @@ void RoomChat::drawLog(const Rect& area) {
     for (int line = std::max(0, -first); line < list.visible; ++line) {
         const Row& row = rows[first + line];
         pen.text(row.text, area.x + 8, area.y + 6 + linePitch * line, textSize,
-                 row.isOurs ? kAmber : SDL_Color{200, 205, 215, 255});
+                 row.isOurs ? amber : SDL_Color{200, 205, 215, 255});
     }
     if (list.overflows())
-        fill(pen.gpu, list.thumb({area.right() - 10, area.y, 8, area.h}, first, 16), kControlEdge);
+        fill(pen.gpu, list.thumb({area.right() - 10, area.y, 8, area.h}, first, 16), controlEdge);
 }
 
 void RoomChat::send() {

@@ -8,7 +8,7 @@ namespace vh::client {
 
 namespace {
 
-constexpr float previewTop = 84, chatBottom = kCanvasHeight - 28, modsSize = 1.3F;
+constexpr float previewTop = 84, chatBottom = canvasHeight - 28, modsSize = 1.3F;
 
 struct ModItem {
     std::string name;
@@ -24,7 +24,7 @@ std::vector<ModItem> modItems(const LobbyState& state) {
     for (const std::string& pack : own.always) items.push_back({pack, alwaysOn});
     if (state.links.playsMission()) return items;
 
-    if (!shared) items.insert(items.begin(), {"GAME OFF (HOST)", kFaint});
+    if (!shared) items.insert(items.begin(), {"GAME OFF (HOST)", faint});
     if (shared && host)
         for (const std::string& pack : mods.alwaysModPacks()) items.push_back({pack, alwaysOn});
     for (const std::string& pack : own.chosen)
@@ -39,13 +39,13 @@ std::vector<ModItem> modItems(const LobbyState& state) {
 
 // As many as fit, and then the number of the others.
 void drawModItems(Pen& pen, const std::vector<ModItem>& items, float x, float right, float y) {
-    if (items.empty()) pen.text("NONE", x, y, modsSize, kFaint);
+    if (items.empty()) pen.text("NONE", x, y, modsSize, faint);
     for (std::size_t i = 0; i < items.size(); ++i) {
         const float end = right - (i + 1 < items.size() ? uiTextWidth(" +99", modsSize) : 0);
         if (i > 0) {
             if (x + uiTextWidth(", " + items[i].name, modsSize) > end)
-                return pen.text(" +" + std::to_string(items.size() - i), x, y, modsSize, kFaint);
-            pen.text(", ", x, y, modsSize, kFaint);
+                return pen.text(" +" + std::to_string(items.size() - i), x, y, modsSize, faint);
+            pen.text(", ", x, y, modsSize, faint);
             x += uiTextWidth(", ", modsSize);
         }
         x += pen.shortened(items[i].name, x, y, std::max(20.0F, end - x), modsSize, items[i].colour);
@@ -62,12 +62,12 @@ RoomColumn::RoomColumn(Pen& lobbyPen, LobbyState& lobby, MapPreview& mapPreview,
       chat(pen, state.links.session.lobby) {}
 
 void RoomColumn::draw() {
-    flashWithMap({kLeft, 58, kWidth, 20});
-    pen.fitted(state.maps.mapTitle(state.links.room().map), kLeft, 62, kWidth, 1.8F, 1.4F, kSoft);
+    flashWithMap({columnLeft, 58, width, 20});
+    pen.fitted(state.maps.mapTitle(state.links.room().map), columnLeft, 62, width, 1.8F, 1.4F, soft);
     const float y = drawMods(state.links.playsMission() ? previewTop + 3 : drawMap());
-    if (!state.links.singlePlayer()) chat.draw({kLeft, y, kWidth, chatBottom - y});
+    if (!state.links.singlePlayer()) chat.draw({columnLeft, y, width, chatBottom - y});
     if (preview.generatedMap() && !state.links.playsMission())
-        drawRecipeBox(pen, preview.mapName(), previewBox(), kWidth);
+        drawRecipeBox(pen, preview.mapName(), previewBox(), width);
 }
 
 void RoomColumn::flashWithMap(const Rect& area) {
@@ -76,9 +76,9 @@ void RoomColumn::flashWithMap(const Rect& area) {
 }
 
 Rect RoomColumn::previewBox() const {
-    const float tallest = state.links.singlePlayer() ? kWidth : kCanvasHeight - 316;
-    const float scale = std::min(tallest / mapShape.h, kWidth / mapShape.w);
-    return {kLeft, previewTop, std::round(mapShape.w * scale), std::round(mapShape.h * scale)};
+    const float tallest = state.links.singlePlayer() ? width : canvasHeight - 316;
+    const float scale = std::min(tallest / mapShape.h, width / mapShape.w);
+    return {columnLeft, previewTop, std::round(mapShape.w * scale), std::round(mapShape.h * scale)};
 }
 
 float RoomColumn::drawMap() {
@@ -89,13 +89,13 @@ float RoomColumn::drawMap() {
     }
     const Rect box = previewBox();
     flashWithMap(box.inset(-3));
-    if (state.picker.isOpen()) pen.box(box, {18, 20, 28, 255}, kWellEdge);
+    if (state.picker.isOpen()) pen.box(box, {18, 20, 28, 255}, wellEdge);
     else if (state.scenario.placesUnits())
         preview.draw(box, {}, [this] { bigMap.open(BigMap::Markers::Plain); });
     else preview.draw(box, preview.seatColours(), [this] { bigMap.open(BigMap::Markers::OfSeats); });
 
     if (!links.isHost() || !links.isFreePlay() || !state.opener.pinnedMap.empty()) return box.bottom() + 10;
-    pen.ui.button({kLeft, box.bottom() + 6, 120, 20}, "CHANGE MAP...",
+    pen.ui.button({columnLeft, box.bottom() + 6, 120, 20}, "CHANGE MAP...",
                   links.editable() && !links.session.map.mapChangePending(), [this] { state.picker.open(); },
                   {.textScale = 1.3F});
     return box.bottom() + 36;
@@ -103,9 +103,9 @@ float RoomColumn::drawMap() {
 
 float RoomColumn::drawMods(float y) {
     const LobbyLinks& links = state.links;
-    const float x = kLeft + 4, right = kLeft + kWidth;
-    pen.pulse({kLeft, y - 4, kWidth, 18}, state.news.fieldFlash(RoomField::GameMods));
-    pen.text("MODS: ", x, y, modsSize, kPlain);
+    const float x = columnLeft + 4, right = columnLeft + width;
+    pen.pulse({columnLeft, y - 4, width, 18}, state.news.fieldFlash(RoomField::GameMods));
+    pen.text("MODS: ", x, y, modsSize, plain);
     drawModItems(pen, modItems(state), x + uiTextWidth("MODS: ", modsSize),
                  right - (links.playsMission() ? 0 : 70), y);
     if (!links.playsMission())
@@ -117,7 +117,7 @@ float RoomColumn::drawMods(float y) {
     for (const std::string& line :
          {std::string(awaitsHost ? "GAME MODS: WAITING FOR THE HOST" : ""), state.mods.status()}) {
         if (line.empty()) continue;
-        pen.shortened(line, x, y - 2, kWidth - 4, 1.1F, kTransfer);
+        pen.shortened(line, x, y - 2, width - 4, 1.1F, transfer);
         y += 12;
     }
     return y;

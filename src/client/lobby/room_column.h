@@ -10,7 +10,7 @@ class LobbyState;
 // The right-hand side of the room: its map, its mods and its chat.
 class RoomColumn {
   public:
-    static constexpr float kWidth = 360, kLeft = kCanvasWidth - 20 - kWidth;
+    static constexpr float width = 360, columnLeft = canvasWidth - 20 - width;
 
     RoomColumn(Pen& lobbyPen, LobbyState& lobby, MapPreview& mapPreview, BigMap& fullSize);
 

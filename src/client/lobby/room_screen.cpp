@@ -11,7 +11,7 @@ namespace vh::client {
 
 namespace {
 
-constexpr float left = 40, width = RoomColumn::kLeft - 20 - left;
+constexpr float left = 40, width = RoomColumn::columnLeft - 20 - left;
 constexpr float buttonPitch = 142, rulePitch = 19;
 constexpr float tagSize = 1.4F, pipsWidth = 67.2F, showButtonRoom = 60;
 
@@ -24,10 +24,10 @@ void drawPassword(Pen& pen, Entrance& entrance, float x) {
         setUiFontStyle(UiFontStyle::TrueType);
         const float room = left + width - showButtonRoom - x;
         taken =
-            std::max(taken, pen.fitted(entrance.roomPassword().view(), x, 58, room, tagSize, 1.1F, kBright));
+            std::max(taken, pen.fitted(entrance.roomPassword().view(), x, 58, room, tagSize, 1.1F, bright));
         setUiFontStyle(style);
     } else {
-        drawPips(pen.gpu, x, 58, 8, tagSize, kBright);
+        drawPips(pen.gpu, x, 58, 8, tagSize, bright);
     }
     pen.ui.button({x + taken + 8, 54, 46, 18}, shown ? "HIDE" : "SHOW", true,
                   [&entrance, shown] { entrance.showPassword(!shown); }, {.textScale = 1.3F});
@@ -40,16 +40,16 @@ void drawTitleRow(Pen& pen, LobbyState& state) {
     const float tagRoom = tag.empty() ? 0 : 18 + uiTextWidth(tag, tagSize);
     const float nameRoom = width - tagRoom - (knowsPassword ? pipsWidth + showButtonRoom : 0);
     const float x = left + pen.fitted(room.name, left, 55, nameRoom, 2.2F, 1.6F, {210, 210, 220, 255});
-    pen.text(tag, x + 12, 58, tagSize, kAmber);
+    pen.text(tag, x + 12, 58, tagSize, amber);
     if (knowsPassword) drawPassword(pen, state.entrance, x + tagRoom);
 }
 
 void drawStatusNotice(Pen& pen, const std::string& text, float x, float y) {
-    const float room = std::max(40.0F, RoomColumn::kLeft - 12 - x);
+    const float room = std::max(40.0F, RoomColumn::columnLeft - 12 - x);
     const float size = uiTextFitPx(text, 1.3F, room, 1.1F);
-    if (uiTextWidth(text, size) <= room) return pen.text(text, x, y + 10, size, kAmber);
+    if (uiTextWidth(text, size) <= room) return pen.text(text, x, y + 10, size, amber);
     for (const std::string& line : twoLines(text, 1.1F, room)) {
-        pen.text(line, x, y + 5, 1.1F, kAmber);
+        pen.text(line, x, y + 5, 1.1F, amber);
         y += 13;
     }
 }
@@ -63,10 +63,10 @@ void drawButtons(Pen& pen, LobbyState& state, float y) {
                       [&state, ready] { state.seats.setReady(!ready); });
         x += buttonPitch;
     }
-    if (state.seats.isStarting()) pen.ui.button({x, y, 130, 30}, "STARTING...", true, {}, {.fill = kGoFill});
+    if (state.seats.isStarting()) pen.ui.button({x, y, 130, 30}, "STARTING...", true, {}, {.fill = goFill});
     else
         pen.ui.button({x, y, 130, 30}, "START", state.seats.canStart(),
-                      [&lobby = links.session.lobby] { lobby.startGame(); }, {.fill = kGoFill});
+                      [&lobby = links.session.lobby] { lobby.startGame(); }, {.fill = goFill});
     x += buttonPitch;
     pen.ui.button({x, y, 120, 30}, links.singlePlayer() && !links.viewer.hasMainMenu ? "QUIT" : "LEAVE", true,
                   [&state] { state.askToLeave(); });
@@ -78,10 +78,10 @@ void drawNoteLine(Pen& pen, const LobbyState& state, float y) {
         pen.fitted(text, left, y, width, 1.2F, 0.8F, colour);
     };
     const std::string& refusal = state.links.session.lobby.startRefusal;
-    if (!refusal.empty()) say("CANNOT START: " + refusal, kRed);
-    else if (state.news.error.shows(pen.nowMs())) say(state.news.error.text, kRed);
-    else if (const std::string question = state.scenario.question(); !question.empty()) say(question, kAmber);
-    else if (state.news.change.shows(pen.nowMs())) say(state.news.change.text, kAmber);
+    if (!refusal.empty()) say("CANNOT START: " + refusal, redTone);
+    else if (state.news.error.shows(pen.nowMs())) say(state.news.error.text, redTone);
+    else if (const std::string question = state.scenario.question(); !question.empty()) say(question, amber);
+    else if (state.news.change.shows(pen.nowMs())) say(state.news.change.text, amber);
 }
 
 // One size for all rows, whatever their values are, so that the list holds still.
@@ -98,13 +98,13 @@ void drawRule(Pen& pen, LobbyState& state, const RoomRule& rule, const Rect& cel
         pen.ui.cycle(cell, "", rule.editable,
                      [&state, field = rule.field](int step) { state.rules.stepRule(field, step); });
     pen.pulse(cell, state.news.fieldFlash(rule.field));
-    const SDL_Color hostInk = rule.editable ? kBright
+    const SDL_Color hostInk = rule.editable ? bright
                               : rule.locked ? SDL_Color{110, 115, 125, 255}
                                             : SDL_Color{160, 165, 178, 255};
-    pen.shortened(rule.text, cell.x + 6, cell.y + (cell.h - kCapitalHeight * size) / 2, cell.w - 12, size,
+    pen.shortened(rule.text, cell.x + 6, cell.y + (cell.h - capitalHeight * size) / 2, cell.w - 12, size,
                   asHost        ? hostInk
-                  : rule.locked ? kDim
-                                : kPlain);
+                  : rule.locked ? dim
+                                : plain);
 }
 
 void drawRules(Pen& pen, LobbyState& state, float y) {
@@ -119,11 +119,11 @@ void drawRules(Pen& pen, LobbyState& state, float y) {
     const std::vector<sim::ScenarioLine> lines = state.scenario.lines();
     for (std::size_t i = 0; i < lines.size(); ++i)
         pen.fitted(lines[i].text, left + 6 + column * (i % 2), y + 12.5F * (i / 2), column - 14, 1.2F, 1,
-                   lines[i].warning ? kAmber : kPlain);
+                   lines[i].warning ? amber : plain);
     y += 12.5F * ((lines.size() + 1) / 2);
     // Whoever reads this still has time to look into the files before a match is lost to them.
     for (const std::string& doubt : sim::findingsIn(state.links.data.registry).doubts()) {
-        pen.fitted("GAME DATA: " + doubt, left + 6, y, width - 12, 1.2F, 0.8F, kRed);
+        pen.fitted("GAME DATA: " + doubt, left + 6, y, width - 12, 1.2F, 0.8F, redTone);
         y += 12.5F;
     }
 }
@@ -154,7 +154,7 @@ std::string statusNotice(const LobbyState& state) {
 void drawRoom(Pen& pen, LobbyState& state) {
     const bool titled = !state.links.singlePlayer();
     if (titled) drawTitleRow(pen, state);
-    const Rect seats(left, titled ? 88 : 54, width, kSeatRowHeight * net::seatCount);
+    const Rect seats(left, titled ? 88 : 54, width, seatRowHeight * net::seatCount);
     drawSeatRows(pen, state, seats);
     const float y = seats.bottom() + 10;
     drawButtons(pen, state, y);

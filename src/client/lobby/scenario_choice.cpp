@@ -13,17 +13,17 @@ struct Line {
 
 std::vector<Line> explanationOf(const sim::ScenarioInfo& info, bool choosable, bool on) {
     std::vector<Line> lines;
-    if (info.authored && on) lines.push_back({"TEST COPY: ALWAYS ON", kFaint});
+    if (info.authored && on) lines.push_back({"TEST COPY: ALWAYS ON", faint});
     if (choosable && info.status == sim::ScenarioStatus::UnitMissing)
-        lines.push_back({"PACK NEEDED: " + info.detail, kAmber});
+        lines.push_back({"PACK NEEDED: " + info.detail, amber});
     if (choosable || on) {
         for (const sim::ScenarioLine& line : sim::scenarioSummary(info, sim::TextForm::Short))
-            lines.push_back({line.text, !on ? kDim : line.warning ? kAmber : kPlain});
+            lines.push_back({line.text, !on ? dim : line.warning ? amber : plain});
     } else if (info.authored && !info.hasScenario && info.useOnlyCount >= 0) {
-        lines = {{"TEST COPY: USE ONLY LIST", kFaint},
-                 {sim::scenarioUseOnlyLine(info, sim::TextForm::Short), kPlain}};
+        lines = {{"TEST COPY: USE ONLY LIST", faint},
+                 {sim::scenarioUseOnlyLine(info, sim::TextForm::Short), plain}};
     } else {
-        for (const std::string& reason : sim::scenarioReason(info)) lines.push_back({reason, kFaint});
+        for (const std::string& reason : sim::scenarioReason(info)) lines.push_back({reason, faint});
     }
     return lines;
 }

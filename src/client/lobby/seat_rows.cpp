@@ -18,7 +18,7 @@ struct Label {
 
 // In the order of net::SeatKind.
 constexpr std::array<Label, 4> kindLabels{
-    {{"OPEN", kDim}, {"HUMAN", {200, 230, 200, 255}}, {"AI", {230, 220, 150, 255}}, {"CLOSED", kDim}}};
+    {{"OPEN", dim}, {"HUMAN", {200, 230, 200, 255}}, {"AI", {230, 220, 150, 255}}, {"CLOSED", dim}}};
 
 // In the order of net::AiLevel.
 constexpr std::array<Label, 10> levelLabels{{{"DEFENSIVE", {150, 180, 210, 255}},
@@ -43,10 +43,10 @@ class SeatRow {
         // The map has no start position for it, and the server keeps it closed.
         if (index >= room.capacity) return;
         drawKind();
-        if (seat.kind == SeatKind::Human) put(seat.name, 92, 136 + extra, 1.8F, kBright);
+        if (seat.kind == SeatKind::Human) put(seat.name, 92, 136 + extra, 1.8F, bright);
         if (seat.kind == SeatKind::Ai) drawComputer();
         if (state.scenario.missingSeats() >> index & 1)
-            put("NEEDED BY SCENARIO", 92, 136 + extra, 1.4F, kAmber);
+            put("NEEDED BY SCENARIO", 92, 136 + extra, 1.4F, amber);
         drawDress();
         if (seat.kind == SeatKind::Human && !links.singlePlayer()) drawReadiness();
         drawButton();
@@ -56,7 +56,7 @@ class SeatRow {
     using Step = void (RoomSeats::*)(int seat, int step);
 
     void put(std::string_view text, float x, float width, float size, SDL_Color colour, float lift = 0) {
-        pen.fitted(text, area.x + x, area.y + (area.h - kCapitalHeight * size) / 2 - lift, width, size,
+        pen.fitted(text, area.x + x, area.y + (area.h - capitalHeight * size) / 2 - lift, width, size,
                    0.7F * size, colour);
     }
 
@@ -78,7 +78,7 @@ class SeatRow {
         const Rect readiness(area.x + 368, area.y + 1, area.w - 422, 22);
         pen.pulse(mine && !links.singlePlayer() ? readiness : area, state.news.seatFlash(index));
         constexpr SDL_Color absent{70, 75, 90, 255};
-        pen.centred(std::to_string(index + 1), area.x + 13, area.y + 6, 1.7F, exists ? kFaint : absent);
+        pen.centred(std::to_string(index + 1), area.x + 13, area.y + 6, 1.7F, exists ? faint : absent);
         if (!exists) put("CLOSED", 30, 56, 1.6F, absent);
     }
 
@@ -155,8 +155,8 @@ class SeatRow {
         constexpr std::string_view why = "ONLY WITH START LOCATIONS: BY SLOT";
         const float width = uiTextWidth(why, 1.3F) + 12;
         const Rect tip(place.x - 4 - width, place.y, width, place.h);
-        pen.box(tip, {12, 14, 20, 240}, kControlEdge);
-        uiTextCentred(pen.gpu, why, tip, 1.3F, kPrompt);
+        pen.box(tip, {12, 14, 20, 240}, controlEdge);
+        uiTextCentred(pen.gpu, why, tip, 1.3F, prompt);
     }
 
     Pen& pen;
@@ -183,7 +183,7 @@ void drawStartNotes(Pen& pen, const LobbyState& state, const Rect& area) {
         const std::string where =
             spots[seat] < *starts ? "USES START " + std::to_string(spots[seat] + 1) : "NEAR MAP CENTRE";
         pen.text("NO START " + std::to_string(seat + 1) + ": " + where, area.x + 92,
-                 area.y + kSeatRowHeight * seat + 17, 1, kAmber);
+                 area.y + seatRowHeight * seat + 17, 1, amber);
     }
 }
 
@@ -191,7 +191,7 @@ void drawStartNotes(Pen& pen, const LobbyState& state, const Rect& area) {
 
 void drawSeatRows(Pen& pen, LobbyState& state, const Rect& area) {
     for (int seat = 0; seat < std::ssize(state.links.room().slots); ++seat)
-        SeatRow(pen, state, seat, {area.x, area.y + kSeatRowHeight * seat, area.w, kSeatRowHeight}).draw();
+        SeatRow(pen, state, seat, {area.x, area.y + seatRowHeight * seat, area.w, seatRowHeight}).draw();
     drawStartNotes(pen, state, area);
 }
 

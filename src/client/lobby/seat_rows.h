@@ -6,7 +6,7 @@ namespace vh::client {
 
 class LobbyState;
 
-constexpr float kSeatRowHeight = 24;
+constexpr float seatRowHeight = 24;
 
 // Draws the room's ten seats downwards from the top of `area`, each with the controls that this client may
 // use.

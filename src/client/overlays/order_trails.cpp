@@ -12,9 +12,9 @@
 namespace vh::client {
 namespace {
 
-constexpr float kFootprintGap = 48;  // world units; they march so far in a second
-constexpr float kLeastGapPixels = 10;
-constexpr int kMostFootprintsOfALeg = 96;
+constexpr float footprintGap = 48;  // world units; they march so far in a second
+constexpr float leastGapPixels = 10;
+constexpr int mostFootprintsOfALeg = 96;
 
 int iconScale(const Moment& m) { return std::clamp(int(m.camera.zoom + 0.5F), 1, 3); }
 
@@ -62,7 +62,7 @@ struct Stretch {
 }  // namespace
 
 void OrderTrails::draw(const Moment& m, std::span<const std::int32_t> unitIds) {
-    if (!cursors.loaded() || kFootprintGap * m.camera.zoom < kLeastGapPixels) return;
+    if (!cursors.loaded() || footprintGap * m.camera.zoom < leastGapPixels) return;
     const int player = hudPlayer(control, m.frame, m.viewer);
     std::size_t trails = 0;
     for (const std::int32_t id : unitIds) {
@@ -147,10 +147,10 @@ void OrderTrails::drawFootprints(const Moment& m, WorldPoint from, WorldPoint to
     seen.clip(from.z, direction.z, low.z, high.z + m.ground.mostLift());
     if (seen.first > seen.last) return;
 
-    const float phase = float((m.frame.tick - issueTick) % ticksPerSecond) * kFootprintGap / ticksPerSecond;
-    const int first = std::max(0, int(std::ceil((seen.first - phase) / kFootprintGap)));
-    for (int step = first; step < first + kMostFootprintsOfALeg; ++step) {
-        const float way = kFootprintGap * float(step) + phase;
+    const float phase = float((m.frame.tick - issueTick) % ticksPerSecond) * footprintGap / ticksPerSecond;
+    const int first = std::max(0, int(std::ceil((seen.first - phase) / footprintGap)));
+    for (int step = first; step < first + mostFootprintsOfALeg; ++step) {
+        const float way = footprintGap * float(step) + phase;
         if (way >= length || way > seen.last) return;
         const ViewPoint at = m.projectGround({from.x + way * direction.x, from.z + way * direction.z});
         if (view.touches(at)) cursors.drawFrame(gpu, CursorId::PathIcon, step, at.x, at.y, iconScale(m));

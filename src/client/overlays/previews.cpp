@@ -11,7 +11,7 @@
 namespace vh::client {
 namespace {
 
-constexpr float kLabelSize = 1.8F;
+constexpr float labelSize = 1.8F;
 
 // The press from which an area order is being dragged, if any.
 const DragStart* areaDragOf(const Control& control) {
@@ -45,7 +45,7 @@ void Previews::drawPlacement(const Moment& m, std::span<const Ghost> ghosts) {
         // At the top of the view it moves down over the building, or the resource bar would hide it.
         const ViewPoint at = m.projectGround(ghosts.front().at);
         drawLabel(
-            type.displayName, at.x - uiTextWidth(type.displayName, kLabelSize) / 2,
+            type.displayName, at.x - uiTextWidth(type.displayName, labelSize) / 2,
             std::max(m.layout.overscrollTop() + 8, at.y - 8 * float(type.footprintZ) * m.camera.zoom - 20));
     }
 }
@@ -70,8 +70,8 @@ void Previews::drawGhost(const Moment& m, const sim::UnitType& type, const Ghost
 }
 
 void Previews::drawLabel(std::string_view text, float x, float y) {
-    fill(gpu, {x - 4, y - 4, uiTextWidth(text, kLabelSize) + 8, 20}, {0, 0, 0, 190});
-    uiText(gpu, text, x, y, kLabelSize, {230, 230, 200, 255});
+    fill(gpu, {x - 4, y - 4, uiTextWidth(text, labelSize) + 8, 20}, {0, 0, 0, 190});
+    uiText(gpu, text, x, y, labelSize, {230, 230, 200, 255});
 }
 
 void Previews::markReclaimables(const Moment& m, WorldPoint from, WorldPoint to) {

@@ -9,9 +9,9 @@
 namespace vh::client {
 namespace {
 
-constexpr double kTurn = 2 * std::numbers::pi;
-constexpr float kSegmentPixels = 6;
-constexpr float kFewestSegments = 16, kMostSegmentsOfARing = 720;
+constexpr double turn = 2 * std::numbers::pi;
+constexpr float segmentPixels = 6;
+constexpr float fewestSegments = 16, mostSegmentsOfARing = 720;
 
 int altitudeOfGhost(const Ground& ground, const sim::UnitType& type, WorldPoint at) {
     const int afloat = ground.seaLevel() - std::uint8_t(type.waterline), land = int(ground.heightAbove(at));
@@ -52,7 +52,7 @@ void RangeRings::draw(const Moment& m, std::span<const Ghost> ghosts, std::span<
                   rangeRingStats(m.facts, type, altitudeOfGhost(m.ground, type, ghost.at), true));
     }
     for (const std::int32_t id : unitIds)
-        if (const UnitR* unit = m.frame.unit(id); unit && unit->present() && budgeted < kMostSegments)
+        if (const UnitR* unit = m.frame.unit(id); unit && unit->present() && budgeted < mostSegments)
             addUnit(m, *unit);
     drawTriangles(gpu, shadows);
     drawTriangles(gpu, lines);
@@ -79,7 +79,7 @@ void RangeRings::addWarnings(const Moment& m, const UnitR& unit, WorldPoint cent
     const auto warn = [&](int radius, SDL_Color colour) {
         add(m, {centre, float(radius), colour, false, uLiftY(m, visuals, unit) + altLift(m, visuals, unit)});
     };
-    if (unit.cloaked) warn(std::uint16_t(type.minCloakDistance), kWhite);
+    if (unit.cloaked) warn(std::uint16_t(type.minCloakDistance), pureWhite);
     if (!type.kamikaze || !type.deathWeapon || type.deathWeapon->defaultDamage <= 0) return;
     constexpr SDL_Color red{255, 0, 0, 255};
     warn(blastRadius(*type.deathWeapon, m.frame.tick), red);
@@ -100,17 +100,17 @@ bool RangeRings::mayShow(const Moment& m, const Ring& ring) {
 
 void RangeRings::add(const Moment& m, const Ring& ring) {
     if (ring.radius <= 0 || !mayShow(m, ring)) return;
-    const float length = ring.radius * float(ring.square ? 8 : kTurn);
-    int count = int(ring.lift ? length / 8
-                              : std::clamp(length * m.camera.zoom / kSegmentPixels, kFewestSegments,
-                                           kMostSegmentsOfARing));
+    const float length = ring.radius * float(ring.square ? 8 : turn);
+    int count = int(
+        ring.lift ? length / 8
+                  : std::clamp(length * m.camera.zoom / segmentPixels, fewestSegments, mostSegmentsOfARing));
     if (ring.square) count = (count + 7) / 8 * 8;  // so that its corners are vertices
-    if (count <= 0 || budgeted + count > kMostSegments) return;
+    if (count <= 0 || budgeted + count > mostSegments) return;
     budgeted += count + 1;
 
     const Rect view = viewRect(m).inset(-8);
     const float width = std::clamp(m.camera.zoom, 1.0F, 2.0F);
-    const std::complex<double> step = std::polar(1.0, kTurn / count);
+    const std::complex<double> step = std::polar(1.0, turn / count);
     std::complex<double> direction = 1;
     ViewPoint last;
     for (int i = 0; i <= count; ++i, direction *= step) {

@@ -16,7 +16,7 @@ class UnitVisuals;
 // so many segments; a ring is drawn whole or not at all.
 class RangeRings {
   public:
-    static constexpr int kMostSegments = 120'000;
+    static constexpr int mostSegments = 120'000;
 
     RangeRings(Gpu& target, const Control& hand, const UnitVisuals& units)
         : gpu(target), control(hand), visuals(units) {}

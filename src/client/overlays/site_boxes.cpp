@@ -7,9 +7,9 @@
 namespace vh::client {
 namespace {
 
-constexpr float kHalfCell = 8;
+constexpr float halfCell = 8;
 // Half the side of the largest footprint that is still boxed when its middle is out of view, in world units.
-constexpr float kFootprintReach = 512;
+constexpr float footprintReach = 512;
 
 void pushFrame(Vertices& list, const Rect& area, float thickness, SDL_Color colour) {
     const Rect hole = area.inset(thickness);
@@ -44,7 +44,7 @@ void SiteBoxes::drawGhostBoxes(const Moment& m, const sim::UnitType& type, std::
 }
 
 void SiteBoxes::pushFeatures(const Moment& m) {
-    const Rect band = viewRect(m).inset(-kFootprintReach * m.camera.zoom);
+    const Rect band = viewRect(m).inset(-footprintReach * m.camera.zoom);
     const WorldPoint low = m.camera.flat({band.x, band.y}),
                      high = m.camera.flat({band.right(), band.bottom()});
     for (const std::uint32_t index : features.drawIndex().query(low.x, low.z, high.x, high.z)) {
@@ -56,7 +56,7 @@ void SiteBoxes::pushFeatures(const Moment& m) {
 }
 
 void SiteBoxes::pushBuildings(const Moment& m) {
-    const Rect band = viewRect(m).inset(-kFootprintReach * m.camera.zoom);
+    const Rect band = viewRect(m).inset(-footprintReach * m.camera.zoom);
     for (const std::uint32_t index :
          candidates.unitCandidates(m, {band.x, band.y, band.right(), band.bottom()})) {
         const UnitR& unit = *m.frame.liveUnits[index];
@@ -67,8 +67,8 @@ void SiteBoxes::pushBuildings(const Moment& m) {
 }
 
 void SiteBoxes::push(const Moment& m, ViewPoint centre, int cellsWide, int cellsDeep, Colours colours) {
-    const float halfWidth = float(cellsWide) * kHalfCell * m.camera.zoom,
-                halfDepth = float(cellsDeep) * kHalfCell * m.camera.zoom;
+    const float halfWidth = float(cellsWide) * halfCell * m.camera.zoom,
+                halfDepth = float(cellsDeep) * halfCell * m.camera.zoom;
     const Rect box(centre.x - halfWidth, centre.y - halfDepth, 2 * halfWidth, 2 * halfDepth),
         view = viewRect(m);
     if (!SDL_HasIntersectionF(&box, &view)) return;

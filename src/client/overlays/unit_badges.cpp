@@ -13,8 +13,8 @@ namespace {
 
 enum HealthBars : int { Never, WhenDamaged };
 
-constexpr SDL_Color kOutlineGreen{83, 223, 79, 255};
-constexpr float kLeastZoomOfSquads = 0.55F;
+constexpr SDL_Color outlineGreen{83, 223, 79, 255};
+constexpr float leastZoomOfSquads = 0.55F;
 
 void pushHealthBar(Vertices& list, ViewPoint foot, float zoom, float health) {
     const float x = foot.x - 13 * zoom, y = foot.y - 30 * zoom, width = 26 * zoom,
@@ -64,7 +64,7 @@ void UnitBadges::pushOutline(const Moment& m, const UnitR& unit) {
     const std::array corners{corner(-1, -1), corner(1, -1), corner(1, 1), corner(-1, 1)};
     SDL_FPoint last = corners.back();
     for (const SDL_FPoint next : corners) {
-        pushSeg(outlines, last.x, last.y, next.x, next.y, std::max(1.0F, m.camera.zoom), kOutlineGreen);
+        pushSeg(outlines, last.x, last.y, next.x, next.y, std::max(1.0F, m.camera.zoom), outlineGreen);
         last = next;
     }
 }
@@ -86,7 +86,7 @@ void UnitBadges::drawLabels(const Moment& m) {
     const int player = hudPlayer(control, m.frame, m.viewer);
     const auto countsDown = [](const UnitR& unit) { return unit.selfDestructSeconds >= 0; };
     const auto showsSquad = [&](const UnitR& unit) {
-        return unit.squad != 0 && unit.owner == player && zoom > kLeastZoomOfSquads;
+        return unit.squad != 0 && unit.owner == player && zoom > leastZoomOfSquads;
     };
     forEachNearView(
         m, [&](const UnitR& unit) { return countsDown(unit) || showsSquad(unit); },

@@ -11,12 +11,12 @@
 namespace vh::client {
 namespace {
 
-constexpr SDL_Color kDotBorder{12, 12, 16, 220};
-constexpr std::uint8_t kUnfinishedAlpha = 150;
+constexpr SDL_Color dotBorder{12, 12, 16, 220};
+constexpr std::uint8_t unfinishedAlpha = 150;
 
 // Whole pixels keep the little picture sharp.
 void pushLogo(Vertices& list, ViewPoint centre, float side, const MiniLogos::Cell& logo) {
-    pushQuad(list, std::floor(centre.x - side / 2), std::floor(centre.y - side / 2), side, side, kWhite);
+    pushQuad(list, std::floor(centre.x - side / 2), std::floor(centre.y - side / 2), side, side, pureWhite);
     const SDL_FRect& part = logo.coordinates;
     for (SDL_Vertex& vertex : std::span(list).last(6))
         vertex.tex_coord = {part.x + vertex.tex_coord.x * part.w, part.y + vertex.tex_coord.y * part.h};
@@ -77,9 +77,9 @@ bool UnitMarkers::appendDot(const Moment& m, const UnitR& unit) {
     const bool isSelected = std::ranges::binary_search(selected, unit.id);
     const Rect border = dot.inset(isSelected ? -2 : -1);
     const SDL_Color colour = m.viewer.playerColor(unit.owner);
-    pushQuad(dots, border.x, border.y, border.w, border.h, isSelected ? kWhite : kDotBorder);
+    pushQuad(dots, border.x, border.y, border.w, border.h, isSelected ? pureWhite : dotBorder);
     pushQuad(dots, dot.x, dot.y, side, side,
-             unit.underConstruction ? withAlpha(colour, kUnfinishedAlpha) : colour);
+             unit.underConstruction ? withAlpha(colour, unfinishedAlpha) : colour);
     return true;
 }
 

@@ -9,10 +9,10 @@
 namespace vh::client {
 namespace {
 
-constexpr std::uint64_t kFadeMs = 800, kShownMs = 2000;
+constexpr std::uint64_t fadeMs = 800, shownMs = 2000;
 // An order that has not reached its unit after this time never will.
-constexpr std::uint64_t kLongestWaitMs = 8000;
-constexpr int kMostBoxes = 400;
+constexpr std::uint64_t longestWaitMs = 8000;
+constexpr int mostBoxes = 400;
 
 }  // namespace
 
@@ -40,14 +40,14 @@ void UnitSpots::draw(const Moment& m, std::span<const std::int32_t> lit) {
     for (SpotFlash& flash : flashes) {
         const UnitR* const unit = ownUnit(flash.unit);
         if (!unit || !spotLeg(*unit, flash.tick)) {
-            if (!unit || flash.firstShownMs != 0 || m.nowMs - flash.notedMs >= kLongestWaitMs) flash.unit = 0;
+            if (!unit || flash.firstShownMs != 0 || m.nowMs - flash.notedMs >= longestWaitMs) flash.unit = 0;
             continue;
         }
         if (flash.firstShownMs == 0) flash.firstShownMs = m.nowMs;
         const std::uint64_t age = m.nowMs - flash.firstShownMs;
-        if (age >= kShownMs) flash.unit = 0;
+        if (age >= shownMs) flash.unit = 0;
         else if (std::ranges::find(lit, flash.unit) == lit.end())
-            pushSpot(m, *unit, std::min(1.0F, float(kShownMs - age) / kFadeMs));
+            pushSpot(m, *unit, std::min(1.0F, float(shownMs - age) / fadeMs));
     }
     std::erase_if(flashes, [](const SpotFlash& flash) { return flash.unit == 0; });
 
@@ -61,7 +61,7 @@ void UnitSpots::pushSpot(const Moment& m, const UnitR& unit, float strength) {
     const ViewPoint centre = m.projectGround({unit.destX, unit.destZ});
     const float left = centre.x - half(unit.type->footprintX), right = 2 * centre.x - left;
     const float top = centre.y - half(unit.type->footprintZ), bottom = 2 * centre.y - top;
-    if (boxes == kMostBoxes || right < 0 || left > viewRect(m).w || bottom < 0 || top > viewRect(m).h) return;
+    if (boxes == mostBoxes || right < 0 || left > viewRect(m).w || bottom < 0 || top > viewRect(m).h) return;
     ++boxes;
     const float width = std::max(1.0F, m.camera.zoom);
     const SDL_Color colour = withAlpha(m.viewer.playerColor(unit.owner), Uint8(230 * strength));

@@ -31,8 +31,8 @@ constexpr SDL_Color dim{165, 170, 185, 255}, headingInk{205, 210, 225, 255};
 // Writes down the plate from its top, in the page's own measures.
 struct Writer {
     void centred(const std::string& text, float size, SDL_Color colour, float gap) {
-        uiTextCentred(gpu, text, {plate.x, y, plate.w, size * kCapitalHeight * s}, size * s, colour);
-        y += (size * kCapitalHeight + gap) * s;
+        uiTextCentred(gpu, text, {plate.x, y, plate.w, size * capitalHeight * s}, size * s, colour);
+        y += (size * capitalHeight + gap) * s;
     }
     void line(const std::string& text, SDL_Color colour, float advance) {
         uiText(gpu, text, plate.x + pageMargin * s, y, 2 * s, colour);

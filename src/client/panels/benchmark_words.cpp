@@ -17,7 +17,7 @@
 namespace vh::client {
 namespace {
 
-std::string megabytes(std::uint64_t bytes) { return std::to_string(bytes / TextureBudget::kMiB) + "MB"; }
+std::string megabytes(std::uint64_t bytes) { return std::to_string(bytes / TextureBudget::mib) + "MB"; }
 std::string percentText(std::optional<double> percent) {
     return percent ? printed("%.0f%%", *percent) : "N/A";
 }
@@ -63,12 +63,12 @@ void addMemoryLines(std::vector<std::string>& lines, const std::vector<BenchSamp
         cardPeak = std::max(cardPeak, sample.gpu.memoryUsed);
         cardTotal = std::max(cardTotal, sample.gpu.memoryTotal);
     }
-    lines.push_back("GPU TEX CAP " + (cap == TextureBudget::kUnlimited ? "UNLIMITED" : megabytes(cap)));
+    lines.push_back("GPU TEX CAP " + (cap == TextureBudget::noLimit ? "UNLIMITED" : megabytes(cap)));
     lines.push_back("GPU PEAK    " + megabytes(ownPeak));
     if (cardPeak == 0) return;
     const std::string used =
         cardTotal == 0 ? megabytes(cardPeak)
-                       : std::to_string(cardPeak / TextureBudget::kMiB) + " / " + megabytes(cardTotal);
+                       : std::to_string(cardPeak / TextureBudget::mib) + " / " + megabytes(cardTotal);
     lines.push_back("SYS VRAM    " + used + " PEAK");
 }
 

@@ -35,7 +35,7 @@ void GameMenu::draw(Gpu& gpu, PixelSize window, WindowPoint pointer, Entry wayOu
     SDL_RenderSetScale(gpu.renderer(), k, k);
     fill(gpu, {0, 0, w, h}, {0, 0, 0, 150});
     panel_look::drawPlate(gpu, plate);
-    uiTextCentred(gpu, "GAME MENU", {plate.x, plate.y + margin, width, 3 * kCapitalHeight}, 3,
+    uiTextCentred(gpu, "GAME MENU", {plate.x, plate.y + margin, width, 3 * capitalHeight}, 3,
                   panel_look::heading);
 
     buttons.clear();

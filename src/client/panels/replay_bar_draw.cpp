@@ -77,7 +77,7 @@ void drawLabels(Gpu& gpu, const ReplayBarRects& rects, const ReplayPlayer& repla
     const std::string time = clockOf(replay.tick(), length) + " / " + clockOf(length, length);
     const float size = uiTextFitPx(time, rects.textSize, rects.time.w, leastSize);
     uiText(gpu, time, rects.time.right() - uiTextWidth(time, size),
-           rects.time.y + (rects.time.h - size * kCapitalHeight) / 2, size, ink);
+           rects.time.y + (rects.time.h - size * capitalHeight) / 2, size, ink);
 }
 
 }  // namespace
@@ -112,7 +112,7 @@ void ReplayBar::draw(Gpu& gpu, const ReplayPlayer& replay, const Moment& m, Wind
     const float width = uiTextWidth(time, rects.textSize) + 12 * k;
     const float x = std::max(rects.bar.x, rects.xOf(pointedAt, length) - width / 2);
     const Rect tip{std::min(x, rects.bar.right() - width), rects.bar.bottom() + 2 * k, width,
-                   rects.textSize * kCapitalHeight + 8 * k};
+                   rects.textSize * capitalHeight + 8 * k};
     panel_look::drawPlate(gpu, tip);
     uiTextCentred(gpu, time, tip, rects.textSize, ink);
 }

@@ -62,7 +62,7 @@ void drawWaits(const PanelLinks& links, const Moment& m, int width) {
     for (const std::string& line : waitLines(links, m)) {
         const float size = uiTextFitPx(line, 3, static_cast<float>(width) - 28, 1);
         const float textWidth = uiTextWidth(line, size), x = (static_cast<float>(width) - textWidth) / 2;
-        const Rect box{x - 14, y, textWidth + 28, uiTextInkDescent(line, size) + size * kCapitalHeight + 20};
+        const Rect box{x - 14, y, textWidth + 28, uiTextInkDescent(line, size) + size * capitalHeight + 20};
         fill(gpu, box, {0, 0, 0, 190});
         outline(gpu, box, {255, 255, 255, 40});
         uiText(gpu, line, x, y + 10, size, {255, 214, 110, 255});
@@ -86,8 +86,8 @@ void drawNetwork(const PanelLinks& links, const Moment& m, int width) {
 void drawResult(Gpu& gpu, const ResultBanner& result, PixelSize view) {
     const auto width = static_cast<float>(view.w), middle = static_cast<float>(view.h / 2);
     fill(gpu, {0, middle - 60, width, 120}, {0, 0, 0, 150});
-    uiTextCentred(gpu, result.title, {0, middle - 44, width, 6 * kCapitalHeight}, 6, result.colour);
-    uiTextCentred(gpu, result.subtitle, {0, middle + 22, width, 2 * kCapitalHeight}, 2, {220, 220, 230, 255});
+    uiTextCentred(gpu, result.title, {0, middle - 44, width, 6 * capitalHeight}, 6, result.colour);
+    uiTextCentred(gpu, result.subtitle, {0, middle + 22, width, 2 * capitalHeight}, 2, {220, 220, 230, 255});
 }
 
 std::string spectatorLabel(const PanelLinks& links, const Moment& m) {
@@ -104,7 +104,7 @@ void drawSpectatorLabel(Gpu& gpu, const std::string& text, const Rect& bar, floa
     const float usual = std::clamp(bar.h / 10, least, 3.0f);
     // In steps, or the label would breathe with the width of the digits in it.
     const float size = std::max(least, std::floor(uiTextFitPx(text, usual, room, least) * 5) / 5);
-    const float width = uiTextWidth(text, size), height = size * kCapitalHeight;
+    const float width = uiTextWidth(text, size), height = size * capitalHeight;
     ViewPoint at{bar.x - gap - margin - width, bar.y + (bar.h - height) / 2};
     if (at.x < margin) {
         at = {margin, statusTop + gap};

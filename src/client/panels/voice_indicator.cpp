@@ -53,7 +53,7 @@ void drawVoiceIndicator(Gpu& gpu, const VoiceChat& chat, const Seats& seats, int
     fill(gpu, box, {0, 0, 0, 140});
     float y = box.y + 5;
     for (const Line& line : lines) {
-        drawLoudspeaker(gpu, y + textSize * kCapitalHeight / 2, line.colour);
+        drawLoudspeaker(gpu, y + textSize * capitalHeight / 2, line.colour);
         uiText(gpu, line.text, textX, y, textSize, line.colour);
         y += linePitch;
     }

@@ -54,7 +54,7 @@ std::vector<std::vector<std::string>> genRecipeItems(const std::string& mapId) {
                                       "SIZE: " + std::to_string(recipe.width / cellsPerSizeUnit) + " X " +
                                           std::to_string(recipe.height / cellsPerSizeUnit),
                                       "PLAYERS: " + std::to_string(recipe.players)};
-    for (const Slider slider : kSliderOrder) {
+    for (const Slider slider : sliderOrder) {
         const bool isStored =
             recipe.version > versions::oldest || (slider != Slider::Shoreline && slider != Slider::Islands);
         if (isStored && sliderActive(recipe, slider))

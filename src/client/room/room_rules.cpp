@@ -25,7 +25,7 @@ std::string_view RoomRules::dictatedValue(RoomField field) const {
 
 std::vector<RoomRule> RoomRules::rows() const {
     std::vector<RoomRule> list;
-    for (const RoomField field : kHostRules) {
+    for (const RoomField field : hostRules) {
         if (field == RoomField::Spectators && links.singlePlayer()) continue;
         const std::string_view dictated = dictatedValue(field);
         if (field == RoomField::CheatCodes && links.playsMission()) list.push_back({field, ""});

@@ -57,8 +57,8 @@ void RoomSeats::stepKind(int seat, int step) {
 
 void RoomSeats::stepLevel(int seat, int step) {
     SlotInfo wanted = at(seat);
-    const auto place = std::ranges::find(net::kLevelCycle, wanted.aiLevel) - net::kLevelCycle.begin();
-    wanted.aiLevel = net::kLevelCycle[stepped(static_cast<int>(place), step, net::kLevelCycle.size())];
+    const auto place = std::ranges::find(net::levelCycle, wanted.aiLevel) - net::levelCycle.begin();
+    wanted.aiLevel = net::levelCycle[stepped(static_cast<int>(place), step, net::levelCycle.size())];
     send(seat, wanted);
 }
 

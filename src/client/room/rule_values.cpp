@@ -86,7 +86,7 @@ int nextRuleValue(RoomField field, const GameOptions& options, int step) {
 }
 
 GameOptions withHostRules(GameOptions options, const GameOptions& rules) {
-    for (const RoomField field : kHostRules) setRule(options, field, ruleNumber(field, rules));
+    for (const RoomField field : hostRules) setRule(options, field, ruleNumber(field, rules));
     return options;
 }
 
@@ -102,7 +102,7 @@ std::string ruleLabel(RoomField field, std::string_view value) {
 
 std::vector<std::string> allRuleLabels() {
     std::vector<std::string> labels = {ruleLabel(RoomField::MapScenario, "ON (TEST MAP)")};
-    for (const RoomField field : kHostRules)
+    for (const RoomField field : hostRules)
         for (const Choice& choice : ruleOf(field).choices) labels.push_back(ruleLabel(field, choice.word));
     return labels;
 }

@@ -4,11 +4,11 @@
 
 #include <array>
 
-// The rules that a host can set, as numbers and as words. Every `field` here is one of kHostRules.
+// The rules that a host can set, as numbers and as words. Every `field` here is one of hostRules.
 namespace vh::client {
 
 // In the order in which a room lists them.
-inline constexpr std::array<RoomField, 10> kHostRules{
+inline constexpr std::array<RoomField, 10> hostRules{
     RoomField::DoubleSight, RoomField::UnitCap,     RoomField::CommanderDeath, RoomField::SpeedChange,
     RoomField::Fog,         RoomField::LineOfSight, RoomField::StartLocations, RoomField::Pathfinding,
     RoomField::CheatCodes,  RoomField::Spectators};

@@ -8,9 +8,9 @@
 namespace vh::hiddenunits {
 namespace {
 
-constexpr int kCellSide = 64;
-constexpr float kFadeOutMs = 200;
-constexpr float kFadeBackMs = 350;
+constexpr int cellSide = 64;
+constexpr float fadeOutMs = 200;
+constexpr float fadeBackMs = 350;
 
 // Its sign tells on which side of the line from `a` to `b` the point lies.
 float sideOf(SDL_FPoint a, SDL_FPoint b, SDL_FPoint point) {
@@ -64,8 +64,8 @@ bool trianglesCoverRect(std::span<const SDL_Vertex> triangles, const Box& box) {
 }
 
 void CoverGrid::reset(int width, int height) {
-    columns = (std::max(1, width) + kCellSide - 1) / kCellSide;
-    rows = (std::max(1, height) + kCellSide - 1) / kCellSide;
+    columns = (std::max(1, width) + cellSide - 1) / cellSide;
+    rows = (std::max(1, height) + cellSide - 1) / cellSide;
     cells.resize(columns * rows);
     for (auto& cell : cells) cell.clear();
     lastQuery.clear();
@@ -89,7 +89,7 @@ bool CoverGrid::anyNear(const Box& box) const {
 }
 
 CoverGrid::Cells CoverGrid::cellsOf(const Box& box) const {
-    const auto cell = [](float at) { return toInt32(std::floor(at / kCellSide)); };
+    const auto cell = [](float at) { return toInt32(std::floor(at / cellSide)); };
     return {std::max(0, cell(box.left)), std::max(0, cell(box.top)), std::min(columns - 1, cell(box.right)),
             std::min(rows - 1, cell(box.bottom))};
 }
@@ -107,7 +107,7 @@ void CoverFades::noteCovering(Key key) {
 
 void CoverFades::advance(float milliseconds) {
     for (Entry& entry : entries) {
-        const float step = entry.report == Report::Covering ? 1 / kFadeOutMs : -1 / kFadeBackMs;
+        const float step = entry.report == Report::Covering ? 1 / fadeOutMs : -1 / fadeBackMs;
         entry.fade = std::clamp(entry.fade + step * milliseconds, 0.0F, 1.0F);
     }
     std::erase_if(entries, [](const Entry& entry) {

@@ -12,9 +12,9 @@ namespace vh::client {
 namespace {
 
 // An effect is painted after what stands up to a cell south of it, so that it covers the unit it belongs to.
-constexpr float kDepthBias = 16;
+constexpr float depthBias = 16;
 // How far a picture reaches from its point at most, in world units and with the lift of the terrain.
-constexpr float kShotReach = 256, kSpriteReach = 640;
+constexpr float shotReach = 256, spriteReach = 640;
 
 WorldPoint groundOf(const sim::Point3& point) {
     return {float(point[0].floorInt()), float(point[2].floorInt())};
@@ -30,7 +30,7 @@ class Collector {
         const WorldPoint start{beam.startX, beam.startZ}, head = headOf(beam);
         if (beam.age >= beam.life || m.fogCellR({beam.endX, beam.endZ}) != fog_cell::inSight) return;
         const bool isLine = beam.model.empty() && beam.effect.empty();
-        if (mayShow(start, head, kSpriteReach)) place(&beam, isLine && start.z > head.z ? start : head);
+        if (mayShow(start, head, spriteReach)) place(&beam, isLine && start.z > head.z ? start : head);
     }
 
     // A line is sorted by its southern end.
@@ -38,7 +38,7 @@ class Collector {
         const WorldPoint ground = groundPointOf(shot),
                          drawn = hasHeight(shot) ? pictureOf(positionOf(shot)) : ground;
         const bool isLine = isLineShot(shot);
-        if (isInSight(m, shot) && mayShow(drawn, isLine ? pictureOf(launchOf(shot)) : ground, kShotReach))
+        if (isInSight(m, shot) && mayShow(drawn, isLine ? pictureOf(launchOf(shot)) : ground, shotReach))
             place(&shot, isLine && shot.z < shot.launchZ ? groundOf(launchOf(shot)) : ground);
     }
 
@@ -57,26 +57,25 @@ class Collector {
         for (int i = 0; i < ring.count; ++i) {
             const float angle = 2 * std::numbers::pi_v<float> * float(i) / float(ring.count);
             const WorldPoint point{ring.x + std::cos(angle) * radius, ring.z + std::sin(angle) * radius};
-            if (mayShow(point, point, kSpriteReach)) place(RingSprite{&ring, point}, point);
+            if (mayShow(point, point, spriteReach)) place(RingSprite{&ring, point}, point);
         }
     }
 
     // Debris, flashes and explosions are shown also where nothing is in sight; the fog is drawn over them.
     void add(const DetachedPiece& piece) {
-        if (mayShow(pictureOf(piece.pos), groundOf(piece.pos), kShotReach))
-            place(&piece, groundOf(piece.pos));
+        if (mayShow(pictureOf(piece.pos), groundOf(piece.pos), shotReach)) place(&piece, groundOf(piece.pos));
     }
 
     void add(const LightFlash& flash) {
         const WorldPoint drawn = pictureOf(flash.point);
-        if (m.frame.tick - flash.startTick <= flash.lifeTicks() && mayShow(drawn, drawn, kShotReach))
+        if (m.frame.tick - flash.startTick <= flash.lifeTicks() && mayShow(drawn, drawn, shotReach))
             place(&flash, groundOf(flash.point));
     }
 
     void add(const EffectRun& run) {
         const WorldPoint ground = run.point ? groundOf(*run.point) : WorldPoint{run.x, run.z};
         const WorldPoint drawn = run.point ? pictureOf(*run.point) : WorldPoint{run.x, run.z - run.lift};
-        if (run.anim && run.age >= run.delay && mayShow(drawn, drawn, kSpriteReach)) place(&run, ground);
+        if (run.anim && run.age >= run.delay && mayShow(drawn, drawn, spriteReach)) place(&run, ground);
     }
 
     // Foam and smoke never sink behind the unit that makes them.
@@ -94,7 +93,7 @@ class Collector {
     void add(const Anim* anim) {
         const UnitR* const unit = m.frame.unit(anim->id);
         if (unit && !unit->stowed() && m.viewer.sees(*unit) &&
-            mayShow(unit->point(), unit->point(), kSpriteReach))
+            mayShow(unit->point(), unit->point(), spriteReach))
             place(anim, unit->point(), layerOf(unit));
     }
 
@@ -116,7 +115,7 @@ class Collector {
         const float margin = 512 * m.camera.zoom;
         Rect nearView = view.inset(-margin - 256);
         nearView.h += margin;
-        if (nearView.touches(m.camera.project(anchor))) return paintAt(item, anchor.z + kDepthBias, layer);
+        if (nearView.touches(m.camera.project(anchor))) return paintAt(item, anchor.z + depthBias, layer);
         list.late.push_back(std::uint32_t(list.items.size()));
         list.items.push_back(item);
     }

@@ -10,17 +10,17 @@ namespace vh::client {
 namespace {
 
 // The spray cycles through these colours of the palette.
-constexpr std::uint32_t kFirstNanoColour = 161, kNanoColours = 7;
+constexpr std::uint32_t firstNanoColour = 161, nanoColours = 7;
 
-constexpr std::array<SDL_Color, RetailPointParticle::kStages> kFoamColours{{{41, 222, 222, 255},
-                                                                            {37, 194, 194, 255},
-                                                                            {31, 157, 157, 255},
-                                                                            {24, 109, 109, 255},
-                                                                            {19, 76, 76, 255},
-                                                                            {15, 47, 47, 255}}};
+constexpr std::array<SDL_Color, RetailPointParticle::stages> foamColours{{{41, 222, 222, 255},
+                                                                          {37, 194, 194, 255},
+                                                                          {31, 157, 157, 255},
+                                                                          {24, 109, 109, 255},
+                                                                          {19, 76, 76, 255},
+                                                                          {15, 47, 47, 255}}};
 
 // A quarter of the rim of a flash; the other three are mirrored from it.
-constexpr std::array<SDL_FPoint, 4> kFlashRim{{{1, 0}, {0.85F, 0.5267827F}, {0.45F, 0.89302856F}, {0, 1}}};
+constexpr std::array<SDL_FPoint, 4> flashRim{{{1, 0}, {0.85F, 0.5267827F}, {0.45F, 0.89302856F}, {0, 1}}};
 
 // Of an animation that plays once while `share` goes from 0 to 1.
 const EffectAnim::Frame& frameAtShare(const EffectAnim& anim, float share) {
@@ -82,14 +82,14 @@ void EffectPainter::draw(const Moment& m, const LightFlash* flash) {
     const int width = flashWidth(*flash, m.frame.tick), height = width * 3 / 4;
     const float radiusX = float(width / 2) * m.camera.zoom, radiusY = float(height / 2) * m.camera.zoom;
     const ViewPoint centre = m.camera.project(pictureOf(flash->point));
-    std::array<SDL_Vertex, 4 * 3 * (kFlashRim.size() - 1)> fan;
+    std::array<SDL_Vertex, 4 * 3 * (flashRim.size() - 1)> fan;
     auto next = fan.begin();
     for (const float x : {radiusX, -radiusX})
         for (const float y : {radiusY, -radiusY})
-            for (std::size_t i = 1; i < kFlashRim.size(); ++i) {
-                *next++ = {{centre.x, centre.y}, withAlpha(kWhite, 196), {}};
-                for (const SDL_FPoint rim : {kFlashRim[i - 1], kFlashRim[i]})
-                    *next++ = {{centre.x + rim.x * x, centre.y + rim.y * y}, withAlpha(kWhite, 0), {}};
+            for (std::size_t i = 1; i < flashRim.size(); ++i) {
+                *next++ = {{centre.x, centre.y}, withAlpha(pureWhite, 196), {}};
+                for (const SDL_FPoint rim : {flashRim[i - 1], flashRim[i]})
+                    *next++ = {{centre.x + rim.x * x, centre.y + rim.y * y}, withAlpha(pureWhite, 0), {}};
             }
     drawTriangles(gpu, fan);
 }
@@ -106,8 +106,8 @@ void EffectPainter::draw(const Moment& m, const EffectRun* run) {
 }
 
 void EffectPainter::draw(const Moment& m, const RetailPointParticle* speck) {
-    if (std::size_t(speck->stage) >= kFoamColours.size()) return;
-    const SDL_Color colour = kFoamColours[speck->stage];
+    if (std::size_t(speck->stage) >= foamColours.size()) return;
+    const SDL_Color colour = foamColours[speck->stage];
     const ViewPoint at = m.camera.project(pictureOf(speck->pos));
     SDL_SetRenderDrawColor(gpu.renderer(), colour.r, colour.g, colour.b, colour.a);
     SDL_RenderDrawPointF(gpu.renderer(), at.x, at.y);
@@ -116,7 +116,7 @@ void EffectPainter::draw(const Moment& m, const RetailPointParticle* speck) {
 void EffectPainter::draw(const Moment& m, const SmokeSprite* puff) {
     if (std::size_t(puff->frame) < puff->anim->frames.size())
         drawSprite(gpu, puff->anim->frames[puff->frame], m.camera.project(pictureOf(puff->pos)),
-                   m.camera.zoom, kSmokeAlpha);
+                   m.camera.zoom, smokeAlpha);
 }
 
 void EffectPainter::draw(const Moment& m, const Anim* anim) {
@@ -147,7 +147,7 @@ void EffectPainter::draw(const Moment& m, const NanoDot* dot) {
     const auto age = std::uint32_t(std::clamp(std::int32_t(tick - dot->spawnTick), 0, dot->life));
     pushQuad(spray, std::lerp(from.x, to.x, m.alpha), std::lerp(from.y, to.y, m.alpha), m.camera.zoom,
              m.camera.zoom,
-             art.palette.color(std::uint8_t(kFirstNanoColour + (age + dot->index) % kNanoColours)));
+             art.palette.color(std::uint8_t(firstNanoColour + (age + dot->index) % nanoColours)));
 }
 
 }  // namespace vh::client

@@ -10,13 +10,13 @@ namespace vh::client {
 namespace {
 
 // A reclaimed feature leaves as a white shape that fades over these last ticks.
-constexpr std::int32_t kFlashTicks = 33;
+constexpr std::int32_t flashTicks = 33;
 
 // The top and the bottom edge are each moved to the right by their own number of pixels.
 void drawSheared(Gpu& gpu, SDL_Texture* texture, const Rect& place, float top, float bottom,
                  std::uint8_t alpha) {
     if (top == 0 && bottom == 0) return drawSprite(gpu, texture, place, alpha);
-    const SDL_Color tint = withAlpha(kWhite, alpha);
+    const SDL_Color tint = withAlpha(pureWhite, alpha);
     const SDL_Vertex corners[] = {{{place.x + top, place.y}, tint, {0, 0}},
                                   {{place.right() + top, place.y}, tint, {1, 0}},
                                   {{place.right() + bottom, place.bottom()}, tint, {1, 1}},
@@ -30,12 +30,12 @@ class FeaturePainter {
     FeaturePainter(Gpu& target, const Moment& moment, const FeatureInst& what, float fxClock)
         : gpu(target), m(moment), feature(what), sprite(featureSprite(m, feature, fxClock)) {}
 
-    bool flashes() const { return feature.fadeEnd != 0 && feature.fadeEnd - now() <= kFlashTicks; }
+    bool flashes() const { return feature.fadeEnd != 0 && feature.fadeEnd - now() <= flashTicks; }
 
     void drawFlash(GameArt& art, std::uint8_t alpha) const {
         if (!sprite.tex || !sprite.art || sprite.burnOrDie) return;
-        const int steps = std::min(kFlashTicks + 1 - (feature.fadeEnd - now()), kFlashTicks);
-        const int opacity = int((1 - 0.03F * float(steps)) * kOpaque) * alpha / kOpaque;
+        const int steps = std::min(flashTicks + 1 - (feature.fadeEnd - now()), flashTicks);
+        const int opacity = int((1 - 0.03F * float(steps)) * opaque) * alpha / opaque;
         drawSheared(gpu, art.fadeSilhouette(*sprite.art, sprite.frame), sprite.rect, sprite.sway, 0,
                     std::uint8_t(opacity));
     }
@@ -55,7 +55,7 @@ class FeaturePainter {
         const int farthest = originY > height / 2 ? -std::max(originY, 1) : std::max(height - originY, 1);
         const float lean = sprite.sway / float(farthest);
         drawSheared(gpu, art->shadowFrames[*number], place, float(-originY) * lean,
-                    float(height - originY) * lean, kOpaque);
+                    float(height - originY) * lean, opaque);
     }
 
     void drawFlame(const EffectAnim* flame) const {
@@ -71,7 +71,7 @@ class FeaturePainter {
         for (const SmokeSprite& puff : puffs->second)
             if (const ViewPoint at = m.camera.project(pictureOf(puff.pos));
                 view.touches(at) && std::cmp_less(puff.frame, puff.anim->frames.size()))
-                drawSprite(gpu, puff.anim->frames[puff.frame], at, m.camera.zoom, kSmokeAlpha);
+                drawSprite(gpu, puff.anim->frames[puff.frame], at, m.camera.zoom, smokeAlpha);
     }
 
   private:

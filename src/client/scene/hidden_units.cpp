@@ -14,7 +14,7 @@ using hiddenunits::CoverFades;
 
 enum Mode : int { Off, Dots, Fade };
 
-constexpr std::uint64_t kLongestStepMs = 1000;
+constexpr std::uint64_t longestStepMs = 1000;
 
 bool canMove(const UnitR& unit) { return unit.type->maxVelocity > sim::Fixed(); }
 
@@ -58,7 +58,7 @@ void HiddenUnits::find(const Moment& m, std::span<const PaintItem> items, float 
         }
         std::ranges::sort(dots);
     }
-    fades.advance(before == 0 || before > m.nowMs ? 0 : float(std::min(m.nowMs - before, kLongestStepMs)));
+    fades.advance(before == 0 || before > m.nowMs ? 0 : float(std::min(m.nowMs - before, longestStepMs)));
 }
 
 std::uint8_t HiddenUnits::alphaOf(const Moment& m, const FeatureInst& feature) const {

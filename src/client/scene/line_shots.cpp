@@ -27,7 +27,7 @@ VhShotLine laserEdge(VhShotLine laser, std::uint8_t colour) {
 void vhLightningLines(const sim::Point3& from, const sim::Point3& to, std::uint8_t colour, FxRandom& random,
                       std::vector<VhShotLine>& lines) {
     constexpr int kinkEvery = 5, widestKink = 5, bolts = 2;
-    constexpr int drawsForAUnit = FxRandom::kRange / (2 * widestKink + 1) + 1;
+    constexpr int drawsForAUnit = FxRandom::range / (2 * widestKink + 1) + 1;
     std::array<double, 3> way{};
     for (std::size_t axis = 0; axis < 3; ++axis) way[axis] = to[axis].toDouble() - from[axis].toDouble();
     const double length = std::hypot(way[0], way[1], way[2]);

@@ -10,10 +10,10 @@ namespace vh::client {
 namespace {
 
 // Pixels beside the view within which a thing may stand and still reach into it.
-constexpr float kFeatureMargin = 200;
-constexpr float kUnitMarginAside = 160, kUnitMarginAbove = 260, kUnitMarginBelow = 120;
+constexpr float featureMargin = 200;
+constexpr float unitMarginAside = 160, unitMarginAbove = 260, unitMarginBelow = 120;
 
-constexpr int kIndexBits = 29;
+constexpr int indexBits = 29;
 
 // A dead unit stays while its script plays its death, and after that only as a wreck.
 bool hasBody(const UnitR& unit) {
@@ -35,14 +35,14 @@ std::uint64_t sortKey(const PaintItem& item, std::size_t index) {
     constexpr std::uint32_t sign = 0x80000000;
     const auto bits = std::bit_cast<std::uint32_t>(item.depth);
     const std::uint32_t depth = bits & sign ? ~bits : bits | sign;
-    return ((std::uint64_t(item.layer - paint_layer::low) << 32 | depth) << 1 | item.after) << kIndexBits |
+    return ((std::uint64_t(item.layer - paint_layer::low) << 32 | depth) << 1 | item.after) << indexBits |
            index;
 }
 
 }  // namespace
 
 void PaintItems::addFeatures(const Moment& m, const Features& features) {
-    const Rect band = viewRect(m).inset(-kFeatureMargin);
+    const Rect band = viewRect(m).inset(-featureMargin);
     const WorldPoint low = m.camera.flat({band.x, band.y}),
                      high = m.camera.flat({band.right(), band.bottom()});
     for (const std::uint32_t index : features.drawIndex().query(low.x, low.z, high.x, high.z)) {
@@ -56,9 +56,8 @@ void PaintItems::addFeatures(const Moment& m, const Features& features) {
 
 void PaintItems::addUnits(const Moment& m, const UnitVisuals& visuals) {
     // An aircraft is drawn far above the point by which it is found.
-    const ScreenBand band{
-        -kUnitMarginAside, -kUnitMarginAbove, viewRect(m).w + kUnitMarginAside,
-        viewRect(m).h + kUnitMarginBelow + visuals.flyerPeak() * heightRise * m.camera.zoom};
+    const ScreenBand band{-unitMarginAside, -unitMarginAbove, viewRect(m).w + unitMarginAside,
+                          viewRect(m).h + unitMarginBelow + visuals.flyerPeak() * heightRise * m.camera.zoom};
     for (const std::uint32_t index : candidates.unitCandidates(m, band)) {
         const UnitR& unit = *m.frame.liveUnits[index];
         if (!hasBody(unit) || !m.viewer.sees(unit) || !visuals.registered(unit.id)) continue;
@@ -73,7 +72,7 @@ void PaintItems::sort() {
     for (const PaintItem& item : items) order.push_back(sortKey(item, order.size()));
     std::ranges::sort(order);
     sorted.clear();
-    for (const std::uint64_t key : order) sorted.push_back(items[key & ((1U << kIndexBits) - 1)]);
+    for (const std::uint64_t key : order) sorted.push_back(items[key & ((1U << indexBits) - 1)]);
     items.swap(sorted);
 }
 

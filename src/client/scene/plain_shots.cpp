@@ -9,7 +9,7 @@ namespace {
 enum EffectStyle : std::int32_t { Tracer, Sparks, Flames };
 
 // Without a height of its own, a shot or a beam flies this far above the ground.
-constexpr float kGunLift = 12;
+constexpr float gunLift = 12;
 
 float progressOf(const sim::Projectile& shot) {
     return shareOf(float(shot.age), float(std::max(1, shot.life)));
@@ -97,7 +97,7 @@ void drawBareShot(Gpu& gpu, const Moment& m, const sim::Projectile& shot) {
     if (speed == 0) return;
     const WorldPoint ground = groundPointOf(shot);
     const float back = -zoom / speed;
-    Wake wake{flies ? shotPoint(m, shot) : m.camera.project(ground, m.ground.terrainLift(ground) + kGunLift),
+    Wake wake{flies ? shotPoint(m, shot) : m.camera.project(ground, m.ground.terrainLift(ground) + gunLift),
               x * back, up * back, z * back};
 
     if (shot.effectStyle == Sparks) return drawSparks(gpu, wake, std::max(shot.age, 0), flies ? 0 : 3 * zoom);
@@ -110,7 +110,7 @@ void drawBareShot(Gpu& gpu, const Moment& m, const sim::Projectile& shot) {
 
 void drawBeamLine(Gpu& gpu, const Moment& m, const BeamFx& beam) {
     const auto lifted = [&](WorldPoint point, float lift) {
-        return m.camera.project(point, m.ground.terrainLift(point) + kGunLift + lift);
+        return m.camera.project(point, m.ground.terrainLift(point) + gunLift + lift);
     };
     const ViewPoint start = lifted({beam.startX, beam.startZ}, beam.startLift);
     const ViewPoint end = lifted({beam.endX, beam.endZ}, beam.endLift);

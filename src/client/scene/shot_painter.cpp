@@ -10,11 +10,11 @@ namespace vh::client {
 namespace {
 
 // For a sprite shot, the weapon's `color` chooses among these.
-constexpr std::array kShotSprites{"fx:cannonshell", "fx:plasmasm", "fx:plasmamd", "fx:ultrashell",
-                                  "fx:plasmasm"};
-constexpr std::uint8_t kNoSpriteNorShadow = 255;
-constexpr int kPropellerTurn = 1024;  // of 65536, in a tick
-constexpr int kCellSide = 16;
+constexpr std::array shotSprites{"fx:cannonshell", "fx:plasmasm", "fx:plasmamd", "fx:ultrashell",
+                                 "fx:plasmasm"};
+constexpr std::uint8_t noSpriteNorShadow = 255;
+constexpr int propellerTurn = 1024;  // of 65536, in a tick
+constexpr int cellSide = 16;
 
 bool hasRetailLook(const sim::Projectile& shot) {
     if (!shot.weapon || !(shot.vhSelfProp || shot.vhBallistic || shot.vhMeteor || shot.vhLineOfSight))
@@ -34,7 +34,7 @@ float shadowLift(const Ground& ground, WorldPoint at) {
         return ground.cellHeight({at.x + right, at.z + down});
     };
     const auto [lowest, highest] =
-        std::minmax({corner(0, 0), corner(kCellSide, 0), corner(0, kCellSide), corner(kCellSide, kCellSide)});
+        std::minmax({corner(0, 0), corner(cellSide, 0), corner(0, cellSide), corner(cellSide, cellSide)});
     return float((lowest + highest) / 4);
 }
 
@@ -83,13 +83,13 @@ void ShotPainter::drawRetail(const Moment& m, const sim::Projectile& shot) {
             models.draw(m, weapon.model, ShotPart::Body, shot.ownerPlayer, pose);
             if (type != RenderType::Missile || ticksLeft <= 0) break;
             if (weapon.has(sim::WeaponFlag::Propeller))
-                pose.roll = std::uint16_t(unsigned(flown) * kPropellerTurn);
+                pose.roll = std::uint16_t(unsigned(flown) * propellerTurn);
             models.draw(m, weapon.model, ShotPart::Exhaust, shot.ownerPlayer, pose);
             break;
         case RenderType::Sprite:
-            if (weapon.color != kNoSpriteNorShadow) drawShadow(m, shot);
-            if (weapon.color >= kShotSprites.size()) break;
-            if (const EffectAnim* ball = art.effectFor(kShotSprites[weapon.color]))
+            if (weapon.color != noSpriteNorShadow) drawShadow(m, shot);
+            if (weapon.color >= shotSprites.size()) break;
+            if (const EffectAnim* ball = art.effectFor(shotSprites[weapon.color]))
                 drawSprite(gpu, ball->frames[flown % ball->frames.size()], pose.at, m.camera.zoom);
             break;
         case RenderType::FlameStream:

@@ -7,7 +7,7 @@
 // How everything that is one flat picture gets onto the screen.
 namespace vh::client {
 
-constexpr std::uint8_t kOpaque = 255, kSmokeAlpha = 128;
+constexpr std::uint8_t opaque = 255, smokeAlpha = 128;
 
 // The point of the map's picture at which a point in space is drawn, in whole world units.
 inline WorldPoint pictureOf(const sim::Point3& point) {
@@ -29,15 +29,15 @@ inline Rect spriteRect(const EffectAnim::Frame& frame, ViewPoint at, float zoom)
 }
 
 // A null texture draws nothing. The texture is shared, so its opacity is put back.
-inline void drawSprite(Gpu& gpu, SDL_Texture* texture, const Rect& place, std::uint8_t alpha = kOpaque) {
+inline void drawSprite(Gpu& gpu, SDL_Texture* texture, const Rect& place, std::uint8_t alpha = opaque) {
     if (!texture) return;
-    if (alpha != kOpaque) SDL_SetTextureAlphaMod(texture, alpha);
+    if (alpha != opaque) SDL_SetTextureAlphaMod(texture, alpha);
     SDL_RenderCopyF(gpu.renderer(), texture, nullptr, &place);
-    if (alpha != kOpaque) SDL_SetTextureAlphaMod(texture, kOpaque);
+    if (alpha != opaque) SDL_SetTextureAlphaMod(texture, opaque);
 }
 
 inline void drawSprite(Gpu& gpu, const EffectAnim::Frame& frame, ViewPoint at, float zoom,
-                       std::uint8_t alpha = kOpaque) {
+                       std::uint8_t alpha = opaque) {
     drawSprite(gpu, frame.texture, spriteRect(frame, at, zoom), alpha);
 }
 

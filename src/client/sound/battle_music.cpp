@@ -11,12 +11,12 @@ namespace vh::battlemusic {
 
 namespace {
 
-constexpr std::uint64_t kStepsASecond = 30;
-constexpr std::uint64_t kFadeSteps = 36, kGapSteps = 4 * kStepsASecond;
-constexpr int kPointsAKill = 5;
+constexpr std::uint64_t stepsASecond = 30;
+constexpr std::uint64_t fadeSteps = 36, gapSteps = 4 * stepsASecond;
+constexpr int pointsAKill = 5;
 
-int following(int track) { return track % music::kTracks + 1; }
-bool isForBattle(int track) { return track <= music::kBattleTracks; }
+int following(int track) { return track % music::trackCount + 1; }
+bool isForBattle(int track) { return track <= music::battleTracks; }
 
 }  // namespace
 
@@ -29,13 +29,13 @@ std::vector<int> withStandIns(int track) {
 
 std::optional<int> BattleMusic::update(std::uint64_t nowMs, const std::optional<Fortunes>& fortunes,
                                        bool silent) {
-    now = nowMs * kStepsASecond / 1000;
+    now = nowMs * stepsASecond / 1000;
     if (!running) {
         start(fortunes.value_or(Fortunes{}));
         return pick();
     }
     if (fortunes) count(*fortunes);
-    if (now - lastSample > kStepsASecond) endSecond(fortunes ? fortunes->units : 0);
+    if (now - lastSample > stepsASecond) endSecond(fortunes ? fortunes->units : 0);
 
     const bool due = fade == Fade::None ? silent : fadeIsOver();
     if (!due) return std::nullopt;
@@ -46,8 +46,8 @@ std::optional<int> BattleMusic::update(std::uint64_t nowMs, const std::optional<
 std::optional<int> BattleMusic::fadeLevel() const {
     if (fade == Fade::None) return std::nullopt;
     if (fade == Fade::Gap) return 0;
-    const float gone = static_cast<float>((now - fadeStart) / 2) / (kFadeSteps / 2);
-    return static_cast<int>(std::lround((1 - gone) * audio::kFullLevel));
+    const float gone = static_cast<float>((now - fadeStart) / 2) / (fadeSteps / 2);
+    return static_cast<int>(std::lround((1 - gone) * audio::fullLevel));
 }
 
 void BattleMusic::start(const Fortunes& fortunes) {
@@ -62,7 +62,7 @@ void BattleMusic::start(const Fortunes& fortunes) {
 
 void BattleMusic::count(const Fortunes& fortunes) {
     intensity[slot] += std::int64_t{fortunes.hits} - seen.hits;
-    intensity[slot] += kPointsAKill * std::max<std::int64_t>(std::int64_t{fortunes.kills} - seen.kills, 0);
+    intensity[slot] += pointsAKill * std::max<std::int64_t>(std::int64_t{fortunes.kills} - seen.kills, 0);
     seen = fortunes;
 }
 
@@ -75,7 +75,7 @@ void BattleMusic::endSecond(std::int32_t units) {
         fade = Fade::Out;
         fadeStart = now;
     }
-    slot = (slot + 1) % kSecondsKept;
+    slot = (slot + 1) % secondsKept;
     intensity[slot] = 0;
 }
 
@@ -83,15 +83,15 @@ bool BattleMusic::moodIsOver(std::int32_t units) const {
     const std::int64_t halfMinute = std::accumulate(intensity.begin(), intensity.end(), std::int64_t{0});
     std::int64_t fiveSeconds = 0;
     for (std::size_t ago = 1; ago <= 5; ++ago)
-        fiveSeconds += intensity[(slot + kSecondsKept - ago) % kSecondsKept];
+        fiveSeconds += intensity[(slot + secondsKept - ago) % secondsKept];
     if (currentMood == Mood::Battle) return moodSeconds > 60 && halfMinute <= 9 && fiveSeconds == 0;
     return moodSeconds > 10 && units > 30 && (halfMinute > 50 || fiveSeconds > 30);
 }
 
 // Battle music follows the fade at once; peace begins with a silence.
 bool BattleMusic::fadeIsOver() {
-    if (fade == Fade::Gap) return now - fadeStart >= kGapSteps;
-    if (now - fadeStart < kFadeSteps) return false;
+    if (fade == Fade::Gap) return now - fadeStart >= gapSteps;
+    if (now - fadeStart < fadeSteps) return false;
     if (currentMood == Mood::Battle) return true;
     fade = Fade::Gap;
     fadeStart = now;

@@ -39,7 +39,7 @@ class BattleMusic {
 
   private:
     enum class Fade : std::uint8_t { None, Out, Gap };
-    static constexpr std::size_t kSecondsKept = 30;
+    static constexpr std::size_t secondsKept = 30;
 
     void start(const Fortunes& fortunes);
     void count(const Fortunes& fortunes);
@@ -53,7 +53,7 @@ class BattleMusic {
     Mood currentMood = Mood::Building;
     int current = 0;  // The track chosen last.
     Fortunes seen;
-    std::array<std::int64_t, kSecondsKept> intensity{};  // Points of fighting in each second: a ring.
+    std::array<std::int64_t, secondsKept> intensity{};  // Points of fighting in each second: a ring.
     std::size_t slot = 0;
     int moodSeconds = 0;
     Fade fade = Fade::None;

@@ -8,8 +8,8 @@ namespace vh::client {
 
 namespace {
 
-constexpr std::uint64_t kEmoteMs = 10'000;
-constexpr int kTunePriority = 3;
+constexpr std::uint64_t emoteMs = 10'000;
+constexpr int tunePriority = 3;
 
 std::optional<WorldPoint> middleOfDancers(const Moment& m, int player, Emote emote) {
     double x = 0, z = 0;
@@ -31,7 +31,7 @@ std::optional<WorldPoint> middleOfDancers(const Moment& m, int player, Emote emo
 Emote runningEmote(const Moment& m, int player) {
     if (!isSeat(player)) return Emote::None;
     const std::uint64_t start = m.viewer.seats.danceStartMs[player];
-    if (start == 0 || m.nowMs < start || m.nowMs - start >= kEmoteMs) return Emote::None;
+    if (start == 0 || m.nowMs < start || m.nowMs - start >= emoteMs) return Emote::None;
     return m.frame.player(player).danceKind != 0 ? Emote::Disco : Emote::Headbang;
 }
 
@@ -55,7 +55,7 @@ void EmoteSounds::update(const Moment& m, audio::SoundBank& bank) {
         }
         if (!bank.load(tune))
             bank.add(tune, emote == Emote::Disco ? audio::buildDisco() : audio::buildMetal());
-        bank.playWorld(tune, middle->x, middle->z, kTunePriority);
+        bank.playWorld(tune, middle->x, middle->z, tunePriority);
     }
 }
 

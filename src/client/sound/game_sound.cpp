@@ -14,11 +14,11 @@ namespace vh::client {
 namespace {
 
 // Priorities of the mixer.
-constexpr int kLowestForAll = 2;  // Below it a sound is heard only from a selected unit.
-constexpr int kInTheWorld = 3;
-constexpr int kInterface = 7;  // It has no place, and no fog stops it.
+constexpr int lowestForAll = 2;  // Below it a sound is heard only from a selected unit.
+constexpr int inTheWorld = 3;
+constexpr int interface = 7;  // It has no place, and no fog stops it.
 
-constexpr std::int32_t kPriorityBits = 7, kLoopBit = 0x20;  // Of the flags of a sound request.
+constexpr std::int32_t priorityBits = 7, loopBit = 0x20;  // Of the flags of a sound request.
 
 // A voice named "_2" stands for click tone 2, and one that begins with "tone" for the first.
 std::optional<int> clickToneNamed(std::string_view name) {
@@ -86,20 +86,20 @@ void GameSound::playGuiSound(std::string_view key, std::string_view area, std::s
     const std::string name = audio::soundNameOf(file);
     const bool found = bank.has(name);
     guisound::log({area, detail, key, file, found, found});
-    bank.playAt(name, {.priority = kInterface});
+    bank.playAt(name, {.priority = interface});
 }
 
 void GameSound::playClickTone(int kind) {
-    constexpr std::array<std::string_view, 3> kKeys{"SMLBUTTON", "IMMEDIATEORDERS", "SPECIALORDERS"};
+    constexpr std::array<std::string_view, 3> keys{"SMLBUTTON", "IMMEDIATEORDERS", "SPECIALORDERS"};
     const std::string name =
-        audio::soundNameOf(guiSounds.fileFor(vfs, kKeys[static_cast<unsigned>(kind) % kKeys.size()]));
+        audio::soundNameOf(guiSounds.fileFor(vfs, keys[static_cast<unsigned>(kind) % keys.size()]));
     const audio::Pcm* const tone = bank.load(name);
     if (!tone) return;
     // Whatever the file's level, the click reaches the same share of full scale on each speaker.
-    constexpr float kWantedPeak = 0.7F, kLeftByMixer = 0.5F * 0.707F, kSilent = 0.01F;
+    constexpr float wantedPeak = 0.7F, leftByMixer = 0.5F * 0.707F, silent = 0.01F;
     const float peak = static_cast<float>(audio::peakOf(*tone)) / 32767;
-    const float volume = peak > kSilent ? std::clamp(kWantedPeak / (kLeftByMixer * peak), 1.0F, 8.0F) : 2;
-    bank.playAt(name, {.priority = kInterface, .volume = volume});
+    const float volume = peak > silent ? std::clamp(wantedPeak / (leftByMixer * peak), 1.0F, 8.0F) : 2;
+    bank.playAt(name, {.priority = interface, .volume = volume});
 }
 
 const std::string* GameSound::pick(std::string_view soundClass, std::string_view event) {
@@ -115,19 +115,19 @@ void GameSound::voice(const Moment& m, std::int32_t unitId, std::string_view eve
     } else if (const std::optional<int> tone = clickToneNamed(*name)) {
         playClickTone(*tone);
     } else {
-        bank.playWorld(*name, unit->x, unit->z, kInTheWorld);
+        bank.playWorld(*name, unit->x, unit->z, inTheWorld);
     }
 }
 
 void GameSound::playTick(const Moment& m, std::span<const std::int32_t> selection, const TickEvents& events) {
     for (const sim::SoundReq& sound : events.sounds)
-        bank.playAt(audio::soundNameOf(sound.name), {.priority = sound.kind & kPriorityBits});
+        bank.playAt(audio::soundNameOf(sound.name), {.priority = sound.kind & priorityBits});
     for (const QueuedUnitSound& sound : events.unitSounds)
         if (sound.tick >= soundsFrom) playUnitSound(m, selection, sound);
 
     for (const AttackedUnit& attacked : events.attacked)
         if (const UnitR* const unit = m.frame.unit(attacked.unit); unit && !m.onScreen(*unit))
-            requestSpeech(m, {attacked.tick, attacked.unit, kUnderAttackSpeech});
+            requestSpeech(m, {attacked.tick, attacked.unit, underAttackSpeech});
     for (const TickSpeech& speech : events.speech) requestSpeech(m, speech);
     playTurn(m, speechQueue.takeTurn(m.frame.tick));
 
@@ -137,11 +137,11 @@ void GameSound::playTick(const Moment& m, std::span<const std::int32_t> selectio
 
 void GameSound::playUnitSound(const Moment& m, std::span<const std::int32_t> selection,
                               const QueuedUnitSound& sound) {
-    const int priority = sound.flags & kPriorityBits;
-    if (priority == kInterface)
-        return bank.playAt(sound.name, {.priority = priority, .loop = (sound.flags & kLoopBit) != 0});
+    const int priority = sound.flags & priorityBits;
+    if (priority == interface)
+        return bank.playAt(sound.name, {.priority = priority, .loop = (sound.flags & loopBit) != 0});
     if (!unitSoundVisibleR(m, sound)) return;
-    if (priority < kLowestForAll && (m.viewer.watches() || std::ranges::count(selection, sound.unit) == 0))
+    if (priority < lowestForAll && (m.viewer.watches() || std::ranges::count(selection, sound.unit) == 0))
         return;
     bank.playWorld(sound.name, sound.pos[0].toFloat(), sound.pos[2].toFloat(), priority);
 }
@@ -150,7 +150,7 @@ void GameSound::requestSpeech(const Moment& m, const TickSpeech& request) {
     const UnitR* const unit = m.frame.unit(request.unit);
     if (!unit || m.viewer.watches() || unit->owner != m.viewer.localPlayer) return;
     if (!speechQueue.mayRequest(request.kind, request.tick)) return;
-    const std::string_view text = request.text ? request.text : kUnitSpeechRows[request.kind].message;
+    const std::string_view text = request.text ? request.text : unitSpeechRows[request.kind].message;
     playTurn(m, speechQueue.request(
                     {request.kind, unit->type->displayName, unit->type->soundClass, std::string(text)}));
 }
@@ -160,7 +160,7 @@ void GameSound::playTurn(const Moment& m, const std::optional<SpeechQueue::Turn>
     const SpeechEntry& entry = turn->entry;
     if (turn->voiced && entry.row().passes(m.prefs.unitSpeech)) {
         if (const std::string* const name = pick(entry.soundClass, entry.row().event)) {
-            bank.playAt(*name, {.priority = kInterface});
+            bank.playAt(*name, {.priority = interface});
             speechQueue.startCooldown(entry.kind, m.frame.tick);
         }
     }
@@ -177,7 +177,7 @@ void GameSound::playLaunches(const Moment& m) {
         // This gun fires so fast that players may want to hear only some of its shots.
         if (shot.weapon->name == "E.M.G." && emgCounter++ % static_cast<unsigned>(m.prefs.emgSoundEvery) != 0)
             continue;
-        bank.playWorld(shot.weapon->soundStart, point.x, point.z, kInTheWorld);
+        bank.playWorld(shot.weapon->soundStart, point.x, point.z, inTheWorld);
     }
     lastShotTick = std::max(lastShotTick, m.frame.tick);
 }
@@ -188,7 +188,7 @@ void GameSound::playHit(const Moment& m, const sim::HitFx& hit) {
     const std::string named = lowered(hit.weapon->soundHit);
     const std::string* name = hit.struckType ? pick(named, hit.struckType->bodyType) : nullptr;
     if (!name) name = pick(named, "default");
-    bank.playWorld(name ? *name : named, hit.hitX, hit.hitZ, kInTheWorld);
+    bank.playWorld(name ? *name : named, hit.hitX, hit.hitZ, inTheWorld);
 }
 
 void GameSound::listen(const Moment& m) {

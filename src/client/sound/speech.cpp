@@ -7,10 +7,10 @@
 namespace vh::client {
 
 std::optional<SpeechQueue::Turn> SpeechQueue::request(SpeechEntry entry) {
-    constexpr std::size_t kMostWaiting = 8;
+    constexpr std::size_t mostWaiting = 8;
     if (std::ranges::count(entries, entry.kind, &SpeechEntry::kind) != 0) return std::nullopt;
     std::optional<Turn> pushedOut;
-    if (entries.size() == kMostWaiting) {
+    if (entries.size() == mostWaiting) {
         pushedOut = Turn{std::move(entries.back())};
         entries.pop_back();
     }
@@ -33,7 +33,7 @@ bool SpeechQueue::mayRequest(std::uint32_t kind, std::uint32_t tick) const {
 }
 
 void SpeechQueue::startCooldown(std::uint32_t kind, std::uint32_t tick) {
-    coolUntil[kind] = tick + kUnitSpeechRows[kind].cooldown * ticksPerSecond;
+    coolUntil[kind] = tick + unitSpeechRows[kind].cooldown * ticksPerSecond;
 }
 
 }  // namespace vh::client

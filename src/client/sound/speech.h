@@ -21,30 +21,30 @@ struct SpeechRow {
 };
 
 // By the kind that the simulation names.
-inline constexpr std::array<SpeechRow, 16> kUnitSpeechRows{{{0, 0, ""},
-                                                            {10, 0, "select"},
-                                                            {9, 20, "underattack", "Under Attack"},
-                                                            {4, 2, "activate"},
-                                                            {4, 2, "deactivate"},
-                                                            {5, 1, "ok"},
-                                                            {3, 4, "arrived", "Arrived"},
-                                                            {8, 1, "cant", "Cannot Comply"},
-                                                            {3, 3, "unitcomplete", "Nanolathe Complete"},
-                                                            {4, 2, "build"},
-                                                            {3, 1, "repair"},
-                                                            {2, 1, "working"},
-                                                            {7, 1, "load"},
-                                                            {7, 1, "unload"},
-                                                            {7, 1, "cloak", "Cloaked"},
-                                                            {7, 1, "uncloak", "Visible"}}};
-inline constexpr std::uint32_t kUnderAttackSpeech = 2;
+inline constexpr std::array<SpeechRow, 16> unitSpeechRows{{{0, 0, ""},
+                                                           {10, 0, "select"},
+                                                           {9, 20, "underattack", "Under Attack"},
+                                                           {4, 2, "activate"},
+                                                           {4, 2, "deactivate"},
+                                                           {5, 1, "ok"},
+                                                           {3, 4, "arrived", "Arrived"},
+                                                           {8, 1, "cant", "Cannot Comply"},
+                                                           {3, 3, "unitcomplete", "Nanolathe Complete"},
+                                                           {4, 2, "build"},
+                                                           {3, 1, "repair"},
+                                                           {2, 1, "working"},
+                                                           {7, 1, "load"},
+                                                           {7, 1, "unload"},
+                                                           {7, 1, "cloak", "Cloaked"},
+                                                           {7, 1, "uncloak", "Visible"}}};
+inline constexpr std::uint32_t underAttackSpeech = 2;
 
 struct SpeechEntry {
-    std::uint32_t kind = 0;  // Into kUnitSpeechRows.
+    std::uint32_t kind = 0;  // Into unitSpeechRows.
     std::string unitName, soundClass;
     std::string text;  // Empty: nothing is written.
 
-    const SpeechRow& row() const { return kUnitSpeechRows[kind]; }
+    const SpeechRow& row() const { return unitSpeechRows[kind]; }
 };
 
 // Lets one unit speak at a time, the most important first, and at most one a second. What comes in between is
@@ -67,7 +67,7 @@ class SpeechQueue {
   private:
     std::vector<SpeechEntry> entries;
     std::uint32_t lastVoiced = 0;
-    std::array<std::uint32_t, kUnitSpeechRows.size()> coolUntil{};
+    std::array<std::uint32_t, unitSpeechRows.size()> coolUntil{};
 };
 
 }  // namespace vh::client

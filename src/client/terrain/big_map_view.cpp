@@ -70,7 +70,7 @@ void BigMapView::placeFeatures() {
                                           : sim::readMapSchemaFeatures(*vfs, mapName, playerCount, -1);
     const auto [plane, names] = sim::installedMapFeaturePlane(map, *vfs, ofSchema);
 
-    constexpr int cellSide = terrain::kBlockSide / 2;
+    constexpr int cellSide = terrain::blockSide / 2;
     std::vector<const Sprite*> spriteOfName(names.size());
     for (int cell = 0; cell < std::ssize(plane); ++cell) {
         if (plane[cell] >= names.size()) continue;

@@ -23,8 +23,8 @@ class BigMapView {
     // drawn.
     Rect draw(const Rect& area);
 
-    float worldW() const { return float(view.map().tilesWide * terrain::kBlockSide); }
-    float worldH() const { return float(view.map().tilesHigh * terrain::kBlockSide); }
+    float worldW() const { return float(view.map().tilesWide * terrain::blockSide); }
+    float worldH() const { return float(view.map().tilesHigh * terrain::blockSide); }
     bool settled() const { return view.settled(); }
 
   private:

@@ -33,10 +33,10 @@ SharedTile halved(const TileImage& full) {
 
 // Fills one row of a chunk from line `line` of a row of tile images.
 void composeRow(const ChunkJob& job, std::span<const SharedTile> tiles, int line, Texel* out) {
-    const int side = kBlockSide >> job.key.mip;
-    const int first = job.key.column * (kChunkSide >> job.key.mip);
+    const int side = blockSide >> job.key.mip;
+    const int first = job.key.column * (chunkSide >> job.key.mip);
     const auto lineAt = [&](int x) -> const Texel* {
-        static constexpr std::array<Texel, kBlockSide> hole{};
+        static constexpr std::array<Texel, blockSide> hole{};
         const SharedTile& tile = tiles[x / side - job.blocks.left];
         return tile ? &tile->texels[line * side] : hole.data();
     };
@@ -54,13 +54,13 @@ void composeRow(const ChunkJob& job, std::span<const SharedTile> tiles, int line
 
 ChunkJob::ChunkJob(const tnt::Map& map, ChunkKey chunk)
     : key(chunk),
-      mapWidth(map.tilesWide * (kBlockSide >> key.mip)),
-      mapHeight(map.tilesHigh * (kBlockSide >> key.mip)),
-      width(std::min(kChunkSide >> key.mip, mapWidth - key.column * (kChunkSide >> key.mip))),
-      height(std::min(kChunkSide >> key.mip, mapHeight - key.row * (kChunkSide >> key.mip))) {
-    const int left = key.column * kChunkBlocks;
-    const int top = key.row * kChunkBlocks;
-    blocks = GridRange{left, top, left + kChunkBlocks - 1, top + kChunkBlocks - 1}.grown(
+      mapWidth(map.tilesWide * (blockSide >> key.mip)),
+      mapHeight(map.tilesHigh * (blockSide >> key.mip)),
+      width(std::min(chunkSide >> key.mip, mapWidth - key.column * (chunkSide >> key.mip))),
+      height(std::min(chunkSide >> key.mip, mapHeight - key.row * (chunkSide >> key.mip))) {
+    const int left = key.column * chunkBlocks;
+    const int top = key.row * chunkBlocks;
+    blocks = GridRange{left, top, left + chunkBlocks - 1, top + chunkBlocks - 1}.grown(
         1, {0, 0, map.tilesWide - 1, map.tilesHigh - 1});
     tiles.reserve(blocks.columns() * blocks.rows());
     for (int row = blocks.top; row <= blocks.bottom; ++row) {
@@ -78,8 +78,8 @@ void ChunkComposer::compose(ChunkJob& job) {
     }
 
     auto texels = std::make_unique_for_overwrite<Texel[]>(job.bytes() / sizeof(Texel));
-    const int side = kBlockSide >> job.key.mip;
-    const int first = job.key.row * (kChunkSide >> job.key.mip);
+    const int side = blockSide >> job.key.mip;
+    const int first = job.key.row * (chunkSide >> job.key.mip);
     const int columns = job.blocks.columns();
     for (int row = 0; row < job.height + 2; ++row) {
         if (job.cancelled()) return;
@@ -102,7 +102,7 @@ void ChunkComposer::dropMips() {
 
 SharedTile ChunkComposer::mip(std::uint32_t tile, int level) {
     if (level == 0) return compositor.sectionImage(tile);
-    const std::uint32_t key = tile * (kCoarsestMip + 1) + level;
+    const std::uint32_t key = tile * (coarsestMip + 1) + level;
     if (const SharedTile* cached = mips.use(key)) return *cached;
     SharedTile image = halved(*mip(tile, level - 1));
     mips.add(key, image);
@@ -112,8 +112,8 @@ SharedTile ChunkComposer::mip(std::uint32_t tile, int level) {
 }
 
 void ChunkComposer::trimMips() {
-    if (bytes <= kMipBudget) return;
-    for (auto oldest = mips.begin(); oldest != mips.end() && bytes > kMipLowMark;) {
+    if (bytes <= mipBudget) return;
+    for (auto oldest = mips.begin(); oldest != mips.end() && bytes > mipLowMark;) {
         if (oldest->second.use_count() > 1) {
             ++oldest;
             continue;

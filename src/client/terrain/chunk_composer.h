@@ -47,8 +47,8 @@ class ChunkComposer {
     std::uint64_t mipBytes() const { return bytes; }
 
   private:
-    static constexpr std::uint64_t kMipBudget = 64 * kMiB;
-    static constexpr std::uint64_t kMipLowMark = 56 * kMiB;
+    static constexpr std::uint64_t mipBudget = 64 * mib;
+    static constexpr std::uint64_t mipLowMark = 56 * mib;
 
     SharedTile mip(std::uint32_t tile, int level);
     void trimMips();

@@ -13,7 +13,7 @@ void ChunkFocus::follow(const MapWindow& window, const GridRange& all, int mip, 
         levelChangedMs = now;
         framesAtLevel = 0;
     }
-    inView = window.touched(kChunkSide, all);
+    inView = window.touched(chunkSide, all);
     inner = inView.grown(tuning.nearMargin, all);
     outer = inView.grown(std::max(tuning.nearMargin, tuning.farMargin), all);
 
@@ -28,8 +28,8 @@ void ChunkFocus::watchMotion(Point to, Point size) {
     const Point moved{to.x - centre.x, to.z - centre.z};
     const bool zoomed =
         std::abs(size.x - viewSize.x) > 0.01F * size.x || std::abs(size.z - viewSize.z) > 0.01F * size.z;
-    const bool jumped = !zoomed && (std::abs(moved.x) > float(inView.columns() * kChunkSide) ||
-                                    std::abs(moved.z) > float(inView.rows() * kChunkSide));
+    const bool jumped = !zoomed && (std::abs(moved.x) > float(inView.columns() * chunkSide) ||
+                                    std::abs(moved.z) > float(inView.rows() * chunkSide));
     const bool panned = !zoomed && !jumped;
     step = panned ? moved : Point{};
     if (jumped) {
@@ -66,8 +66,8 @@ Urgency ChunkFocus::urgencyOf(ChunkKey key) const {
 }
 
 std::uint32_t ChunkFocus::priorityOf(ChunkKey key, Urgency urgency) const {
-    const double dx = key.column + 0.5 - double(centre.x) / kChunkSide;
-    const double dz = key.row + 0.5 - double(centre.z) / kChunkSide;
+    const double dx = key.column + 0.5 - double(centre.x) / chunkSide;
+    const double dz = key.row + 0.5 - double(centre.z) / chunkSide;
     const double farthest = firstPriorityOf(Urgency::Visible) - 1;
     return firstPriorityOf(urgency) + std::uint32_t(std::min(farthest, 64 * (dx * dx + dz * dz)));
 }

@@ -9,9 +9,9 @@
 namespace vh::terrain {
 
 // A chunk is a square of terrain in one texture. At mip m one texel stands for 2^m by 2^m map pixels.
-constexpr int kChunkSide = 1024;
-constexpr int kChunkBlocks = kChunkSide / kBlockSide;
-constexpr int kCoarsestMip = 5;
+constexpr int chunkSide = 1024;
+constexpr int chunkBlocks = chunkSide / blockSide;
+constexpr int coarsestMip = 5;
 
 struct ChunkKey {
     int mip = 0;
@@ -22,7 +22,7 @@ struct ChunkKey {
 };
 
 // A border of one texel repeats the neighbouring terrain, so that filtering shows no seam between chunks.
-constexpr int chunkTextureSide(int mip) { return (kChunkSide >> mip) + 2; }
+constexpr int chunkTextureSide(int mip) { return (chunkSide >> mip) + 2; }
 constexpr std::uint64_t chunkTextureBytes(int mip) {
     return sizeof(Texel) * chunkTextureSide(mip) * chunkTextureSide(mip);
 }
@@ -74,7 +74,7 @@ struct ChunkTuning {
     std::uint64_t jumpWindowMs = 1000;  // two jumps within this time pause the requests
     std::uint64_t jumpPauseMs = 1000;
     int fastPanPauseUpToMip = 0;
-    int jumpPauseUpToMip = kCoarsestMip;
+    int jumpPauseUpToMip = coarsestMip;
     bool prefetchWhilePanning = false;
 };
 

@@ -27,7 +27,7 @@ const ChunkStore::Chunk* ChunkStore::find(ChunkKey key) const {
 }
 
 const ChunkStore::Chunk* ChunkStore::standIn(ChunkKey key) const {
-    for (int distance = 1; distance <= kCoarsestMip; ++distance)
+    for (int distance = 1; distance <= coarsestMip; ++distance)
         for (const int mip : {key.mip - distance, key.mip + distance})
             if (const Chunk* chunk = find({mip, key.column, key.row})) return chunk;
     return nullptr;
@@ -85,7 +85,7 @@ void ChunkStore::clear() {
 
 // Two fifths of what the player allows for all textures.
 std::uint64_t ChunkStore::ceiling() const {
-    return std::clamp(gpu.budget.configuredCap() / 5 * 2, 256 * kMiB, 2048 * kMiB);
+    return std::clamp(gpu.budget.configuredCap() / 5 * 2, 256 * mib, 2048 * mib);
 }
 
 bool ChunkStore::fits(std::uint64_t bytes) const {
@@ -130,7 +130,7 @@ ChunkStore::Chunks::iterator ChunkStore::evict(Chunks::iterator entry) {
 }
 
 bool ChunkStore::dropSpare() {
-    for (int mip = kCoarsestMip; mip >= 0; --mip) {
+    for (int mip = coarsestMip; mip >= 0; --mip) {
         std::vector<Texture>& ofOneMip = spares[mip];
         if (ofOneMip.empty()) continue;
         spareBytes -= ofOneMip.back().bytes();

@@ -70,7 +70,7 @@ class ChunkStore {
 
     Gpu& gpu;
     Chunks chunks;
-    std::array<std::vector<Texture>, kCoarsestMip + 1> spares;
+    std::array<std::vector<Texture>, coarsestMip + 1> spares;
     std::uint64_t chunkBytes = 0, spareBytes = 0;
     std::uint64_t frame = 0;
     GridRange keptRing;

@@ -31,10 +31,10 @@ class ChunkWorker {
     std::uint64_t mipBytes() const { return composer.mipBytes(); }
 
   private:
-    static constexpr std::size_t kMostWaiting = 8;
+    static constexpr std::size_t mostWaiting = 8;
 
     void work();
-    bool canCompose() const { return !queued.empty() && finished.size() + waiting < kMostWaiting; }
+    bool canCompose() const { return !queued.empty() && finished.size() + waiting < mostWaiting; }
     ChunkJob takeMostUrgent();
     void compose(ChunkJob& job);
 

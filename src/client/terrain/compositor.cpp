@@ -116,7 +116,7 @@ SharedTile Compositor::sectionImage(std::uint32_t tile) {
 }
 
 SharedTile Compositor::compose(const Source& from, std::uint32_t tile) {
-    TileImage image{kBlockSide, std::vector<Texel>(tnt::tilePixels)};
+    TileImage image{blockSide, std::vector<Texel>(tnt::tilePixels)};
     const std::uint8_t* indexes = &from.tiles[std::size_t{tile} * tnt::tilePixels];
     for (Texel& texel : image.texels) texel = from.palette[*indexes++];
     return std::make_shared<const TileImage>(std::move(image));

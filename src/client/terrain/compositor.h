@@ -21,8 +21,8 @@ struct Map;
 namespace vh::terrain {
 
 // A map is a grid of blocks of this many map pixels a side. Each block shows one of the map's tiles.
-constexpr int kBlockSide = 32;
-constexpr std::uint64_t kMiB = 1 << 20;
+constexpr int blockSide = 32;
+constexpr std::uint64_t mib = 1 << 20;
 
 // The bytes red, green, blue and alpha, in this order in memory.
 using Texel = std::uint32_t;

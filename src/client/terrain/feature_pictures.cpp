@@ -14,8 +14,8 @@
 namespace vh::featureart {
 namespace {
 
-constexpr int kCellSide = 16;
-constexpr int kTextureHoleIndex = 5;
+constexpr int cellSide = 16;
+constexpr int textureHoleIndex = 5;
 
 Def readDef(const tdf::Node& section) {
     return {lowered(section.valueOr("filename", "")), lowered(section.valueOr("seqname", "")),
@@ -42,7 +42,7 @@ TextureColours loadTextureColours(const hpi::Vfs& data, const gaf::Palette& pale
     for (const std::string& path : data.list("textures")) {
         if (vpath::extension(path) != ".gaf") continue;
         const auto textures = hpi::readOptional(
-            data, path, [&](const Bytes& file) { return gaf::load(file, palette, kTextureHoleIndex, path); });
+            data, path, [&](const Bytes& file) { return gaf::load(file, palette, textureHoleIndex, path); });
         if (!textures) continue;
         for (const gaf::Sequence& texture : *textures)
             if (const auto mean = texture.frames.empty() ? std::nullopt : meanColour(texture.frames.front()))
@@ -52,9 +52,9 @@ TextureColours loadTextureColours(const hpi::Vfs& data, const gaf::Palette& pale
 }
 
 Picture footprint(const Def& def) {
-    if (std::max(def.footprintX, def.footprintZ) > Picture::kLargestSide / kCellSide) return {};
+    if (std::max(def.footprintX, def.footprintZ) > Picture::largestSide / cellSide) return {};
     constexpr std::array<std::uint8_t, 4> rim{60, 56, 50, 230}, inside{120, 112, 100, 170};
-    Picture box{Picture::Kind::Footprint, def.footprintX * kCellSide, def.footprintZ * kCellSide, 0, 0, {}};
+    Picture box{Picture::Kind::Footprint, def.footprintX * cellSide, def.footprintZ * cellSide, 0, 0, {}};
     for (int y = 0; y < box.height; ++y)
         for (int x = 0; x < box.width; ++x) {
             const auto& colour = x == 0 || y == 0 || x == box.width - 1 || y == box.height - 1 ? rim : inside;
@@ -116,8 +116,8 @@ Picture Painter::model(const Def& def) {
         Picture picture = paintModel(model, *palette, *textureColours);
         // The model stands in the middle of its footprint.
         constexpr int largestFootprint = 1 << 20;
-        picture.originX -= std::min(def.footprintX, largestFootprint) * kCellSide / 2;
-        picture.originY -= std::min(def.footprintZ, largestFootprint) * kCellSide / 2;
+        picture.originX -= std::min(def.footprintX, largestFootprint) * cellSide / 2;
+        picture.originY -= std::min(def.footprintZ, largestFootprint) * cellSide / 2;
         return picture;
     };
     return hpi::readOptional(vfs, path, paint, hpi::IfMissing::Reported).value_or(Picture());

@@ -27,7 +27,7 @@ struct Def {
 
 struct Picture {
     enum class Kind : std::uint8_t { None, Sprite, Model, Footprint };
-    static constexpr int kLargestSide = 1024;
+    static constexpr int largestSide = 1024;
 
     Kind kind = Kind::None;
     std::int32_t width = 0;

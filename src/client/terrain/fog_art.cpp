@@ -10,8 +10,8 @@
 namespace vh::terrain {
 namespace {
 
-constexpr int kClearIndex = 9;
-constexpr std::uint8_t kFogged = 255;
+constexpr int clearIndex = 9;
+constexpr std::uint8_t fogged = 255;
 
 gaf::Color nearestToGrey(const gaf::Palette& palette, int level) {
     return std::ranges::min(palette.colors, {}, [level](gaf::Color colour) {
@@ -38,13 +38,13 @@ std::optional<int> bandOf(std::string_view name) {
 }
 
 void stamp(const gaf::Frame& frame, int band, int piece, Bytes& masks) {
-    constexpr int side = FogArt::kPieceSide;
+    constexpr int side = FogArt::pieceSide;
     for (int y = 0; y < side; ++y)
         for (int x = 0; x < side; ++x) {
             const int column = x + frame.xOffset, row = y + frame.yOffset;
             if (column < 0 || column >= frame.width || row < 0 || row >= frame.height) continue;
             if (frame.pixels[4 * (std::size_t(row) * frame.width + column) + 3] != 0)
-                masks[(band * side + y) * FogArt::kWidth + piece * side + x] = kFogged;
+                masks[(band * side + y) * FogArt::sheetWidth + piece * side + x] = fogged;
         }
 }
 
@@ -54,9 +54,9 @@ FogArt readFogArt(const hpi::Vfs& data) {
     for (int level = 0; level < 256; ++level) art.greyToPalette[level] = nearestToGrey(palette, level);
 
     for (const gaf::Sequence& pieces :
-         gaf::load(data.read("anims/fog.gaf"), greyRamp(), kClearIndex, "fog.gaf"))
+         gaf::load(data.read("anims/fog.gaf"), greyRamp(), clearIndex, "fog.gaf"))
         if (const std::optional<int> band = bandOf(pieces.name))
-            for (int piece = 0; piece < std::min<int>(FogArt::kPieces, pieces.frames.size()); ++piece)
+            for (int piece = 0; piece < std::min<int>(FogArt::pieceCount, pieces.frames.size()); ++piece)
                 stamp(pieces.frames[piece], *band, piece, art.masks);
     return art;
 }
@@ -67,7 +67,7 @@ std::optional<FogArt> loadFogArt(const hpi::Vfs& data) {
     try {
         FogArt art = readFogArt(data);
         logLine("fog: retail pieces loaded, %zu fog pixels",
-                std::size_t(std::ranges::count(art.masks, kFogged)));
+                std::size_t(std::ranges::count(art.masks, fogged)));
         return art;
     } catch (const std::exception& error) {
         logLine("fog: retail art unavailable (%s)", error.what());

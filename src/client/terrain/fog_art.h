@@ -13,15 +13,15 @@ namespace vh::terrain {
 
 // What gives the fog of war its classic look: ragged edges, and the palette's greys for ground seen before.
 struct FogArt {
-    static constexpr int kPieceSide = 32;
-    static constexpr int kPieces =
+    static constexpr int pieceSide = 32;
+    static constexpr int pieceCount =
         14;  // one for each way in which some, but not all, of four corners are fogged
-    static constexpr int kVariants = 4;
-    static constexpr int kWidth = kPieces * kPieceSide;
-    static constexpr int kHeight = 2 * kVariants * kPieceSide;
+    static constexpr int variants = 4;
+    static constexpr int sheetWidth = pieceCount * pieceSide;
+    static constexpr int sheetHeight = 2 * variants * pieceSide;
 
     // A row of pieces for each grey variant, then one for each black variant. Fogged pixels are 255.
-    Bytes masks = Bytes(kWidth * kHeight);
+    Bytes masks = Bytes(sheetWidth * sheetHeight);
     // The palette's colour nearest to each level of grey.
     std::array<gaf::Color, 256> greyToPalette{};
 

@@ -5,7 +5,7 @@
 namespace vh::client {
 namespace {
 
-constexpr std::string_view kVertexShader = R"(
+constexpr std::string_view vertexShader = R"(
 varying vec2 place;
 void main() {
     gl_Position = ftransform();
@@ -15,7 +15,7 @@ void main() {
 
 // A piece of edge lies between the middles of four cells. Its number has a bit for each of them that is
 // fogged.
-constexpr std::string_view kFragmentShader = R"(
+constexpr std::string_view fragmentShader = R"(
 uniform sampler2D scene, cells, atlas, lut;
 uniform vec4 view;      // the viewport's origin, and the size of a texel of the scene
 uniform vec4 cellInfo;  // the size of the plane
@@ -63,7 +63,7 @@ void FogRemapGL::build(const terrain::FogArt& art) {
     objects.context = gl.context;
     std::string reason;
     GlObject program =
-        linkProgram(gl, kVertexShader, kFragmentShader,
+        linkProgram(gl, vertexShader, fragmentShader,
                     {{"scene", Scene}, {"cells", Cells}, {"atlas", Atlas}, {"lut", Table}}, reason);
     if (!program) {
         logLine("fog: retail fog program unavailable (%s)", reason.c_str());
@@ -71,7 +71,7 @@ void FogRemapGL::build(const terrain::FogArt& art) {
     }
     objects.view = gl.GetUniformLocation(program.name(), "view");
     objects.cellInfo = gl.GetUniformLocation(program.name(), "cellInfo");
-    objects.atlas = makeLayer({art.kWidth, art.kHeight}, GL_LUMINANCE, art.masks.data());
+    objects.atlas = makeLayer({art.sheetWidth, art.sheetHeight}, GL_LUMINANCE, art.masks.data());
     objects.table = makeLayer({int(art.greyToPalette.size()), 1}, GL_RGBA, art.greyToPalette.data());
     if (objects.atlas.texture && objects.table.texture) objects.program = std::move(program);
 }

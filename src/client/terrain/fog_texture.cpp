@@ -7,7 +7,7 @@
 namespace vh::client {
 namespace {
 
-constexpr int kBlockCells = 32;
+constexpr int blockCells = 32;
 
 // In fifteenths. Cells outside the plane are like the nearest one inside.
 int darkness(const FogPlane& plane, int x, int z) {
@@ -59,14 +59,14 @@ void FogTexture::setExploredColours(std::vector<gaf::Color> colours) {
 bool FogTexture::update(const FogPlane& plane) {
     const SDL_Rect whole{0, 0, plane.width, plane.height};
     if (shown.empty()) return write(plane, whole);
-    const int blocksWide = (plane.width + kBlockCells - 1) / kBlockCells;
+    const int blocksWide = (plane.width + blockCells - 1) / blockCells;
     markChangedBlocks(plane, blocksWide);
     for (int first = 0; first < std::ssize(changed); ++first) {
         if (!changed[first]) continue;
         int end = first + 1;
         while (end % blocksWide != 0 && changed[end]) ++end;
-        const SDL_Rect blocks{first % blocksWide * kBlockCells, first / blocksWide * kBlockCells,
-                              (end - first) * kBlockCells, kBlockCells};
+        const SDL_Rect blocks{first % blocksWide * blockCells, first / blocksWide * blockCells,
+                              (end - first) * blockCells, blockCells};
         SDL_Rect cells;
         if (SDL_IntersectRect(&blocks, &whole, &cells) && !write(plane, cells)) return false;
         first = end - 1;
@@ -75,9 +75,9 @@ bool FogTexture::update(const FogPlane& plane) {
 }
 
 void FogTexture::markChangedBlocks(const FogPlane& plane, int blocksWide) {
-    changed.assign(blocksWide * ((plane.height + kBlockCells - 1) / kBlockCells), false);
+    changed.assign(blocksWide * ((plane.height + blockCells - 1) / blockCells), false);
     const int reach = look == Look::Soft ? 1 : 0;
-    const auto block = [](int cell, int size) { return std::clamp(cell, 0, size - 1) / kBlockCells; };
+    const auto block = [](int cell, int size) { return std::clamp(cell, 0, size - 1) / blockCells; };
     for (int z = 0; z < plane.height; ++z) {
         const auto row = plane.cells.subspan(z * plane.width, plane.width);
         const std::uint8_t* const before = &shown[z * plane.width];

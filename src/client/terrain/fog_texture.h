@@ -13,7 +13,7 @@ struct Frame;
 
 // The fog of a frame: a fog_cell for each square of 32 world units, row by row.
 struct FogPlane {
-    static constexpr int kCellSide = 32;
+    static constexpr int cellSide = 32;
 
     std::span<const std::uint8_t> cells;
     int width = 0, height = 0;

@@ -13,7 +13,7 @@ MapView::MapView(Gpu& owner, const WallClock& wallClock, const hpi::Vfs& data, t
       tiles(data),
       sections(gpu, clock, tiles, budget),
       chunks(gpu, clock, tiles, budget) {
-    tiles.setBudget(128 * kMiB, 112 * kMiB, 10'000);
+    tiles.setBudget(128 * mib, 112 * mib, 10'000);
     replace(std::move(map));
 }
 
@@ -60,8 +60,8 @@ void MapView::drawBackdrop(const MapWindow& window, SDL_Texture* backdrop) {
     int width = 0, height = 0;
     SDL_QueryTexture(backdrop, nullptr, nullptr, &width, &height);
     if (width <= 0 || height <= 0 || terrain.tileMap.empty() || !(window.zoom > 0)) return;
-    const float across = float(terrain.tilesWide * kBlockSide) / float(width);
-    const float down = float(terrain.tilesHigh * kBlockSide) / float(height);
+    const float across = float(terrain.tilesWide * blockSide) / float(width);
+    const float down = float(terrain.tilesHigh * blockSide) / float(height);
     const auto within = [](float texel, int size) { return int(std::clamp(texel, 0.0F, float(size))); };
     const int left = within(std::floor(window.x / across) - 1, width);
     const int top = within(std::floor(window.z / down) - 1, height);

@@ -131,7 +131,7 @@ Picture paintModel(const tdo::Model& model, const gaf::Palette& palette, const T
     for (const Triangle& triangle : projector.triangles) box.add(triangle.corners);
     const float width = box.right - box.left + 1, height = box.bottom - box.top + 1;
     constexpr float farthestOrigin = 1 << 20;
-    if (std::max(width, height) > Picture::kLargestSide ||
+    if (std::max(width, height) > Picture::largestSide ||
         std::max(std::abs(box.left), std::abs(box.top)) > farthestOrigin)
         return {};
 

@@ -6,8 +6,8 @@
 namespace vh::terrain {
 namespace {
 
-constexpr std::uint64_t kMostBytes = 64 * kMiB;
-constexpr std::uint64_t kIdleMs = 3000;
+constexpr std::uint64_t mostBytes = 64 * mib;
+constexpr std::uint64_t idleMs = 3000;
 
 }  // namespace
 
@@ -34,7 +34,7 @@ void Sections::require(std::span<const std::uint16_t> tiles, Missing missing, Te
         const SharedTile image =
             missing == Missing::ComposeNow ? compositor.sectionImage(tile) : compositor.cachedSection(tile);
         if (!image) undecoded.push_back(tile);
-        else if (budget.allowsSection(kSectionBytes)) upload(tile, *image, chunks);
+        else if (budget.allowsSection(sectionBytes)) upload(tile, *image, chunks);
     }
     if (!undecoded.empty()) decoder.want(undecoded);
 }
@@ -46,7 +46,7 @@ SDL_Texture* Sections::texture(std::uint16_t tile) const {
 
 void Sections::trim() {
     for (auto oldest = sections.begin();
-         oldest != sections.end() && nowMs - oldest->second.lastUseMs >= kIdleMs;) {
+         oldest != sections.end() && nowMs - oldest->second.lastUseMs >= idleMs;) {
         spares.push_back(std::move(oldest->second.texture));
         oldest = sections.erase(oldest);
     }
@@ -55,7 +55,7 @@ void Sections::trim() {
 
 std::uint64_t Sections::shed(std::uint64_t wanted) {
     std::uint64_t freed = 0;
-    while (!gpu.budget.hasRoom(wanted) && dropOne()) freed += kSectionBytes;
+    while (!gpu.budget.hasRoom(wanted) && dropOne()) freed += sectionBytes;
     return freed;
 }
 
@@ -68,10 +68,10 @@ void Sections::upload(std::uint16_t tile, const TileImage& image, TerrainChunks&
     const std::uint64_t start = clock.ns();
     Texture texture = takeTexture(chunks);
     if (!texture) return;
-    SDL_UpdateTexture(texture.get(), nullptr, image.texels.data(), kBlockSide * sizeof(Texel));
+    SDL_UpdateTexture(texture.get(), nullptr, image.texels.data(), blockSide * sizeof(Texel));
     SDL_SetTextureBlendMode(texture.get(), SDL_BLENDMODE_BLEND);
     SDL_SetTextureScaleMode(texture.get(), scaleMode);
-    budget.spendOnSection(kSectionBytes, clock.ns() - start);
+    budget.spendOnSection(sectionBytes, clock.ns() - start);
     sections.add(tile, {std::move(texture), frame, nowMs});
 }
 
@@ -82,16 +82,16 @@ Texture Sections::takeTexture(TerrainChunks& chunks) {
         spares.pop_back();
         return texture;
     }
-    while (!fits(kSectionBytes) && dropOne()) {}
-    chunks.shed(kSectionBytes);
-    if (!gpu.budget.admits(kSectionBytes)) return {};
-    Texture texture = gpu.create(kBlockSide, kBlockSide);
+    while (!fits(sectionBytes) && dropOne()) {}
+    chunks.shed(sectionBytes);
+    if (!gpu.budget.admits(sectionBytes)) return {};
+    Texture texture = gpu.create(blockSide, blockSide);
     if (!texture) gpu.budget.noteFail();
     return texture;
 }
 
 bool Sections::fits(std::uint64_t more) const {
-    return bytes() + spares.size() * kSectionBytes + more <= kMostBytes && gpu.budget.hasRoom(more);
+    return bytes() + spares.size() * sectionBytes + more <= mostBytes && gpu.budget.hasRoom(more);
 }
 
 // A spare goes first, then the section that has been idle for longest.

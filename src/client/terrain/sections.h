@@ -35,12 +35,12 @@ class Sections {
     std::uint64_t shed(std::uint64_t bytes);
     void clear();
     // Counts the textures in use, and not the spares.
-    std::uint64_t bytes() const { return sections.size() * kSectionBytes; }
+    std::uint64_t bytes() const { return sections.size() * sectionBytes; }
 
     SectionDecoder decoder;
 
   private:
-    static constexpr std::uint64_t kSectionBytes = kBlockSide * kBlockSide * sizeof(Texel);
+    static constexpr std::uint64_t sectionBytes = blockSide * blockSide * sizeof(Texel);
 
     struct Section {
         Texture texture;

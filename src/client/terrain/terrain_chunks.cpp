@@ -8,16 +8,16 @@
 namespace vh::terrain {
 namespace {
 
-constexpr std::uint64_t kMipIdleMs = 30'000;
-constexpr std::uint64_t kMipIdleFrames = 120;
-constexpr int kUploadsInAPass = 64;
+constexpr std::uint64_t mipIdleMs = 30'000;
+constexpr std::uint64_t mipIdleFrames = 120;
+constexpr int uploadsInAPass = 64;
 
 // At this zoom and below, the next coarser mip still has a texel for each screen pixel.
 float lowestZoomOf(int mip) { return 0.5F / float(1 << mip); }
 
 // The software renderer scales all that it is given before it clips, so it gets only the texels in view.
 bool drawChunk(Gpu& gpu, const ChunkStore::Chunk& chunk, const MapWindow& window) {
-    const int x = chunk.key.column * kChunkSide, z = chunk.key.row * kChunkSide, texel = 1 << chunk.key.mip;
+    const int x = chunk.key.column * chunkSide, z = chunk.key.row * chunkSide, texel = 1 << chunk.key.mip;
     GridRange shown{0, 0, chunk.width - 1, chunk.height - 1};
     if (!gpu.accelerated()) {
         const MapWindow local{window.x - float(x), window.z - float(z), window.zoom, window.width,
@@ -65,7 +65,7 @@ void TerrainChunks::prepare(const tnt::Map& map, const MapWindow& window, SDL_Sc
     releaseIdleMips();
     if (map.tilesWide <= 0 || map.tilesHigh <= 0 || !(window.zoom > 0)) return;
 
-    const GridRange all{0, 0, (map.tilesWide - 1) / kChunkBlocks, (map.tilesHigh - 1) / kChunkBlocks};
+    const GridRange all{0, 0, (map.tilesWide - 1) / chunkBlocks, (map.tilesHigh - 1) / chunkBlocks};
     focus.follow(window, all, chooseMip(window, all), clock.ms());
     store.beginFrame(focus.farRing(), filter);
     for (int row = focus.visible().top; row <= focus.visible().bottom; ++row)
@@ -112,9 +112,9 @@ void TerrainChunks::uploadDeferred() {
 
 void TerrainChunks::invalidate(const GridRange& blocks) {
     const auto affected = [&](ChunkKey key) {
-        const int left = key.column * kChunkBlocks, top = key.row * kChunkBlocks;
-        return left - 1 <= blocks.right && left + kChunkBlocks >= blocks.left && top - 1 <= blocks.bottom &&
-               top + kChunkBlocks >= blocks.top;
+        const int left = key.column * chunkBlocks, top = key.row * chunkBlocks;
+        return left - 1 <= blocks.right && left + chunkBlocks >= blocks.left && top - 1 <= blocks.bottom &&
+               top + chunkBlocks >= blocks.top;
     };
     cancelIf(affected);
     store.evictIf(affected);
@@ -135,7 +135,7 @@ void TerrainChunks::resetSource() {
 void TerrainChunks::releaseIdleMips() {
     const std::uint64_t count = requested + worker.composedJobs(), now = clock.ms();
     const bool idle = count == activity.count;
-    if (idle && (++activity.quietFrames < kMipIdleFrames || now - activity.sinceMs < kMipIdleMs)) return;
+    if (idle && (++activity.quietFrames < mipIdleFrames || now - activity.sinceMs < mipIdleMs)) return;
     if (idle && worker.mipBytes() > 0) worker.askToDropMips();
     activity = {count, now, 0};
 }
@@ -145,13 +145,13 @@ void TerrainChunks::releaseIdleMips() {
 int TerrainChunks::chooseMip(const MapWindow& window, const GridRange& all) const {
     float scaleX = 1, scaleY = 1;
     SDL_RenderGetScale(gpu.renderer(), &scaleX, &scaleY);
-    const GridRange range = window.touched(kChunkSide, all);
+    const GridRange range = window.touched(chunkSide, all);
     const auto tooLarge = [&](int mip) {
         return chunkTextureBytes(mip) * range.columns() * range.rows() > store.room();
     };
     int mip = 0;
-    while (mip < kCoarsestMip && window.zoom * std::max(scaleX, scaleY) <= lowestZoomOf(mip)) ++mip;
-    while (mip < kCoarsestMip && window.zoom <= lowestZoomOf(mip) && tooLarge(mip)) ++mip;
+    while (mip < coarsestMip && window.zoom * std::max(scaleX, scaleY) <= lowestZoomOf(mip)) ++mip;
+    while (mip < coarsestMip && window.zoom <= lowestZoomOf(mip) && tooLarge(mip)) ++mip;
     return mip;
 }
 
@@ -176,7 +176,7 @@ void TerrainChunks::uploadReady(Pass pass) {
         return std::pair(focus.priorityOf(job.key, urgencyOf(job.key)), job.sequence);
     });
     int finished = 0;
-    for (auto job = ready.begin(); job != ready.end() && finished < kUploadsInAPass;) {
+    for (auto job = ready.begin(); job != ready.end() && finished < uploadsInAPass;) {
         if (!finish(*job, pass)) {
             ++job;
             continue;

@@ -11,7 +11,7 @@ TerrainView::TerrainView(Gpu& gpu, const WallClock& clock, const hpi::Vfs& data,
     : TerrainView(gpu, clock, data, mapgen::genOrLoad(data, mapPath)) {}
 
 PixelSize TerrainView::mapSize() const {
-    return {map().tilesWide * terrain::kBlockSide, map().tilesHigh * terrain::kBlockSide};
+    return {map().tilesWide * terrain::blockSide, map().tilesHigh * terrain::blockSide};
 }
 
 void TerrainView::draw(const Camera& camera, PixelSize port, SDL_Texture* backdrop) {

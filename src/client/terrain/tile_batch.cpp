@@ -6,22 +6,22 @@ namespace vh::terrain {
 namespace {
 
 // The middles of the first and the last texel of a section. Filtering must not reach beyond them.
-constexpr float kFirst = 0.5F / kBlockSide, kLast = 1 - kFirst;
+constexpr float firstStep = 0.5F / blockSide, last = 1 - firstStep;
 
 // Corners go clockwise from the top left, and side i runs from corner i to the next one.
-constexpr std::array<SDL_FPoint, 4> kTexelCorners{
-    {{kFirst, kFirst}, {kLast, kFirst}, {kLast, kLast}, {kFirst, kLast}}};
-constexpr std::array<SDL_Point, 4> kOutwards{{{0, -1}, {1, 0}, {0, 1}, {-1, 0}}};
+constexpr std::array<SDL_FPoint, 4> texelCorners{
+    {{firstStep, firstStep}, {last, firstStep}, {last, last}, {firstStep, last}}};
+constexpr std::array<SDL_Point, 4> outwards{{{0, -1}, {1, 0}, {0, 1}, {-1, 0}}};
 
 std::array<SDL_Vertex, 4> stripAlong(const std::array<SDL_Vertex, 4>& block, std::size_t side, float depth) {
-    const SDL_Point out = kOutwards[side];
+    const SDL_Point out = outwards[side];
     // The neighbour meets this side with its opposite one, which runs the other way round.
-    const SDL_Vertex first{block[side].position, withAlpha(kWhite, 128), kTexelCorners[(side + 3) % 4]};
-    const SDL_Vertex second{block[(side + 1) % 4].position, withAlpha(kWhite, 128),
-                            kTexelCorners[(side + 2) % 4]};
+    const SDL_Vertex first{block[side].position, withAlpha(pureWhite, 128), texelCorners[(side + 3) % 4]};
+    const SDL_Vertex second{block[(side + 1) % 4].position, withAlpha(pureWhite, 128),
+                            texelCorners[(side + 2) % 4]};
     const auto inner = [&](const SDL_Vertex& edge) {
         return SDL_Vertex{{edge.position.x - float(out.x) * depth, edge.position.y - float(out.y) * depth},
-                          withAlpha(kWhite, 0),
+                          withAlpha(pureWhite, 0),
                           edge.tex_coord};
     };
     return {first, second, inner(second), inner(first)};
@@ -39,11 +39,11 @@ void TileBatch::update(const tnt::Map& map, const MapWindow& window, SDL_ScaleMo
 
     const bool drawable = map.tilesWide > 0 && map.tilesHigh > 0 && window.zoom > 0;
     const GridRange range =
-        drawable ? window.touched(kBlockSide, {0, 0, map.tilesWide - 1, map.tilesHigh - 1}) : GridRange{};
+        drawable ? window.touched(blockSide, {0, 0, map.tilesWide - 1, map.tilesHigh - 1}) : GridRange{};
     for (int row = range.top; row <= range.bottom; ++row)
         for (int column = range.left; column <= range.right; ++column) {
-            if (std::ranges::binary_search(covered, ChunkKey{0, column / kChunkBlocks, row / kChunkBlocks}))
-                column |= kChunkBlocks - 1;
+            if (std::ranges::binary_search(covered, ChunkKey{0, column / chunkBlocks, row / chunkBlocks}))
+                column |= chunkBlocks - 1;
             else addBlock(map, column, row);
         }
 
@@ -62,22 +62,22 @@ void TileBatch::clear() {
 
 void TileBatch::addBlock(const tnt::Map& map, int column, int row) {
     const MapWindow& window = built->window;
-    const float left = window.screenX(column * kBlockSide), right = window.screenX((column + 1) * kBlockSide);
-    const float top = window.screenY(row * kBlockSide), bottom = window.screenY((row + 1) * kBlockSide);
+    const float left = window.screenX(column * blockSide), right = window.screenX((column + 1) * blockSide);
+    const float top = window.screenY(row * blockSide), bottom = window.screenY((row + 1) * blockSide);
     const bool filtered = built->filter != SDL_ScaleModeNearest;
     // Unfiltered texels may be taken right to the edge, which keeps them where a chunk has them.
     const auto texel = [&](std::size_t corner) {
-        const SDL_FPoint inset = kTexelCorners[corner];
+        const SDL_FPoint inset = texelCorners[corner];
         return filtered ? inset : SDL_FPoint{std::round(inset.x), std::round(inset.y)};
     };
-    const std::array<SDL_Vertex, 4> block{{{{left, top}, kWhite, texel(0)},
-                                           {{right, top}, kWhite, texel(1)},
-                                           {{right, bottom}, kWhite, texel(2)},
-                                           {{left, bottom}, kWhite, texel(3)}}};
+    const std::array<SDL_Vertex, 4> block{{{{left, top}, pureWhite, texel(0)},
+                                           {{right, top}, pureWhite, texel(1)},
+                                           {{right, bottom}, pureWhite, texel(2)},
+                                           {{left, bottom}, pureWhite, texel(3)}}};
     quads.loose.push_back({map.tileMap[row * map.tilesWide + column], block});
     if (!filtered || window.zoom < 1) return;
-    for (std::size_t side = 0; side < kOutwards.size(); ++side) {
-        const int x = column + kOutwards[side].x, z = row + kOutwards[side].y;
+    for (std::size_t side = 0; side < outwards.size(); ++side) {
+        const int x = column + outwards[side].x, z = row + outwards[side].y;
         if (x >= 0 && x < map.tilesWide && z >= 0 && z < map.tilesHigh)
             strips.loose.push_back(
                 {map.tileMap[z * map.tilesWide + x], stripAlong(block, side, window.zoom / 2)});

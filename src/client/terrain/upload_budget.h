@@ -17,11 +17,11 @@ class UploadBudget {
     void beginFrame(bool withoutLimit) { frame = {.unlimited = withoutLimit}; }
 
     bool allowsSection(std::uint64_t bytes) const {
-        return frame.unlimited || fits(bytes, sectionCost, kUrgentNs);
+        return frame.unlimited || fits(bytes, sectionCost, urgentNs);
     }
     bool allowsChunk(std::uint64_t bytes, Need need) const {
-        if (frame.chunkBytes != 0 && frame.chunkBytes + bytes > kMaxChunkBytes) return false;
-        return fits(bytes, chunkCost, need == Need::Urgent ? kUrgentNs : kRelaxedNs);
+        if (frame.chunkBytes != 0 && frame.chunkBytes + bytes > maxChunkBytes) return false;
+        return fits(bytes, chunkCost, need == Need::Urgent ? urgentNs : relaxedNs);
     }
 
     void spendOnSection(std::uint64_t bytes, std::uint64_t tookNs) { spend(bytes, tookNs, sectionCost); }
@@ -31,20 +31,20 @@ class UploadBudget {
     }
 
   private:
-    static constexpr std::uint64_t kMaxBytes = 32 * kMiB;
-    static constexpr std::uint64_t kMaxChunkBytes = 8 * kMiB;
-    static constexpr std::uint64_t kSmallestSample = 4096;
-    static constexpr double kUrgentNs = 6e6;
-    static constexpr double kRelaxedNs = 2e6;
+    static constexpr std::uint64_t maxBytes = 32 * mib;
+    static constexpr std::uint64_t maxChunkBytes = 8 * mib;
+    static constexpr std::uint64_t smallestSample = 4096;
+    static constexpr double urgentNs = 6e6;
+    static constexpr double relaxedNs = 2e6;
 
     bool fits(std::uint64_t bytes, double cost, double limitNs) const {
         return frame.bytes == 0 ||
-               (frame.bytes + bytes <= kMaxBytes && frame.estimatedNs + cost * double(bytes) <= limitNs);
+               (frame.bytes + bytes <= maxBytes && frame.estimatedNs + cost * double(bytes) <= limitNs);
     }
     void spend(std::uint64_t bytes, std::uint64_t tookNs, double& cost) {
         frame.bytes += bytes;
         frame.estimatedNs += cost * double(bytes);
-        if (bytes >= kSmallestSample)
+        if (bytes >= smallestSample)
             cost += (std::clamp(double(tookNs) / double(bytes), 0.005, 50.0) - cost) / 8;
     }
 

@@ -42,7 +42,7 @@ float Viewer::animSpeed() const {
 }
 
 float Viewer::speedMult() const {
-    if (replaying) return kReplaySpeeds[std::clamp<int>(replaySpeedLevel, 0, kReplaySpeeds.size() - 1)];
+    if (replaying) return replaySpeeds[std::clamp<int>(replaySpeedLevel, 0, replaySpeeds.size() - 1)];
     return sessionSpeed ? 1 : static_cast<float>(speedStep + 10) / 10;
 }
 

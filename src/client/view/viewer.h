@@ -60,7 +60,7 @@ struct Diplomacy {
 };
 
 // The speeds at which a replay plays, as multiples of real time.
-inline constexpr std::array<float, 11> kReplaySpeeds = {0.25f, 0.5f, 1, 2, 4, 8, 16, 32, 64, 128, 256};
+inline constexpr std::array<float, 11> replaySpeeds = {0.25f, 0.5f, 1, 2, 4, 8, 16, 32, 64, 128, 256};
 
 // Who looks at the match, and how.
 struct Viewer {
@@ -79,7 +79,7 @@ struct Viewer {
     bool paused = false;                       // The match stands still.
     int speedStep = 0;                         // Of a local World: tenths above normal speed.
     std::optional<std::uint8_t> sessionSpeed;  // Of a networked match: tenths of normal speed.
-    int replaySpeedLevel = 2;                  // Into kReplaySpeeds.
+    int replaySpeedLevel = 2;                  // Into replaySpeeds.
     bool replayFrozen = false;                 // The picture is held while a replay jumps.
     int replaySavedHudPlayer = -1;             // Whom the interface followed when the jump began.
 

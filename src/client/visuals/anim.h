@@ -15,13 +15,13 @@ struct EffectAnim;
 
 // A flame or a plume of smoke that a script has set on one of its pieces.
 struct PieceEffect {
-    static constexpr float kSeconds = 0.8F;
+    static constexpr float seconds = 0.8F;
 
     const EffectAnim* anim = nullptr;
     float age = 0;
     std::int32_t piece = -1;  // of the script
 
-    bool shows() const { return anim && age < kSeconds; }
+    bool shows() const { return anim && age < seconds; }
 };
 
 // Which take-offs and landings a flyer's script has heard of.

@@ -11,7 +11,7 @@ namespace vh::client {
 
 namespace {
 
-constexpr std::int32_t kBamADegree = 182;
+constexpr std::int32_t bamADegree = 182;
 
 // Stores the value and says whether it is news.
 template <class T>
@@ -58,7 +58,7 @@ void followFlight(const Moment& m, const UnitR& unit, Anim& anim) {
 }
 
 void callMotion(const UnitR& unit, Anim& anim) {
-    const std::int32_t degrees = unit.turnRate / kBamADegree;
+    const std::int32_t degrees = unit.turnRate / bamADegree;
     if (anim.script->hasTurnDirection && changed(anim.told.turnSign, std::clamp(degrees, -1, 1)))
         anim.vm.start("TurnDirection", {degrees});
     sim::retailMovementCallins(std::exchange(anim.told.moveState, unit.moveRate), unit.moveRate,
@@ -161,20 +161,20 @@ void callChanges(const Moment& m, const Features& features, const UnitR& unit, A
 }
 
 void callWeapon(Anim& anim, const sim::RetailWeaponAnimation& event) {
-    constexpr std::array kAim{"AimPrimary", "AimSecondary", "AimTertiary"};
-    constexpr std::array kFire{"FirePrimary", "FireSecondary", "FireTertiary"};
-    constexpr std::int32_t kRecoil = 800, kBlow = 400;
+    constexpr std::array aim{"AimPrimary", "AimSecondary", "AimTertiary"};
+    constexpr std::array fireStep{"FirePrimary", "FireSecondary", "FireTertiary"};
+    constexpr std::int32_t recoil = 800, blow = 400;
     using Kind = sim::RetailWeaponAnimation::Kind;
     if (event.kind == Kind::Aim) {
-        if (event.slot < kAim.size()) anim.vm.start(kAim[event.slot], {event.value1, event.value2});
+        if (event.slot < aim.size()) anim.vm.start(aim[event.slot], {event.value1, event.value2});
     } else if (event.kind == Kind::Fire) {
-        if (event.slot < kFire.size()) anim.vm.start(kFire[event.slot]);
-        const auto [along, across] = push(event.value1, kRecoil);
+        if (event.slot < fireStep.size()) anim.vm.start(fireStep[event.slot]);
+        const auto [along, across] = push(event.value1, recoil);
         anim.vm.start("RockUnit", {-along, -across});
     } else if (event.kind == Kind::TargetCleared) {
         anim.vm.start("TargetCleared", {event.slot});
     } else if (event.kind == Kind::Hit) {
-        const auto [along, across] = push(event.value1, kBlow);
+        const auto [along, across] = push(event.value1, blow);
         anim.vm.start("HitByWeapon", {along, across});
     }
 }
@@ -185,7 +185,7 @@ void callFlight(Anim& anim, const FlightSnapshot& now, bool canLoad) {
     const auto takeoffCount = static_cast<std::uint32_t>(now.takeoffCount);
     // More starts than a script has threads would do nothing.
     std::uint32_t takeoffs = std::min<std::uint32_t>(
-        takeoffCount - std::exchange(told.takeoffSeq, takeoffCount), cob::kThreadSlots);
+        takeoffCount - std::exchange(told.takeoffSeq, takeoffCount), cob::threadSlots);
     const bool lands = changed(told.landingSeq, static_cast<std::uint32_t>(now.landingCount));
 
     if (changed(told.airborne, now.inFlight)) {

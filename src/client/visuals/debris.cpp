@@ -15,10 +15,10 @@ namespace {
 using sim::Fixed;
 using Vertex = std::array<std::int32_t, 3>;
 
-constexpr std::size_t kMostPieces = 100;
-constexpr std::ptrdiff_t kMostFragments = 300;
-constexpr std::array kPictures{"fx:explosion", "fx:explode2", "fx:explode3",
-                               "fx:explode4",  "fx:explode5", "fx:nuke1"};
+constexpr std::size_t mostPieces = 100;
+constexpr std::ptrdiff_t mostFragments = 300;
+constexpr std::array pictures{"fx:explosion", "fx:explode2", "fx:explode3",
+                              "fx:explode4",  "fx:explode5", "fx:nuke1"};
 
 Fixed wrapped(std::int64_t raw) { return Fixed::fromRaw(static_cast<std::int32_t>(raw)); }
 
@@ -40,7 +40,7 @@ Throw randomThrow(FxRandom& random) {
 
 bool launchWhole(const FxContext& fx, DetachedPiece debris, const Anim& anim, std::size_t piece,
                  bool withChildren) {
-    if (fx.effects.detachedPieces.size() >= kMostPieces) return false;
+    if (fx.effects.detachedPieces.size() >= mostPieces) return false;
     tdo::Object object = *anim.script->objects[piece];
     if (!withChildren) object.children.clear();
     object.offset = {};  // Its place and its turn go into the flight, and must not count twice.
@@ -114,7 +114,7 @@ Throw shardThrow(FxRandom& random, const std::array<float, 3>& normal, std::int6
 bool shatter(const FxContext& fx, DetachedPiece debris, const tdo::Object& object) {
     std::vector<DetachedPiece>& flying = fx.effects.detachedPieces;
     const std::size_t before = flying.size();
-    std::ptrdiff_t room = kMostFragments - std::ranges::count_if(flying, &DetachedPiece::fragment);
+    std::ptrdiff_t room = mostFragments - std::ranges::count_if(flying, &DetachedPiece::fragment);
     debris.fragment = debris.falls = true;
     for (std::size_t index = 0; index < object.primitives.size() && room > 0; ++index) {
         const tdo::Primitive& face = object.primitives[index];
@@ -163,12 +163,12 @@ void turn(DetachedPiece& piece) {
 }
 
 DebrisFate stepWhole(DetachedPiece& piece, const Ground& ground, Fixed gravity) {
-    constexpr Fixed kLeastBounce = Fixed::fromInt(2);
+    constexpr Fixed leastBounce = Fixed::fromInt(2);
     if (piece.pos[1] <= Fixed::fromInt(ground.seaLevel())) return DebrisFate::Sinks;
     if (piece.pos[1] + piece.vel[1] <= Fixed::fromInt(retailDebrisTerrainHeight(ground, piece.pos))) {
         for (Fixed& speed : piece.vel) speed = Fixed::fromRaw(speed.raw() >> 1);
         piece.vel[1] = -piece.vel[1];
-        if (piece.vel[1] < kLeastBounce) return DebrisFate::Lands;
+        if (piece.vel[1] < leastBounce) return DebrisFate::Lands;
     }
     piece.pos = movedBy(piece.pos, piece.vel);
     turn(piece);
@@ -209,9 +209,9 @@ bool explodePiece(const FxContext& fx, const UnitR& unit, const Anim& anim, std:
     debris.owner = unit.owner;
     const bool flies = !(flags & explode_flag::pictureOnly) &&
                        launch(fx, std::move(debris), anim, static_cast<std::size_t>(piece), flags);
-    for (std::size_t picture = 0; picture < kPictures.size(); ++picture)
+    for (std::size_t picture = 0; picture < pictures.size(); ++picture)
         if (flags & explode_flag::firstPicture << picture)
-            spawnExplosion(fx, kPictures[picture], point, FlashSize::Large, fx.m.frame.tick);
+            spawnExplosion(fx, pictures[picture], point, FlashSize::Large, fx.m.frame.tick);
     return flies;
 }
 
@@ -221,7 +221,7 @@ DebrisFate stepPiece(DetachedPiece& piece, const Ground& ground, Fixed gravity) 
 }
 
 void stepDebris(const FxContext& fx) {
-    constexpr std::int32_t kEnded = -1;
+    constexpr std::int32_t ended = -1;
     for (DetachedPiece& piece : fx.effects.detachedPieces) {
         DebrisFate fate = DebrisFate::Flies;
         while (fate == DebrisFate::Flies && piece.lastTick < fx.m.frame.tick) {
@@ -230,10 +230,10 @@ void stepDebris(const FxContext& fx) {
         }
         if (fate == DebrisFate::Flies) continue;
         if (piece.bursts) burst(fx, piece, fate);
-        piece.ticksLeft = kEnded;
+        piece.ticksLeft = ended;
     }
     std::erase_if(fx.effects.detachedPieces,
-                  [](const DetachedPiece& piece) { return piece.ticksLeft == kEnded; });
+                  [](const DetachedPiece& piece) { return piece.ticksLeft == ended; });
 }
 
 }  // namespace vh::client

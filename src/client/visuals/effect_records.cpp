@@ -7,8 +7,8 @@
 namespace vh::client {
 
 float EffectRun::passSeconds() const {
-    constexpr float kFramesASecond = 20;
-    return duration > 0 ? duration : static_cast<float>(anim->frames.size()) / kFramesASecond;
+    constexpr float framesASecond = 20;
+    return duration > 0 ? duration : static_cast<float>(anim->frames.size()) / framesASecond;
 }
 
 std::array<float, 3> NanoDot::at(std::uint32_t tick) const {

@@ -69,7 +69,7 @@ struct RingFx {
 // A piece that was blown off a unit, or one face of a shattered piece. It moves in whole ticks and integers,
 // so its flight does not depend on the frame rate.
 struct DetachedPiece {
-    static constexpr std::int32_t kLifeTicks = 900;
+    static constexpr std::int32_t longestLife = 900;
 
     Mesh mesh;
     std::vector<std::string> pieceNames;  // with `pose`: the posture in which the pieces below it fly along
@@ -77,7 +77,7 @@ struct DetachedPiece {
     sim::Point3 pos{}, vel{};
     std::array<sim::Bam, 3> angles{};    // about x, the vertical and z
     std::array<std::int16_t, 3> spin{};  // a tick
-    std::int32_t ticksLeft = kLifeTicks;
+    std::int32_t ticksLeft = longestLife;
     std::uint32_t lastTick = 0;  // up to which it has been moved
     std::int32_t owner = 0;
     bool fragment = false;
@@ -96,7 +96,7 @@ struct SmokeSprite {
 
 // A speck of foam behind a ship.
 struct RetailPointParticle {
-    static constexpr std::int32_t kStages = 6;
+    static constexpr std::int32_t stages = 6;
 
     sim::Point3 pos{}, vel{};
     std::int32_t stage = 0;                  // chooses its colour

@@ -10,10 +10,10 @@ namespace vh::client {
 
 namespace {
 
-constexpr float kCellSize = 1024;
-constexpr std::size_t kFewest = 256;  // With fewer items the caller is faster in testing them all.
+constexpr float cellSize = 1024;
+constexpr std::size_t fewest = 256;  // With fewer items the caller is faster in testing them all.
 
-std::int32_t cellOf(float coordinate) { return toInt32(std::floor(coordinate / kCellSize)); }
+std::int32_t cellOf(float coordinate) { return toInt32(std::floor(coordinate / cellSize)); }
 
 }  // namespace
 
@@ -36,7 +36,7 @@ std::span<const std::uint32_t> FeatureIndex::query(float x0, float z0, float x1,
     const std::int32_t firstCol = std::max(cellOf(x0), minCol), lastCol = std::min(cellOf(x1), maxCol);
     const std::int32_t firstRow = std::max(cellOf(z0), minRow), lastRow = std::min(cellOf(z1), maxRow);
     if (firstCol > lastCol || firstRow > lastRow) return {};
-    if (entries.size() < kFewest) return all;
+    if (entries.size() < fewest) return all;
 
     result.clear();
     for (std::int32_t row = firstRow; row <= lastRow; ++row) {

@@ -15,13 +15,13 @@ namespace vh::client {
 
 namespace {
 
-constexpr std::int32_t kLowestStanding = 10;
+constexpr std::int32_t lowestStanding = 10;
 
 void takeLook(FeatureInst& feature, const tdf::Node& definition, const FeatArt* art) {
     const std::int32_t height = definition.intOr("height", 0);
     feature.art = art;
     feature.height = static_cast<std::uint8_t>(height);
-    feature.low = height < kLowestStanding;
+    feature.low = height < lowestStanding;
     feature.noDrawUnderGray = definition.numberOr("nodrawundergray", 0) != 0;
 }
 

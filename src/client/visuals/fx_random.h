@@ -10,17 +10,15 @@ namespace vh::client {
 // give the same picture. A draw is a statement of its own: C++ leaves the order within one expression open.
 class FxRandom {
   public:
-    static constexpr std::int32_t kRange = sim::crtRandRange;
+    static constexpr std::int32_t range = sim::crtRandRange;
 
     FxRandom() = default;
     explicit FxRandom(std::uint32_t seed) : state(seed) {}
 
-    // A number from 0 to kRange - 1.
+    // A number from 0 to range - 1.
     std::int32_t next() { return sim::crtRand(state); }
     // A number from 0 to n - 1. It takes a draw also when n is 0.
-    std::int32_t below(std::int32_t n) {
-        return static_cast<std::int32_t>(std::int64_t{next()} * n / kRange);
-    }
+    std::int32_t below(std::int32_t n) { return static_cast<std::int32_t>(std::int64_t{next()} * n / range); }
 
   private:
     std::uint32_t state = 1;

@@ -9,8 +9,8 @@ namespace vh::client {
 
 namespace {
 
-constexpr std::uint32_t kHitMarkTicks = 8 * ticksPerSecond;
-constexpr std::int32_t kJaggedBeam = 1, kNoBeam = 2;  // Of WeaponLook::beamKind.
+constexpr std::uint32_t hitMarkTicks = 8 * ticksPerSecond;
+constexpr std::int32_t jaggedBeam = 1, noBeam = 2;  // Of WeaponLook::beamKind.
 
 // One end of a beam. Without an exact point it lies at the usual height of a body.
 struct BeamEnd {
@@ -19,20 +19,20 @@ struct BeamEnd {
 };
 
 BeamEnd beamEnd(const Ground& ground, const std::optional<sim::Point3>& exact, WorldPoint rough) {
-    constexpr float kBodyLift = 12;
+    constexpr float bodyLift = 12;
     if (!exact) return {rough};
     const auto whole = [&](std::size_t axis) { return static_cast<float>((*exact)[axis].floorInt()); };
     const WorldPoint point{whole(0), whole(2)};
-    return {point, whole(1) * heightRise - ground.terrainLift(point) - kBodyLift};
+    return {point, whole(1) * heightRise - ground.terrainLift(point) - bodyLift};
 }
 
 bool arrivesAtOnce(const sim::Weapon& weapon) {
     return weapon.has(sim::WeaponFlag::BeamWeapon) && weapon.velocityPerSecond <= 0 &&
-           weapon.look.beamKind != kNoBeam;
+           weapon.look.beamKind != noBeam;
 }
 
 BeamFx beamOf(const Ground& ground, const sim::HitFx& hit) {
-    constexpr float kBeamSeconds = 0.16F;
+    constexpr float beamSeconds = 0.16F;
     const sim::WeaponLook& look = hit.weapon->look;
     const BeamEnd start = beamEnd(ground, hit.shooterPoint, {hit.originX, hit.originZ});
     const BeamEnd end = beamEnd(ground, hit.impact, {hit.hitX, hit.hitZ});
@@ -50,8 +50,8 @@ BeamFx beamOf(const Ground& ground, const sim::HitFx& hit) {
             .coreColor = look.beamColor,
             .midColor = look.beamColor2,
             .outerColor = look.beamColor2,
-            .jagged = look.beamKind == kJaggedBeam,
-            .life = kBeamSeconds};
+            .jagged = look.beamKind == jaggedBeam,
+            .life = beamSeconds};
 }
 
 // A hit on a unit counts as one on land, also at sea.
@@ -101,7 +101,7 @@ void spawnFlame(const FxContext& fx, const sim::HitFx& hit) {
 void showHits(const FxContext& fx, std::span<const QueuedHit> hits) {
     for (const auto& [tick, hit] : hits) {
         for (const std::int32_t id : hit.newlyAttacked)
-            fx.effects.hitMarks[id] = fx.m.frame.tick + kHitMarkTicks;
+            fx.effects.hitMarks[id] = fx.m.frame.tick + hitMarkTicks;
         if (!hit.weapon) continue;
         const bool inSight = fx.m.fogCellR({hit.hitX, hit.hitZ}) == fog_cell::inSight;
         if (inSight && arrivesAtOnce(*hit.weapon)) fx.effects.beams.push_back(beamOf(fx.m.ground, hit));

@@ -27,7 +27,7 @@ std::array<float, 3> pointIn(const Box& box, FxRandom& random) {
     std::array<float, 3> point{};
     for (std::size_t axis = 0; axis < 3; ++axis)
         point[axis] = box.min[axis] +
-                      (box.max[axis] - box.min[axis]) * static_cast<float>(random.next()) / FxRandom::kRange;
+                      (box.max[axis] - box.min[axis]) * static_cast<float>(random.next()) / FxRandom::range;
     return point;
 }
 
@@ -43,7 +43,7 @@ void Sprayer::beginStep(std::uint32_t tick, std::vector<NanoDot>& dots) {
 }
 
 void Sprayer::call(const Box& from, const Box& to, std::vector<NanoDot>& dots) {
-    if (sprays.size() > kMostSprays) {
+    if (sprays.size() > mostSprays) {
         lastDropped = sprays.front().id;
         sprays.pop_front();
     }
@@ -55,13 +55,13 @@ void Sprayer::endStep(std::vector<NanoDot>& dots) const {
 }
 
 void Sprayer::burst(Spray& spray, std::vector<NanoDot>& dots) {
-    constexpr std::uint8_t kDotsABurst = 5;
-    constexpr float kUnitsATick = 4;
-    for (std::uint8_t index = 0; index < kDotsABurst; ++index) {
+    constexpr std::uint8_t dotsABurst = 5;
+    constexpr float unitsATick = 4;
+    for (std::uint8_t index = 0; index < dotsABurst; ++index) {
         const std::array<float, 3> start = pointIn(spray.from, nanoRand);
         const std::array<float, 3> end = pointIn(spray.to, nanoRand);
         const float x = end[0] - start[0], y = end[1] - start[1], z = end[2] - start[2];
-        const std::int32_t life = toInt32(std::sqrt(x * x + y * y + z * z) / kUnitsATick);
+        const std::int32_t life = toInt32(std::sqrt(x * x + y * y + z * z) / unitsATick);
         if (life == 0) continue;
         const auto ticks = static_cast<float>(life);
         dots.push_back({start, {x / ticks, y / ticks, z / ticks}, now, spray.id, life, index});
@@ -75,7 +75,7 @@ namespace vh::client {
 
 namespace {
 
-constexpr std::uint32_t kMostTicks = 4, kMostEmissions = 8;  // That one step makes up for.
+constexpr std::uint32_t mostTicks = 4, mostEmissions = 8;  // That one step makes up for.
 
 nano::Box footprintBox(WorldPoint middle, std::int32_t cellsX, std::int32_t cellsZ, float bottom,
                        float height) {
@@ -108,7 +108,7 @@ bool productGrew(const UnitR& factory, const UnitR& product, NanoWatch& watch) {
 std::uint32_t newEmissions(const UnitR& unit, NanoWatch& watch) {
     const auto now = static_cast<std::uint32_t>(unit.emitCount);
     const std::uint32_t count = now - std::exchange(watch.emissions, now);
-    return std::exchange(watch.emissionsKnown, true) ? std::min(count, kMostEmissions) : 0;
+    return std::exchange(watch.emissionsKnown, true) ? std::min(count, mostEmissions) : 0;
 }
 
 }  // namespace
@@ -159,7 +159,7 @@ void NanoSpray::nanoStep(const Moment& m, const Features& features, std::span<An
     }
     if (tick <= before || before == 0) return;
 
-    const std::uint32_t ticks = std::min(tick - before, kMostTicks);
+    const std::uint32_t ticks = std::min(tick - before, mostTicks);
     const auto sprayFrom = [&](const UnitR& unit, const auto& jobFor) {
         const auto found = std::ranges::lower_bound(anims, unit.id, {}, &Anim::id);
         if (found != anims.end() && (*found)->id == unit.id) spray(unit, **found, jobFor(**found), dots);

@@ -19,7 +19,7 @@ struct Box {
 // shown.
 class Sprayer {
   public:
-    static constexpr std::size_t kMostSprays = 400;
+    static constexpr std::size_t mostSprays = 400;
 
     // Gives the sprays of the last step their second burst, and drops what has arrived.
     void beginStep(std::uint32_t tick, std::vector<NanoDot>& dots);

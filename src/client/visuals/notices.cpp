@@ -12,8 +12,8 @@ namespace vh::client {
 
 namespace {
 
-constexpr std::string_view kCountdown = "SELF-DESTRUCT IN ";
-constexpr float kLeastShownSeconds = 0.5F;
+constexpr std::string_view countdown = "SELF-DESTRUCT IN ";
+constexpr float leastShownSeconds = 0.5F;
 
 // The longest countdown among them; negative when none counts.
 float secondsLeft(const Frame& frame, const SelfDestructWatch& watch) {
@@ -27,19 +27,19 @@ float secondsLeft(const Frame& frame, const SelfDestructWatch& watch) {
 void updateSelfDestructNotice(const Frame& frame, SelfDestructWatch& watch, Messages& messages, float dt) {
     if (watch.units.empty()) return;
     const float left = secondsLeft(frame, watch);
-    const bool counting = left >= 0, showing = messages.notice.starts_with(kCountdown);
+    const bool counting = left >= 0, showing = messages.notice.starts_with(countdown);
     if (counting) watch.seen = true;
     else watch.grace -= dt;
     if (counting ? !showing : watch.seen || watch.grace <= 0) return watch.units.clear();
 
     if (counting) messages.notice = selfDestructNotice(left);
-    if (showing) messages.noticeSeconds = std::max(messages.noticeSeconds, kLeastShownSeconds);
+    if (showing) messages.noticeSeconds = std::max(messages.noticeSeconds, leastShownSeconds);
 }
 
 }  // namespace
 
 std::string selfDestructNotice(float seconds) {
-    return std::string(kCountdown) + std::to_string(std::max(toInt32(std::ceil(seconds)), 1)) + "...";
+    return std::string(countdown) + std::to_string(std::max(toInt32(std::ceil(seconds)), 1)) + "...";
 }
 
 void showScenarioMessages(std::span<const ScenarioMessage> due, Messages& messages) {

@@ -19,9 +19,9 @@ bool isSunk(const UnitR& unit) { return unit.corpseShown && unit.hasSink; }
 DrawnPose ownPose(const Moment& m, const UnitR& unit) {
     const DrawnPose now{unit.x + unit.swapX, unit.z + unit.swapZ, unit.heading};
     if (!glides(m, unit)) return now;
-    constexpr float kHalfTurn = std::numbers::pi_v<float>;
+    constexpr float halfTurn = std::numbers::pi_v<float>;
     float turn = unit.heading - unit.fromHeading;
-    if (std::abs(turn) > kHalfTurn) turn = std::remainder(turn, 2 * kHalfTurn);
+    if (std::abs(turn) > halfTurn) turn = std::remainder(turn, 2 * halfTurn);
     const float x = unit.fromX + unit.fromSwapX, z = unit.fromZ + unit.fromSwapZ;
     return {x + (now.x - x) * m.alpha, z + (now.z - z) * m.alpha, unit.fromHeading + turn * m.alpha};
 }
@@ -95,10 +95,10 @@ float altLift(const Moment& m, const UnitVisuals& visuals, const UnitR& unit) {
 }
 
 ViewPoint unitScreen(const Moment& m, const UnitVisuals& visuals, const UnitR& unit) {
-    constexpr float kBodyLift = 12;
+    constexpr float bodyLift = 12;
     const DrawnPose pose = ownPose(m, unit);
     return m.camera.project({pose.x, pose.z},
-                            uLiftY(m, visuals, unit) + altLift(m, visuals, unit) + kBodyLift);
+                            uLiftY(m, visuals, unit) + altLift(m, visuals, unit) + bodyLift);
 }
 
 std::optional<PiecePlace> pieceWorldFx(const Moment& m, const UnitVisuals& visuals, const UnitR& unit,

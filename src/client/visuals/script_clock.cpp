@@ -8,11 +8,11 @@
 namespace vh::client {
 
 std::optional<float> ScriptClock::advance(const Seen& seen, float dt) {
-    constexpr float kLeastStallMs = 250, kStallTicks = 6;
-    constexpr double kSlowest = 0.02;
+    constexpr float leastStallMs = 250, stallTicks = 6;
+    constexpr double slowest = 0.02;
     const std::uint32_t before = std::exchange(lastTick, seen.tick);
     if (seen.tick != before || seen.tick == 0 || changedMs == 0) changedMs = seen.nowMs;
-    if (static_cast<float>(seen.nowMs - changedMs) > std::max(kLeastStallMs, kStallTicks * seen.tickMs)) {
+    if (static_cast<float>(seen.nowMs - changedMs) > std::max(leastStallMs, stallTicks * seen.tickMs)) {
         running = false;
         return std::nullopt;
     }
@@ -23,14 +23,14 @@ std::optional<float> ScriptClock::advance(const Seen& seen, float dt) {
     } else if (dt > 0) {
         tickRate += ((seen.tick - before) / double{dt} - tickRate) * std::min(2 * dt, 1.0F);
     }
-    const double seconds = seen.speed * std::max(dt, 0.0F) * std::clamp(tickRate / nominal, kSlowest, 1.0);
+    const double seconds = seen.speed * std::max(dt, 0.0F) * std::clamp(tickRate / nominal, slowest, 1.0);
     ticksOwed = std::min<double>(ticksOwed + seconds * ticksPerSecond, ticksPerSecond);
     return static_cast<float>(seconds);
 }
 
 int ScriptClock::takeTicks() {
-    constexpr double kRounding = 1e-5;
-    const auto whole = static_cast<int>(ticksOwed + kRounding);
+    constexpr double rounding = 1e-5;
+    const auto whole = static_cast<int>(ticksOwed + rounding);
     ticksOwed -= whole;
     return whole;
 }

@@ -17,7 +17,7 @@ namespace vh::client {
 namespace {
 
 // A script sets one of these values to say that its death is over.
-constexpr std::int32_t kFinishedDying = 26, kVanished = 31;
+constexpr std::int32_t finishedDying = 26, vanished = 31;
 
 // Answers a script's questions about all but its own unit's state.
 struct Surroundings {
@@ -45,10 +45,10 @@ struct PieceEffectChoice {
 
 // Emissions that the simulation reports itself, as smoke, are none of these.
 PieceEffectChoice pieceEffectOf(std::int32_t type) {
-    constexpr std::int32_t kAtPoint = 0x100;
+    constexpr std::int32_t atPoint = 0x100;
     const std::int32_t kind = type & 0xFF;
     if (type >= emission_type::whiteSmoke && type <= emission_type::steam) return {};
-    if (!(type & kAtPoint))
+    if (!(type & atPoint))
         return kind <= 1 ? PieceEffectChoice{&Anim::flame, "flames:flame large"} : PieceEffectChoice{};
     switch (kind) {
         case 1:
@@ -87,7 +87,7 @@ void ScriptHost::attach(Anim& anim) {
         return get(anim, value, arguments);
     };
     anim.vm.setHook = [&anim](std::int32_t value, std::int32_t) {
-        if (value == kFinishedDying || value == kVanished) anim.halted = true;
+        if (value == finishedDying || value == vanished) anim.halted = true;
     };
     anim.vm.sfxHook = [this, &anim](std::uint32_t piece, std::int32_t type) {
         queueSfx(anim, static_cast<std::int32_t>(piece), type);

@@ -12,18 +12,18 @@ namespace {
 using sim::Fixed;
 using Plumes = std::map<std::int32_t, std::vector<SmokeSprite>>;
 
-constexpr std::size_t kMostPuffs = 10;
-constexpr std::int32_t kFrameTicks = 8;  // Of the first frame; the others last half to all of that.
+constexpr std::size_t mostPuffs = 10;
+constexpr std::int32_t frameTicks = 8;  // Of the first frame; the others last half to all of that.
 
 void drift(Plumes& plumes, const SmokeTick& tick, FxRandom& random) {
-    constexpr std::int32_t kRise = 32620, kWindPull = 8;
-    const sim::Point3 way{Fixed::fromRaw(kWindPull * tick.windX), Fixed::fromRaw(kRise),
-                          Fixed::fromRaw(kWindPull * tick.windZ)};
+    constexpr std::int32_t rise = 32620, windPull = 8;
+    const sim::Point3 way{Fixed::fromRaw(windPull * tick.windX), Fixed::fromRaw(rise),
+                          Fixed::fromRaw(windPull * tick.windZ)};
     for (auto& [id, puffs] : plumes) {
         for (SmokeSprite& puff : puffs) {
             puff.pos = movedBy(puff.pos, way);
             if (--puff.countdown > 0) continue;
-            puff.countdown = kFrameTicks / 2 + random.below(kFrameTicks / 2);
+            puff.countdown = frameTicks / 2 + random.below(frameTicks / 2);
             ++puff.frame;
         }
         std::erase_if(puffs, [](const SmokeSprite& puff) { return puff.frame >= puff.frames; });
@@ -33,11 +33,11 @@ void drift(Plumes& plumes, const SmokeTick& tick, FxRandom& random) {
 
 void addPuff(const FxContext& fx, std::vector<SmokeSprite>& puffs, std::string_view name,
              const sim::Point3& pos) {
-    const EffectAnim* const anim = puffs.size() < kMostPuffs ? fx.art.effectFor(name) : nullptr;
+    const EffectAnim* const anim = puffs.size() < mostPuffs ? fx.art.effectFor(name) : nullptr;
     if (!anim || anim->frames.size() < 3) return;
     const std::int32_t frames =
         2 + fx.effects.fxRand.below(static_cast<std::int32_t>(anim->frames.size()) - 3);
-    puffs.push_back({.anim = anim, .pos = pos, .frames = frames, .countdown = kFrameTicks});
+    puffs.push_back({.anim = anim, .pos = pos, .frames = frames, .countdown = frameTicks});
 }
 
 // The puff leaves the middle half of the picture of the fire.

@@ -11,10 +11,10 @@ namespace vh::client {
 
 namespace {
 
-constexpr int kRegistrationsAStep = 64;
-constexpr std::uint32_t kPruneEveryTicks = ticksPerSecond, kKeptTicks = 10 * ticksPerSecond;
-constexpr float kBirthSeconds = 0.9F;
-constexpr std::size_t kLeastForPool = 1500;  // Fewer scripts are done before the workers are awake.
+constexpr int registrationsAStep = 64;
+constexpr std::uint32_t pruneEveryTicks = ticksPerSecond, keptTicks = 10 * ticksPerSecond;
+constexpr float birthSeconds = 0.9F;
+constexpr std::size_t leastForPool = 1500;  // Fewer scripts are done before the workers are awake.
 
 void insertById(std::vector<Anim*>& list, Anim& anim) {
     const auto place = std::ranges::lower_bound(list, anim.id, {}, &Anim::id);
@@ -35,7 +35,7 @@ void UnitVisuals::registerUnits(const Moment& m) {
     if (registeredStamp == m.frame.stamp) return;
     const ScriptHost::Session session(host, m);
     records.resize(std::max(records.size(), m.frame.idToSlot.size()));
-    std::size_t left = registerAll ? m.frame.liveUnits.size() : kRegistrationsAStep;
+    std::size_t left = registerAll ? m.frame.liveUnits.size() : registrationsAStep;
     bool done = true;
     allRegistered = true;
     for (const UnitR* unit : m.frame.liveUnits) {
@@ -95,10 +95,10 @@ void UnitVisuals::forget(Record& record) {
 
 void UnitVisuals::pruneRetiredAnims(const Moment& m) {
     const std::uint32_t tick = m.frame.tick;
-    if (tick - lastPruneTick < kPruneEveryTicks) return;
+    if (tick - lastPruneTick < pruneEveryTicks) return;
     lastPruneTick = tick;
     for (Record& record : records)
-        if (record.type && tick >= record.lastSeen + kKeptTicks) forget(record);
+        if (record.type && tick >= record.lastSeen + keptTicks) forget(record);
 }
 
 void UnitVisuals::resetDisplay() {
@@ -120,7 +120,7 @@ void UnitVisuals::noteBirth(std::int32_t id) {
 void UnitVisuals::ageBirths(float dt) {
     for (const std::int32_t id : births) {
         Record& record = records[id];
-        record.birthProgress = record.alive ? std::min(record.birthProgress + dt / kBirthSeconds, 1.0F) : 1;
+        record.birthProgress = record.alive ? std::min(record.birthProgress + dt / birthSeconds, 1.0F) : 1;
     }
     std::erase_if(births, [&](std::int32_t id) { return birthProgress(id) == 1; });
 }
@@ -182,7 +182,7 @@ void UnitVisuals::animFrame(const Moment& m, std::span<const std::int32_t> selec
 // Explosions happen on this thread and in the order of the ids, so the debris is the same on any number of
 // threads.
 void UnitVisuals::tickScripts(double seconds) {
-    const bool shared = anims.size() >= kLeastForPool && pool.threads() > 1;
+    const bool shared = anims.size() >= leastForPool && pool.threads() > 1;
     if (shared) {
         mayExplode.resize(anims.size());
         pool.parallelFor(anims.size(), [&](std::size_t first, std::size_t end) {

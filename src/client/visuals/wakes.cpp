@@ -12,7 +12,7 @@ namespace {
 
 using sim::Fixed;
 
-constexpr std::size_t kMostSpecks = 100;
+constexpr std::size_t mostSpecks = 100;
 
 // From the space of the emitting piece to the directions of the map, with z still pointing north.
 Xform transformOf(const sim::ScriptEmission& emission) {
@@ -43,7 +43,7 @@ sim::Point3 velocityBetween(const sim::Point3& from, const sim::Point3& to) {
 void step(RetailPointParticle& speck, const Ground& ground) {
     speck.pos = movedBy(speck.pos, speck.vel);
     if (exactGroundHeight(ground, speck.pos[0], speck.pos[2]) >= ground.seaLevel()) {
-        speck.stage = RetailPointParticle::kStages;
+        speck.stage = RetailPointParticle::stages;
     } else if (--speck.countdown == 0) {
         speck.countdown = speck.period;
         ++speck.stage;
@@ -55,7 +55,7 @@ void step(RetailPointParticle& speck, const Ground& ground) {
 void emitPoint(Effects& effects, const sim::ScriptEmission& emission) {
     if (emission.chain.empty()) return;
     std::vector<RetailPointParticle>& specks = effects.pointParticles[emission.unit];
-    if (specks.size() >= kMostSpecks) return;
+    if (specks.size() >= mostSpecks) return;
 
     const Xform xform = transformOf(emission);
     sim::Point3 start = inWorld(xform, emission.pos, emission.from),
@@ -73,7 +73,7 @@ void emitPoint(Effects& effects, const sim::ScriptEmission& emission) {
 void stepWakes(Effects& effects, const Ground& ground) {
     for (auto& [unit, specks] : effects.pointParticles) {
         for (RetailPointParticle& speck : specks) step(speck, ground);
-        std::erase_if(specks, [](const RetailPointParticle& speck) { return speck.stage >= speck.kStages; });
+        std::erase_if(specks, [](const RetailPointParticle& speck) { return speck.stage >= speck.stages; });
     }
     std::erase_if(effects.pointParticles, [](const auto& entry) { return entry.second.empty(); });
 }

@@ -28,7 +28,7 @@ class WorkPlan {
             const double cost = std::max<double>(0, costOf(item));
             total += cost;
             open += cost;
-            if (item + 1 < count && (open < policy.chunkCost || bounds.size() > kMostChunks)) continue;
+            if (item + 1 < count && (open < policy.chunkCost || bounds.size() > mostChunks)) continue;
             bounds.push_back(item + 1);
             open = 0;
         }
@@ -42,7 +42,7 @@ class WorkPlan {
     unsigned workers = 1;  // of the last run
 
   private:
-    static constexpr std::size_t kMostChunks = 65536;
+    static constexpr std::size_t mostChunks = 65536;
 
     std::vector<std::uint32_t> bounds;
 };

@@ -67,7 +67,7 @@ bool isUtf8(std::string_view text) {
     while (!text.empty()) {
         // A replacement character that really stands in the text takes three bytes, a stray byte only itself.
         const std::size_t before = text.size();
-        if (takeCharacter(text) == kReplacementCharacter && before - text.size() == 1) return false;
+        if (takeCharacter(text) == replacementCharacter && before - text.size() == 1) return false;
     }
     return true;
 }

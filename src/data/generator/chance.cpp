@@ -13,7 +13,7 @@ std::uint64_t mix(std::uint64_t seed, Stream stream, std::uint64_t key) {
 }
 
 int isin(int angle) {
-    static constexpr int kQuarter[] = {
+    static constexpr int quarter[] = {
         0,     402,   804,   1205,  1606,  2006,  2404,  2801,  3196,  3590,  3981,  4370,  4756,
         5139,  5520,  5897,  6270,  6639,  7005,  7366,  7723,  8076,  8423,  8765,  9102,  9434,
         9760,  10080, 10394, 10702, 11003, 11297, 11585, 11866, 12140, 12406, 12665, 12916, 13160,
@@ -22,7 +22,7 @@ int isin(int angle) {
     const int inQuarter = angle & (quarterTurn - 1);
     const int rising = angle & quarterTurn ? quarterTurn - inQuarter : inQuarter;
     const int entry = rising >> 8, part = rising & 255;
-    const int sine = kQuarter[entry] + (part == 0 ? 0 : (kQuarter[entry + 1] - kQuarter[entry]) * part / 256);
+    const int sine = quarter[entry] + (part == 0 ? 0 : (quarter[entry + 1] - quarter[entry]) * part / 256);
     return angle & 2 * quarterTurn ? -sine : sine;
 }
 

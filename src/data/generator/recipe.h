@@ -43,8 +43,8 @@ struct Params {
 };
 
 enum class Slider : std::uint8_t { Hills, Water, Shoreline, Islands, Metal, Trees, Rocks };
-inline constexpr std::array kSliderOrder{Slider::Hills, Slider::Water, Slider::Shoreline, Slider::Islands,
-                                         Slider::Metal, Slider::Trees, Slider::Rocks};
+inline constexpr std::array sliderOrder{Slider::Hills, Slider::Water, Slider::Shoreline, Slider::Islands,
+                                        Slider::Metal, Slider::Trees, Slider::Rocks};
 
 bool fitsName(char character);
 

@@ -11,12 +11,12 @@
 namespace vh {
 namespace {
 
-constexpr std::string_view kFolder = "camps/";
-constexpr std::string_view kSmall[] = {"of", "the", "and", "a", "an", "in", "to"};
-constexpr std::string_view kVictoryKeys[] = {"killenemycommander", "destroyallunits",    "killallmobileunits",
-                                             "buildunittype",      "captureunittype",    "killalloftype",
-                                             "killunittype",       "moveunittoradius",   "unittypepassesx",
-                                             "unittypepassesz",    "victorytimerrunsout"};
+constexpr std::string_view folder = "camps/";
+constexpr std::string_view small[] = {"of", "the", "and", "a", "an", "in", "to"};
+constexpr std::string_view victoryKeys[] = {"killenemycommander", "destroyallunits",    "killallmobileunits",
+                                            "buildunittype",      "captureunittype",    "killalloftype",
+                                            "killunittype",       "moveunittoradius",   "unittypepassesx",
+                                            "unittypepassesz",    "victorytimerrunsout"};
 
 std::string baseNameOf(std::string_view path) {
     path.remove_prefix(path.find_last_of("/\\") + 1);
@@ -27,7 +27,7 @@ std::string titleCase(const std::string& stem) {
     std::string title = stem;
     for (const std::string_view word : piecesOf(stem, ' ')) {
         const auto at = static_cast<std::size_t>(word.data() - stem.data());
-        if (at == 0 || !std::ranges::count(kSmall, word)) title[at] = raised(word).front();
+        if (at == 0 || !std::ranges::count(small, word)) title[at] = raised(word).front();
     }
     return title;
 }
@@ -69,11 +69,10 @@ bool loadCampaign(const hpi::Vfs& vfs, const std::string& path, Campaign& campai
 
 std::vector<Campaign> loadCampaigns(const hpi::Vfs& vfs) {
     std::vector<Campaign> campaigns;
-    for (const std::string& path : vfs.list(kFolder)) {
+    for (const std::string& path : vfs.list(folder)) {
         // A campaign is found again by its name alone, so one in a deeper folder could be listed but never
         // played.
-        if (!lowered(path).ends_with(".tdf") ||
-            path.find_first_of("/\\", kFolder.size()) != std::string::npos)
+        if (!lowered(path).ends_with(".tdf") || path.find_first_of("/\\", folder.size()) != std::string::npos)
             continue;
         try {
             if (Campaign campaign; loadCampaign(vfs, path, campaign))
@@ -96,7 +95,7 @@ std::string forceMissionOutcome(const std::string& text, bool victory, int secon
     for (std::size_t at = 0; at < text.size(); ++at) {
         // Under another name, the conditions that the timer replaces mean nothing to the mission reader.
         const std::string_view key = keyAt(lower, at);
-        if (victory ? std::ranges::count(kVictoryKeys, key) != 0 : key == "deathtimerrunsout")
+        if (victory ? std::ranges::count(victoryKeys, key) != 0 : key == "deathtimerrunsout")
             result += "Forced";
         result += text[at];
         if (at == brace)

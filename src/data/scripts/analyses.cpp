@@ -9,7 +9,7 @@ namespace vh::cob {
 
 namespace {
 
-constexpr std::uint32_t kBuildPercentLeft = 17;  // the unit value that a waiting Create reads
+constexpr std::uint32_t buildPercentLeft = 17;  // the unit value that a waiting Create reads
 
 // From a script's first instruction to where the next one in the code begins.
 CodeRange bodyAt(const File& file, std::uint32_t begin) {
@@ -119,7 +119,7 @@ CodeRange createHold(const File& file) {
         const std::uint32_t at = one.at;
         if (one.code == Opcode::GetUnitValue && at >= body.begin + 2 &&
             file.code[at - 2] == static_cast<std::uint32_t>(Opcode::PushConst) &&
-            file.code[at - 1] == kBuildPercentLeft)
+            file.code[at - 1] == buildPercentLeft)
             readsProgress = true;
         if (one.code == Opcode::JumpIfFalse && readsProgress)
             return one.operand > body.begin && one.operand <= body.end ? CodeRange{body.begin, one.operand}

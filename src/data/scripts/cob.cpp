@@ -14,7 +14,7 @@ namespace vh::cob {
 
 namespace {
 
-constexpr std::uint32_t kMostEntries = 4096;  // of scripts, of pieces, of statics and of sounds
+constexpr std::uint32_t mostEntries = 4096;  // of scripts, of pieces, of statics and of sounds
 
 std::uint32_t wordAt(ByteView bytes, std::uint64_t offset) {
     need(bytes, offset, 4, "COB read");
@@ -52,7 +52,7 @@ class Names {
 std::vector<std::string> loadSounds(ByteView bytes, std::uint32_t version, Names& names) {
     const std::uint32_t table = wordAt(bytes, 44);
     const std::uint32_t count = wordAt(bytes, 48);
-    if (count > kMostEntries || table == 0 || !fits(bytes, table, 4 * std::uint64_t{count})) return {};
+    if (count > mostEntries || table == 0 || !fits(bytes, table, 4 * std::uint64_t{count})) return {};
     if (version != 4) return names.table(table, count);
     // These two words are ordinary content in the old version, so nonsense there is no damage.
     try {
@@ -82,9 +82,9 @@ File load(ByteView bytes, std::string_view name) {
     const auto holds = [&](std::uint32_t table, std::uint32_t words) {
         return words == 0 || fits(bytes, table, 4 * std::uint64_t{words});
     };
-    if (scriptCount > kMostEntries) refuse("COB has too many scripts");
-    if (pieceCount > kMostEntries) refuse("COB has too many pieces");
-    if (staticCount > kMostEntries) refuse("COB has too many static variables");
+    if (scriptCount > mostEntries) refuse("COB has too many scripts");
+    if (pieceCount > mostEntries) refuse("COB has too many pieces");
+    if (staticCount > mostEntries) refuse("COB has too many static variables");
     if (!holds(codeOffset, codeWords)) refuse("COB code overruns the file");
     if (!holds(scriptCode, scriptCount)) refuse("COB script index overruns the file");
     if (!holds(scriptNames, scriptCount)) refuse("COB script names overrun the file");

@@ -16,7 +16,7 @@ namespace vh::cob {
 // that it carries out. It may start and run other threads of the same script meanwhile; the one that asked
 // stands still.
 struct QuietHost {
-    // Instructions run so far. Whoever owns the count starts it again each tick; see kWorkCeiling.
+    // Instructions run so far. Whoever owns the count starts it again each tick; see workCeiling.
     std::uint32_t& work() { return quietWork; }
 
     std::int32_t random(std::int32_t /*n: 2 or more*/) { return 0; }  // 0 to n - 1
@@ -26,7 +26,7 @@ struct QuietHost {
     void playSound(std::int32_t /*sound*/, std::int32_t /*flags*/) {}
     void attach(std::int32_t /*unit*/, std::int32_t /*piece*/) {}
     void drop(std::int32_t /*unit*/) {}
-    void aimed(int /*weapon slot*/) {}  // a thread of kind kAimThread + slot returned true
+    void aimed(int /*weapon slot*/) {}  // a thread of kind aimThread + slot returned true
 
     // The instruction at pc gave the piece a motion. Then, as after a flag or a step of a piece: changed.
     void commanded(std::uint32_t /*piece*/, std::uint32_t /*pc*/) {}
@@ -36,8 +36,8 @@ struct QuietHost {
     std::uint32_t quietWork = 0;
 };
 
-inline constexpr std::uint32_t kThreadBudget = 100'000;    // instructions of one thread until it waits
-inline constexpr std::uint32_t kWorkCeiling = 20'000'000;  // of all that share a count; further threads fault
+inline constexpr std::uint32_t threadBudget = 100'000;    // instructions of one thread until it waits
+inline constexpr std::uint32_t workCeiling = 20'000'000;  // of all that share a count; further threads fault
 
 template <class Host>
 class RetailVm {
@@ -90,7 +90,7 @@ class RetailVm {
             state.busyMask = static_cast<std::uint8_t>(state.busyMask & ~bit);
         }
         if (!fault) return true;
-        state.fault(file, slot, fault == kUnknown ? kUnknown + std::to_string(file.code[thread.pc]) : fault);
+        state.fault(file, slot, fault == unknown ? unknown + std::to_string(file.code[thread.pc]) : fault);
         return false;
     }
 
@@ -107,10 +107,10 @@ class RetailVm {
     }
 
   private:
-    static constexpr const char* kUnknown = "unsupported simulation COB opcode ";
-    static constexpr const char* kStackRange = "COB stack index out of range";
-    static constexpr const char* kStaticRange = "COB static out of range";
-    static constexpr const char* kPieceRange = "COB piece out of range";
+    static constexpr const char* unknown = "unsupported simulation COB opcode ";
+    static constexpr const char* stackRange = "COB stack index out of range";
+    static constexpr const char* staticRange = "COB static out of range";
+    static constexpr const char* pieceRange = "COB piece out of range";
 
     static std::int32_t wrap(std::int64_t value) { return static_cast<std::int32_t>(value); }
 
@@ -133,7 +133,7 @@ class RetailVm {
             thread.state = ThreadState::Running;
         if (thread.state != ThreadState::Turn && thread.state != ThreadState::Move) return nullptr;
         if (thread.waitAxis > 2) return "invalid COB wait axis";
-        if (thread.waitPiece >= state.pieces().size()) return kPieceRange;
+        if (thread.waitPiece >= state.pieces().size()) return pieceRange;
         const RetailPiece& piece = state.pieces()[thread.waitPiece];
         const auto& speed = thread.state == ThreadState::Turn ? piece.turnSpeed : piece.moveSpeed;
         if (speed[thread.waitAxis] == 0) thread.state = ThreadState::Running;
@@ -143,8 +143,7 @@ class RetailVm {
     // Runs the thread until it waits or ends. Returns null, or the text of the fault that stopped the thread;
     // thread.pc then points to the instruction that failed.
     const char* run(int slot, ScriptThread& thread) {
-        const std::uint32_t budget =
-            std::min(kThreadBudget, kWorkCeiling - std::min(host.work(), kWorkCeiling));
+        const std::uint32_t budget = std::min(threadBudget, workCeiling - std::min(host.work(), workCeiling));
         std::uint32_t done = 0;
         const char* fault = nullptr;
         while (!fault && thread.state == ThreadState::Running) {
@@ -161,10 +160,10 @@ class RetailVm {
         const std::uint32_t at = thread.pc;
         if (at >= file.code.size()) return "COB code word out of range";
         const Op* op = findOp(file.code[at]);
-        if (!op) return kUnknown;
+        if (!op) return unknown;
         if (op->operands >= file.code.size() - at) return "COB code word out of range";
         const std::int32_t below = thread.top - op->pops;
-        if (below < -1 || below + op->pushes >= kStackSlots) return kStackRange;
+        if (below < -1 || below + op->pushes >= stackSlots) return stackRange;
         thread.pc = at + 1 + op->operands;
         thread.top = below + op->pushes;
 
@@ -179,19 +178,19 @@ class RetailVm {
                 out = wrap(operand[0]);
                 break;
             case Opcode::PushLocal:
-                if (operand[0] >= kStackSlots) return kStackRange;
+                if (operand[0] >= stackSlots) return stackRange;
                 out = thread.stack[operand[0]];
                 break;
             case Opcode::PopLocal:
-                if (operand[0] >= kStackSlots) return kStackRange;
+                if (operand[0] >= stackSlots) return stackRange;
                 thread.stack[operand[0]] = in[0];
                 break;
             case Opcode::PushStatic:
-                if (operand[0] >= state.statics().size()) return kStaticRange;
+                if (operand[0] >= state.statics().size()) return staticRange;
                 out = state.statics()[operand[0]];
                 break;
             case Opcode::PopStatic:
-                if (operand[0] >= state.statics().size()) return kStaticRange;
+                if (operand[0] >= state.statics().size()) return staticRange;
                 state.statics()[operand[0]] = in[0];
                 break;
             case Opcode::CreateLocal:  // keeps what the slot held: so arguments become the first locals
@@ -217,7 +216,7 @@ class RetailVm {
                 if (in[0] == 0) thread.pc = operand[0];
                 break;
             case Opcode::Sleep: {
-                const std::int32_t ticks = wrap(std::int64_t{in[0]} * kTicksPerSecond) / 1000;
+                const std::int32_t ticks = wrap(std::int64_t{in[0]} * scriptTicksPerSecond) / 1000;
                 thread.wakeTick = state.tick + static_cast<std::uint32_t>(std::max(ticks, 0));
                 thread.state = ThreadState::Sleep;
                 break;
@@ -231,20 +230,20 @@ class RetailVm {
             case Opcode::StartScript:
             case Opcode::CallScript: {
                 const int started = state.start(file, wrap(operand[0]));
-                if (started >= 0 && !passArguments(thread, started, operand[1])) return kStackRange;
+                if (started >= 0 && !passArguments(thread, started, operand[1])) return stackRange;
                 if (op->code == Opcode::StartScript) break;
                 thread.callee = static_cast<std::int8_t>(started);
                 thread.state = ThreadState::Call;
                 break;
             }
             case Opcode::Return:
-                if (thread.kind >= kAimThread && thread.kind < kAimThread + 3 && thread.top >= 0 &&
+                if (thread.kind >= aimThread && thread.kind < aimThread + 3 && thread.top >= 0 &&
                     thread.stack[static_cast<std::size_t>(thread.top)] != 0)
-                    host.aimed(thread.kind - kAimThread);
+                    host.aimed(thread.kind - aimThread);
                 state.finish(slot);
                 break;
             case Opcode::Signal:
-                for (int other = 0; other < kThreadSlots; ++other)
+                for (int other = 0; other < threadSlots; ++other)
                     if (state.threads()[static_cast<std::size_t>(other)].signalMask & in[0])
                         state.finish(other);
                 break;
@@ -258,7 +257,7 @@ class RetailVm {
             case Opcode::StopSpin:
             case Opcode::MoveNow:
             case Opcode::TurnNow:
-                if (operand[0] >= state.pieces().size()) return kPieceRange;
+                if (operand[0] >= state.pieces().size()) return pieceRange;
                 if (operand[1] > 2) return "invalid COB piece axis";
                 state.pieces()[operand[0]].command(op->code, operand[1], in);
                 noteMotion(operand[0]);
@@ -294,7 +293,7 @@ class RetailVm {
                 break;
             case Opcode::EmitSfx:
             case Opcode::Explode:
-                if (operand[0] >= state.pieces().size()) return kPieceRange;
+                if (operand[0] >= state.pieces().size()) return pieceRange;
                 host.effect(op->code, operand[0], in[0]);
                 break;
             case Opcode::PlaySound:
@@ -356,7 +355,7 @@ class RetailVm {
     }
 
     const char* flag(std::uint32_t piece, std::uint8_t RetailPiece::*which, bool on) {
-        if (piece >= state.pieces().size()) return kPieceRange;
+        if (piece >= state.pieces().size()) return pieceRange;
         state.pieces()[piece].*which = on;
         host.changed(piece);
         return nullptr;

@@ -79,7 +79,7 @@ struct Op {
     std::uint8_t pops;      // what it takes from the stack, and then puts there. The two instructions that
     std::uint8_t pushes;    // start scripts take their arguments besides.
 };
-inline constexpr std::array kOps = std::to_array<Op>({
+inline constexpr std::array operations = std::to_array<Op>({
     {Opcode::Move, "MOVE", 2, 2, 0},
     {Opcode::Turn, "TURN", 2, 2, 0},
     {Opcode::Spin, "SPIN", 2, 2, 0},
@@ -143,19 +143,19 @@ inline constexpr std::array kOps = std::to_array<Op>({
     {Opcode::DropUnit, "DROP_UNIT", 0, 1, 0},
 });
 
-// Returns the index of an instruction word in kOpAt, made of the 11 bits that tell the opcodes apart.
+// Returns the index of an instruction word in opAt, made of the 11 bits that tell the opcodes apart.
 constexpr std::size_t placeOf(std::uint32_t word) { return (word >> 12 & 0xFF) | (word & 7) << 8; }
 
-inline constexpr auto kOpAt = [] {
+inline constexpr auto opAt = [] {
     std::array<Op, 0x800> places{};
-    for (const Op& op : kOps) places[placeOf(static_cast<std::uint32_t>(op.code))] = op;
+    for (const Op& op : operations) places[placeOf(static_cast<std::uint32_t>(op.code))] = op;
     return places;
 }();
 
 // Returns the instruction that the word encodes, or null when it encodes none. It is inline because the
 // interpreter calls it for every instruction that it runs.
 inline const Op* findOp(std::uint32_t word) {
-    const Op& op = kOpAt[placeOf(word)];  // unused places hold the word 0
+    const Op& op = opAt[placeOf(word)];  // unused places hold the word 0
     return op.code == static_cast<Opcode>(word) && word != 0 ? &op : nullptr;
 }
 

@@ -6,7 +6,7 @@ namespace vh::cob {
 
 namespace {
 
-constexpr std::int32_t kTurn = 65536;
+constexpr std::int32_t turn = 65536;
 
 }  // namespace
 
@@ -14,32 +14,32 @@ void RetailPiece::command(Opcode opcode, std::size_t axis, const std::int32_t* v
     // The stack has the value that the script names last on top, and that is the target or the spin's speed.
     switch (opcode) {
         case Opcode::Move: {
-            const std::int32_t speed = values[0] / kTicksPerSecond;
+            const std::int32_t speed = values[0] / scriptTicksPerSecond;
             moveTarget[axis] = values[1];
             moveSpeed[axis] = position[axis] > moveTarget[axis] ? -speed : speed;
             animating = 1;
             break;
         }
         case Opcode::Turn: {
-            const std::int32_t speed = values[0] / kTicksPerSecond;
-            turnTarget[axis] = values[1] & (kTurn - 1);
+            const std::int32_t speed = values[0] / scriptTicksPerSecond;
+            turnTarget[axis] = values[1] & (turn - 1);
             spinAccel[axis] = 0;
             const std::int32_t way = turnTarget[axis] - angle[axis];
-            const bool shorterForwards = way > 0 ? way <= kTurn / 2 : way < -kTurn / 2;
+            const bool shorterForwards = way > 0 ? way <= turn / 2 : way < -turn / 2;
             turnSpeed[axis] = way == 0 ? 0 : shorterForwards ? speed : -speed;
             animating = 1;
             break;
         }
         case Opcode::Spin:
-            turnTarget[axis] = kSpinning;
-            spinTarget[axis] = values[1] / kTicksPerSecond;
-            spinAccel[axis] = values[0] / kTicksPerSecond;
+            turnTarget[axis] = spinning;
+            spinTarget[axis] = values[1] / scriptTicksPerSecond;
+            spinAccel[axis] = values[0] / scriptTicksPerSecond;
             if (spinAccel[axis] == 0) turnSpeed[axis] = spinTarget[axis];
             animating = 1;
             break;
         case Opcode::StopSpin:
             spinTarget[axis] = 0;
-            spinAccel[axis] = -(values[0] / kTicksPerSecond);
+            spinAccel[axis] = -(values[0] / scriptTicksPerSecond);
             if (spinAccel[axis] == 0) turnSpeed[axis] = 0;
             break;
         case Opcode::MoveNow:
@@ -48,7 +48,7 @@ void RetailPiece::command(Opcode opcode, std::size_t axis, const std::int32_t* v
             break;
         case Opcode::TurnNow:
             spinAccel[axis] = 0;
-            angle[axis] = turnTarget[axis] = values[0] & (kTurn - 1);
+            angle[axis] = turnTarget[axis] = values[0] & (turn - 1);
             turnSpeed[axis] = 0;
             break;
         default:
@@ -82,9 +82,9 @@ void RetailPiece::step() {
 
         if (const std::int32_t speed = turnSpeed[axis]; speed != 0) {
             const std::int32_t left =
-                (speed > 0 ? turnTarget[axis] - angle[axis] : angle[axis] - turnTarget[axis]) & (kTurn - 1);
-            if (turnTarget[axis] == kSpinning || std::abs(speed) < left) {
-                angle[axis] = (angle[axis] + speed) & (kTurn - 1);
+                (speed > 0 ? turnTarget[axis] - angle[axis] : angle[axis] - turnTarget[axis]) & (turn - 1);
+            if (turnTarget[axis] == spinning || std::abs(speed) < left) {
+                angle[axis] = (angle[axis] + speed) & (turn - 1);
                 animating = 1;
             } else {
                 angle[axis] = turnTarget[axis];

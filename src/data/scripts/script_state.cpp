@@ -35,7 +35,7 @@ RetailScriptState& RetailScriptState::operator=(const RetailScriptState& other) 
 
 int RetailScriptState::start(const File& file, int script) {
     const int slot = std::countr_one(static_cast<std::uint8_t>(liveMask | busyMask));
-    if (script < 0 || static_cast<std::size_t>(script) >= file.scripts.size() || slot >= kThreadSlots)
+    if (script < 0 || static_cast<std::size_t>(script) >= file.scripts.size() || slot >= threadSlots)
         return -1;
     ScriptThread& thread = threads()[static_cast<std::size_t>(slot)];
     thread.pc = file.scripts[static_cast<std::size_t>(script)].code;

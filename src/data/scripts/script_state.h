@@ -16,10 +16,10 @@
 
 namespace vh::cob {
 
-inline constexpr int kThreadSlots = 8;
-inline constexpr int kStackSlots = 32;
-inline constexpr std::int32_t kTicksPerSecond = 30;
-inline constexpr std::uint16_t kAimThread = 256;  // + weapon slot: the `kind` of a thread that aims it
+inline constexpr int threadSlots = 8;
+inline constexpr int stackSlots = 32;
+inline constexpr std::int32_t scriptTicksPerSecond = 30;
+inline constexpr std::uint16_t aimThread = 256;  // + weapon slot: the `kind` of a thread that aims it
 
 enum class ThreadState : std::uint8_t { Free, Running, Turn, Move, Sleep, Call };
 
@@ -34,17 +34,17 @@ struct ScriptThread {
     std::int8_t callee = -1;  // Call: the slot whose end it waits for; -1 = none was free, so for ever
     std::int32_t top = -1;    // topmost operand. Locals are the lowest slots of the same stack.
     // Kept when the slot is given to the next thread, whose uninitialised locals then read it.
-    std::array<std::int32_t, kStackSlots> stack{};
+    std::array<std::int32_t, stackSlots> stack{};
 };
 
 // A model piece as its script sees it. Positions are 16.16 model units, angles 65536 to a turn; speeds and
 // accelerations count per tick, and a speed of 0 is no motion.
 struct RetailPiece {
-    static constexpr std::int32_t kSpinning = -1;
+    static constexpr std::int32_t spinning = -1;
 
     std::array<std::int32_t, 3> position{}, angle{};
     std::array<std::int32_t, 3> moveTarget{}, moveSpeed{};
-    std::array<std::int32_t, 3> turnTarget{}, turnSpeed{};  // kSpinning: turns without an end
+    std::array<std::int32_t, 3> turnTarget{}, turnSpeed{};  // spinning: turns without an end
     std::array<std::int32_t, 3> spinTarget{}, spinAccel{};  // the speed that a spin works up or down to
     std::uint8_t visible = 1, cache = 1, shade = 1, renderOn = 1;
     std::uint8_t animating = 0;  // may move in the next step
@@ -73,16 +73,16 @@ class RetailScriptState {
     void fault(const File& file, int slot, std::string_view message);  // ends the thread and reports it
     void rest();  // sets `quietUntil` after a tick's threads
     bool anyThreadIn(CodeRange range) const;
-    bool hasFreeSlot() const { return (liveMask | busyMask) != (1U << kThreadSlots) - 1; }
+    bool hasFreeSlot() const { return (liveMask | busyMask) != (1U << threadSlots) - 1; }
 
-    std::span<ScriptThread, kThreadSlots> threads() {
-        return std::span<ScriptThread, kThreadSlots>(at<ScriptThread>(0), kThreadSlots);
+    std::span<ScriptThread, threadSlots> threads() {
+        return std::span<ScriptThread, threadSlots>(at<ScriptThread>(0), threadSlots);
     }
-    std::span<const ScriptThread, kThreadSlots> threads() const {
-        return std::span<const ScriptThread, kThreadSlots>(at<ScriptThread>(0), kThreadSlots);
+    std::span<const ScriptThread, threadSlots> threads() const {
+        return std::span<const ScriptThread, threadSlots>(at<ScriptThread>(0), threadSlots);
     }
-    std::span<RetailPiece> pieces() { return {at<RetailPiece>(kThreadBytes), pieceCount}; }
-    std::span<const RetailPiece> pieces() const { return {at<RetailPiece>(kThreadBytes), pieceCount}; }
+    std::span<RetailPiece> pieces() { return {at<RetailPiece>(threadBytes), pieceCount}; }
+    std::span<const RetailPiece> pieces() const { return {at<RetailPiece>(threadBytes), pieceCount}; }
     std::span<std::int32_t> statics() { return {at<std::int32_t>(staticsAt()), staticCount}; }
     std::span<const std::int32_t> statics() const { return {at<std::int32_t>(staticsAt()), staticCount}; }
 
@@ -97,13 +97,13 @@ class RetailScriptState {
     std::uint8_t busyMask = 0;  // slots being run at this moment: a host may start and run others meanwhile
 
   private:
-    static constexpr std::size_t kThreadBytes = kThreadSlots * sizeof(ScriptThread);
+    static constexpr std::size_t threadBytes = threadSlots * sizeof(ScriptThread);
 
     template <class T>
     T* at(std::size_t offset) const {
         return block ? reinterpret_cast<T*>(block.get() + offset) : nullptr;
     }
-    std::size_t staticsAt() const { return kThreadBytes + pieceCount * sizeof(RetailPiece); }
+    std::size_t staticsAt() const { return threadBytes + pieceCount * sizeof(RetailPiece); }
     std::size_t blockBytes() const { return block ? staticsAt() + staticCount * sizeof(std::int32_t) : 0; }
 
     std::uint16_t pieceCount = 0;

@@ -11,8 +11,8 @@ namespace vh::cob {
 
 namespace {
 
-constexpr std::int32_t kLeavesPieces = 0x20;  // explosion flags
-constexpr std::int32_t kTakesDependents = 0x40;
+constexpr std::int32_t leavesPieces = 0x20;  // explosion flags
+constexpr std::int32_t takesDependents = 0x40;
 
 }  // namespace
 
@@ -103,7 +103,7 @@ void Vm::tick(double seconds) {
     // missed.
     constexpr double mostTicks = 30;
     if (!std::isfinite(seconds) || seconds <= 0) return;
-    timeOwed = std::min(timeOwed + seconds * kTicksPerSecond, mostTicks);
+    timeOwed = std::min(timeOwed + seconds * scriptTicksPerSecond, mostTicks);
     constexpr double rounding = 1e-7;
     if (timeOwed + rounding < 1) return;
     for (; timeOwed + rounding >= 1; timeOwed -= 1) step();
@@ -133,7 +133,7 @@ void Vm::step() {
 }
 
 void Vm::reset() {
-    for (int slot = 0; slot < kThreadSlots; ++slot) state.finish(slot);
+    for (int slot = 0; slot < threadSlots; ++slot) state.finish(slot);
 }
 
 // Brings the drawn pieces up to the script's.
@@ -150,9 +150,9 @@ void Vm::hide(std::int32_t piece) {
 }
 
 void Vm::hideExplodedPiece(std::int32_t piece, std::int32_t flags) {
-    if (piece < 0 || (flags & kLeavesPieces)) return;
+    if (piece < 0 || (flags & leavesPieces)) return;
     hide(piece);
-    if ((flags & kTakesDependents) == 0 || static_cast<std::size_t>(piece) >= dependents.size()) return;
+    if ((flags & takesDependents) == 0 || static_cast<std::size_t>(piece) >= dependents.size()) return;
     for (const std::int32_t dependent : dependents[static_cast<std::size_t>(piece)]) hide(dependent);
 }
 

@@ -12,7 +12,7 @@ namespace vh {
 
 namespace {
 
-constexpr int kUsualChannels = 2;
+constexpr int usualChannels = 2;
 
 struct Outputs {
     std::string chosen;
@@ -27,7 +27,7 @@ Outputs& outputs() {
     return state;
 }
 
-int channelsOf(const SDL_AudioSpec& spec) { return std::min<int>(spec.channels, audio::kMaxChannels); }
+int channelsOf(const SDL_AudioSpec& spec) { return std::min<int>(spec.channels, audio::maxChannels); }
 
 // The outputs that are present now and tell their channels.
 std::map<std::string, int> readCaps() {
@@ -43,11 +43,11 @@ std::map<std::string, int> readCaps() {
 }
 
 int channelsOfChosen(const Outputs& state) {
-    if (state.chosen.empty()) return state.defaultCaps > 0 ? state.defaultCaps : kUsualChannels;
+    if (state.chosen.empty()) return state.defaultCaps > 0 ? state.defaultCaps : usualChannels;
     if (const auto known = state.caps.find(state.chosen); known != state.caps.end()) return known->second;
     const std::map<std::string, int> now = readCaps();
     const auto pluggedIn = now.find(state.chosen);
-    return pluggedIn != now.end() ? pluggedIn->second : kUsualChannels;
+    return pluggedIn != now.end() ? pluggedIn->second : usualChannels;
 }
 
 void choose(const std::string& name) {

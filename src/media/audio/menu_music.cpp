@@ -18,8 +18,7 @@ void MenuMusic::startLoop(const hpi::Vfs& data, const std::string& wavPath) {
 
 void MenuMusic::playTrack(const hpi::Vfs& data, int track) {
     const std::string what = "track " + std::to_string(track);
-    if (playing != what)
-        play(music::loadTrack(data, track, audio::kOutputRate, music::Custom::Ignored), what);
+    if (playing != what) play(music::loadTrack(data, track, audio::outputRate, music::Custom::Ignored), what);
 }
 
 void MenuMusic::play(std::optional<audio::Pcm> pcm, std::string what) {
@@ -46,14 +45,14 @@ void MenuMusic::reopen() {
 
 // The device runs at the rate of the taps, so that the callback needs no second converter for them.
 void MenuMusic::openDevice() {
-    constexpr int kBlockFrames = 2048;
+    constexpr int blockFrames = 2048;
     deviceChannels = detectOutputChannels();
     matrix = audio::spreadMatrix(music.channels, deviceChannels);
     SDL_AudioSpec desired{};
-    desired.freq = audio::kOutputRate;
+    desired.freq = audio::outputRate;
     desired.format = AUDIO_S16SYS;
     desired.channels = static_cast<Uint8>(deviceChannels);
-    desired.samples = kBlockFrames;
+    desired.samples = blockFrames;
     desired.userdata = this;
     desired.callback = [](void* self, Uint8* stream, int bytes) {
         static_cast<MenuMusic*>(self)->mix(
@@ -73,12 +72,12 @@ void MenuMusic::setAudioTap(void* user, audio::AudioTap tap) {
 
 void MenuMusic::mix(std::span<std::int16_t> out) {
     const auto share = [](int level) {
-        return static_cast<float>(std::clamp(level, 0, audio::kFullLevel)) / audio::kFullLevel;
+        return static_cast<float>(std::clamp(level, 0, audio::fullLevel)) / audio::fullLevel;
     };
     const float gain = share(musicVolume) * share(masterVolume);
     const int total = static_cast<int>(out.size()) / deviceChannels;
-    for (int done = 0; done < total; done += audio::kSliceFrames) {
-        const int frames = std::min(audio::kSliceFrames, total - done);
+    for (int done = 0; done < total; done += audio::sliceFrames) {
+        const int frames = std::min(audio::sliceFrames, total - done);
         audio::ChannelSlices waves;
         audio::resample(music, cursor, frames, waves);
         for (int channel = 0; channel < deviceChannels; ++channel) {

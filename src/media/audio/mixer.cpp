@@ -8,7 +8,7 @@ namespace vh::audio {
 
 namespace {
 
-constexpr int kLowestStealingPriority = 2;
+constexpr int lowestStealingPriority = 2;
 
 // Samples stay whole numbers all the way, though they are held as floats: those the compiler can add and
 // scale four at a time on every processor.
@@ -17,9 +17,9 @@ float truncated(float value) { return static_cast<float>(static_cast<std::int32_
 // Every voice is halved, which leaves room for several at once.
 Slice atVoiceLevel(const Slice& wave, float volume, int effectsLevel) {
     Slice out;
-    for (int i = 0; i < kSliceFrames; ++i)
+    for (int i = 0; i < sliceFrames; ++i)
         out[i] =
-            static_cast<float>(static_cast<std::int32_t>(wave[i] * volume) / 2 * effectsLevel / kFullLevel);
+            static_cast<float>(static_cast<std::int32_t>(wave[i] * volume) / 2 * effectsLevel / fullLevel);
     return out;
 }
 
@@ -44,41 +44,41 @@ class Mixer::Bus {
     void add(int channel, const Slice& wave, float gain = 1) {
         if (gain == 0) return;
         Slice sum;
-        for (int i = 0; i < kSliceFrames; ++i) sum[i] = sums[channel][i] + truncated(wave[i] * gain);
+        for (int i = 0; i < sliceFrames; ++i) sum[i] = sums[channel][i] + truncated(wave[i] * gain);
         sums[channel] = sum;
     }
 
     bool hasSubwoofer() const { return subwoofer >= 0; }
     void addBass(const Slice& wave) {
         if (!hasSubwoofer()) return;
-        for (int i = 0; i < kSliceFrames; ++i) bassSum[i] += static_cast<std::int32_t>(wave[i]);
+        for (int i = 0; i < sliceFrames; ++i) bassSum[i] += static_cast<std::int32_t>(wave[i]);
     }
 
     void driveSubwoofer(float& state, int frames) {
-        constexpr float kLowPass = 0.015430512F;  // one pole at 110 Hz
-        constexpr float kBassGain = 0.7F, kInaudible = 1e-6F;
+        constexpr float lowPass = 0.015430512F;  // one pole at 110 Hz
+        constexpr float bassGain = 0.7F, inaudible = 1e-6F;
         if (!hasSubwoofer()) return;
         Slice filtered{};
         for (int i = 0; i < frames; ++i) {
-            state += (static_cast<float>(bassSum[i]) - state) * kLowPass;
-            if (std::abs(state) < kInaudible) state = 0;  // or silence would be computed in slow denormals
+            state += (static_cast<float>(bassSum[i]) - state) * lowPass;
+            if (std::abs(state) < inaudible) state = 0;  // or silence would be computed in slow denormals
             filtered[i] = state;
         }
-        add(subwoofer, filtered, kBassGain);
+        add(subwoofer, filtered, bassGain);
     }
 
     // A volley of one gun adds up to several times full scale. Cutting the peaks off would crackle, so all
     // channels are turned down together for a moment; `overload` says by how much. What fits stays as it is.
     void writeTo(std::int16_t* out, int frames, const Levels& levels, float& overload) const {
-        constexpr float kCeiling = 32000;
-        constexpr float kRecovery = 0.9999F;  // in a frame: 6 dB in 160 ms
-        const float master = static_cast<float>(levels.master) / kFullLevel;
+        constexpr float ceiling = 32000;
+        constexpr float recovery = 0.9999F;  // in a frame: 6 dB in 160 ms
+        const float master = static_cast<float>(levels.master) / fullLevel;
         for (int i = 0; i < frames; ++i) {
             Gains frame{};
-            overload = std::max(overload * kRecovery, 1.0F);
+            overload = std::max(overload * recovery, 1.0F);
             for (int channel = 0; channel < channels; ++channel) {
                 frame[channel] = truncated(sums[channel][i] * master) * levels.channelGain[channel];
-                overload = std::max(overload, std::abs(frame[channel]) / kCeiling);
+                overload = std::max(overload, std::abs(frame[channel]) / ceiling);
             }
             for (int channel = 0; channel < channels; ++channel)
                 *out++ = static_cast<std::int16_t>(frame[channel] / overload);
@@ -88,12 +88,12 @@ class Mixer::Bus {
   private:
     int channels, subwoofer;
     ChannelSlices sums;
-    std::array<std::int32_t, kSliceFrames> bassSum{};
+    std::array<std::int32_t, sliceFrames> bassSum{};
 };
 
 void Mixer::setChannels(int count) {
-    outChannels = std::clamp(count, 1, kMaxChannels);
-    for (int source = 1; source <= kMaxChannels; ++source) {
+    outChannels = std::clamp(count, 1, maxChannels);
+    for (int source = 1; source <= maxChannels; ++source) {
         downmix[source - 1] = downmixMatrix(source, outChannels);
         spread[source - 1] = spreadMatrix(source, outChannels);
         toStereo[source - 1] = downmixMatrix(source, 2);
@@ -104,7 +104,7 @@ void Mixer::setChannels(int count) {
 }
 
 void Mixer::setVoiceLimit(int limit) {
-    voiceLimit = std::clamp(limit, kFewestSlots, kSlots);
+    voiceLimit = std::clamp(limit, fewestSlots, slotCount);
     std::fill(slots.begin() + voiceLimit, slots.end(), Voice{});
 }
 
@@ -120,7 +120,7 @@ Voice* Mixer::slotFor(const Voice& voice) {
     }
     if (const auto idle = std::ranges::find_if_not(usable, &Voice::active); idle != usable.end())
         return &*idle;
-    if (voice.priority < kLowestStealingPriority) return nullptr;
+    if (voice.priority < lowestStealingPriority) return nullptr;
 
     Voice* victim = nullptr;
     for (Voice& other : usable) {
@@ -148,7 +148,7 @@ void Mixer::mixMusic(Bus& bus, int frames) {
     if (musicEnded()) return;
     ChannelSlices waves;
     resample(music, musicCursor, frames, waves);
-    const double level = levels.music * musicFade / double{kFullLevel * kFullLevel};
+    const double level = levels.music * musicFade / double{fullLevel * fullLevel};
     for (int channel = 0; channel < music.channels; ++channel)
         for (float& sample : waves[channel])
             sample = static_cast<float>(static_cast<std::int32_t>(sample * level));
@@ -188,7 +188,7 @@ void Mixer::mixVoice(Bus& bus, Voice& voice, int frames) const {
     Slice left = weightedSum(waves, toStereo[source][0], sourceChannels);
     Slice right = weightedSum(waves, toStereo[source][1], sourceChannels);
     Slice middle;
-    for (int i = 0; i < kSliceFrames; ++i) {
+    for (int i = 0; i < sliceFrames; ++i) {
         const float apart = (left[i] - right[i]) * 0.5F * width;
         middle[i] = (left[i] + right[i]) * 0.5F;
         left[i] = middle[i] + apart;
@@ -204,8 +204,8 @@ void Mixer::mixVoice(Bus& bus, Voice& voice, int frames) const {
 void Mixer::mix(std::span<std::int16_t> out) {
     std::ranges::fill(out, 0);
     const auto total = static_cast<int>(out.size()) / outChannels;
-    for (int done = 0; done < total; done += kSliceFrames) {
-        const int frames = std::min(kSliceFrames, total - done);
+    for (int done = 0; done < total; done += sliceFrames) {
+        const int frames = std::min(sliceFrames, total - done);
         Bus bus(outChannels);
         mixMusic(bus, frames);
         for (Voice& voice : voices())

@@ -9,7 +9,7 @@
 namespace vh::audio {
 
 struct Levels {
-    int master = kFullLevel, effects = kFullLevel, music = kFullLevel / 2;
+    int master = fullLevel, effects = fullLevel, music = fullLevel / 2;
     Gains channelGain{1, 1, 1, 1, 1, 1, 1, 1};
 };
 
@@ -37,10 +37,10 @@ struct Voice {
 // `mix` allocates nothing, and gives the same samples however the time is cut into blocks.
 class Mixer {
   public:
-    static constexpr int kSlots = 256, kFewestSlots = 8;
+    static constexpr int slotCount = 256, fewestSlots = 8;
 
     Levels levels;
-    int musicFade = kFullLevel;  // on top of levels.music
+    int musicFade = fullLevel;  // on top of levels.music
 
     explicit Mixer(int channels = 1) { setChannels(channels); }
 
@@ -62,7 +62,7 @@ class Mixer {
     bool hasMusic() const { return !music.samples.empty(); }
     bool musicEnded() const { return musicCursor.ended(music); }
 
-    // Fills whole frames of channels() samples at kOutputRate.
+    // Fills whole frames of channels() samples at outputRate.
     void mix(std::span<std::int16_t> out);
 
   private:
@@ -75,14 +75,14 @@ class Mixer {
     int outChannels = 1;
     int voiceLimit = 32;
     std::uint64_t lastSerial = 0;
-    std::array<Voice, kSlots> slots{};
+    std::array<Voice, slotCount> slots{};
     Pcm music;
     Cursor musicCursor;
     float bass = 0;      // the state of the subwoofer's low-pass
     float overload = 1;  // by which the output is turned down so that it does not clip
     // By the number of channels of the source, less one.
-    std::array<Matrix, kMaxChannels> downmix{}, spread{}, toStereo{};
-    std::array<Gains, kMaxChannels> toSubwoofer{};
+    std::array<Matrix, maxChannels> downmix{}, spread{}, toStereo{};
+    std::array<Gains, maxChannels> toSubwoofer{};
 };
 
 }  // namespace vh::audio

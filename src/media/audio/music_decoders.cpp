@@ -15,7 +15,7 @@ namespace vh::music {
 
 namespace {
 
-constexpr std::size_t kMostSamples = audio::kMaxTrackBytes / sizeof(std::int16_t);
+constexpr std::size_t mostSamples = audio::maxTrackBytes / sizeof(std::int16_t);
 using Chunk = std::array<std::int16_t, 16384>;
 
 // Hands out the next bytes of a file in memory.
@@ -63,20 +63,20 @@ struct FlacJob {
 // Vorbis puts the centre second and the subwoofer last. Our layouts of three and five channels have a
 // subwoofer where it has a centre, so there the centre goes to the two front speakers.
 void toSpeakerOrder(std::span<std::int16_t> samples, std::size_t channels) {
-    constexpr int kSilent = -1;
-    constexpr int kSource[][audio::kMaxChannels] = {{0, 2, kSilent},       {0, 1, 2, 3},
-                                                    {0, 2, kSilent, 3, 4}, {0, 2, 1, 5, 3, 4},
-                                                    {0, 2, 1, 6, 5, 3, 4}, {0, 2, 1, 7, 5, 6, 3, 4}};
-    if (channels < 3 || channels > audio::kMaxChannels) return;
-    const int* const source = kSource[channels - 3];
+    constexpr int silent = -1;
+    constexpr int sourceChannels[][audio::maxChannels] = {{0, 2, silent},        {0, 1, 2, 3},
+                                                          {0, 2, silent, 3, 4},  {0, 2, 1, 5, 3, 4},
+                                                          {0, 2, 1, 6, 5, 3, 4}, {0, 2, 1, 7, 5, 6, 3, 4}};
+    if (channels < 3 || channels > audio::maxChannels) return;
+    const int* const source = sourceChannels[channels - 3];
     for (std::size_t at = 0; at < samples.size(); at += channels) {
-        std::array<std::int16_t, audio::kMaxChannels> frame{};
+        std::array<std::int16_t, audio::maxChannels> frame{};
         std::copy_n(&samples[at], channels, frame.begin());
-        if (source[2] == kSilent)
+        if (source[2] == silent)
             for (const int front : {0, 2})
                 frame[front] = static_cast<std::int16_t>((frame[front] * 10 + frame[1] * 7) / 17);
         for (std::size_t i = 0; i < channels; ++i)
-            samples[at + i] = source[i] == kSilent ? 0 : frame[source[i]];
+            samples[at + i] = source[i] == silent ? 0 : frame[source[i]];
     }
 }
 
@@ -84,18 +84,18 @@ void toSpeakerOrder(std::span<std::int16_t> samples, std::size_t channels) {
 
 // Room that is never touched costs nothing, while growing would copy the track and touch twice the memory.
 TrackSink::TrackSink(std::size_t fileBytes) {
-    constexpr std::size_t kSamplesAByte = 12;  // down to about 60 kbit/s
-    platform::reserveLarge(track.samples, std::min(fileBytes * kSamplesAByte, kMostSamples));
+    constexpr std::size_t samplesAByte = 12;  // down to about 60 kbit/s
+    platform::reserveLarge(track.samples, std::min(fileBytes * samplesAByte, mostSamples));
 }
 
 bool TrackSink::append(std::span<const std::int16_t> samples, std::int64_t channels, std::int64_t rate) {
     if (!audio::playableFormat(channels, rate)) return false;
     if (!empty() && (channels != track.channels || rate != track.rate)) return false;
     const std::size_t total = track.samples.size() + samples.size();
-    tooLong = total > kMostSamples;
+    tooLong = total > mostSamples;
     if (tooLong) return false;
     if (total > track.samples.capacity())
-        platform::reserveLarge(track.samples, std::min(2 * total, kMostSamples));
+        platform::reserveLarge(track.samples, std::min(2 * total, mostSamples));
     track.channels = static_cast<int>(channels);
     track.rate = static_cast<int>(rate);
     track.samples.insert(track.samples.end(), samples.begin(), samples.end());
@@ -108,11 +108,11 @@ void decodeMp3(ByteView file, TrackSink& sink) {
     if (!decoder) return;
     mpg123_param(decoder.get(), MPG123_ADD_FLAGS, MPG123_QUIET | MPG123_SKIP_ID3V2, 0);
     mpg123_format_none(decoder.get());
-    constexpr long kEveryRate = 0;
-    mpg123_format2(decoder.get(), kEveryRate, MPG123_MONO | MPG123_STEREO, MPG123_ENC_SIGNED_16);
+    constexpr long everyRate = 0;
+    mpg123_format2(decoder.get(), everyRate, MPG123_MONO | MPG123_STEREO, MPG123_ENC_SIGNED_16);
     if (mpg123_open_feed(decoder.get()) != MPG123_OK) return;
 
-    constexpr std::size_t kFeedBytes = 1 << 16;
+    constexpr std::size_t feedBytes = 1 << 16;
     long rate = 0;
     int channels = 0, encoding = 0;
     for (Chunk chunk;;) {
@@ -122,7 +122,7 @@ void decodeMp3(ByteView file, TrackSink& sink) {
         if (status == MPG123_NEW_FORMAT) {
             mpg123_getformat(decoder.get(), &rate, &channels, &encoding);
         } else if (status == MPG123_NEED_MORE && !file.empty()) {
-            const std::size_t count = std::min(kFeedBytes, file.size());
+            const std::size_t count = std::min(feedBytes, file.size());
             if (mpg123_feed(decoder.get(), file.data(), count) != MPG123_OK) return;
             file = file.subspan(count);
         } else if (status != MPG123_OK) {
@@ -150,10 +150,10 @@ void decodeVorbis(ByteView file, TrackSink& sink) {
     if (ov_open_callbacks(&file, &stream, nullptr, 0, fromMemory) != 0) return;
     const std::unique_ptr<OggVorbis_File, decltype(&ov_clear)> owner(&stream, ov_clear);
 
-    constexpr int kBigEndian = std::endian::native == std::endian::big, kSigned = 1;
+    constexpr int bigEndian = std::endian::native == std::endian::big, signedSamples = 1;
     for (Chunk chunk;;) {
-        const long bytes = ov_read(&stream, reinterpret_cast<char*>(chunk.data()), sizeof chunk, kBigEndian,
-                                   sizeof chunk[0], kSigned, nullptr);
+        const long bytes = ov_read(&stream, reinterpret_cast<char*>(chunk.data()), sizeof chunk, bigEndian,
+                                   sizeof chunk[0], signedSamples, nullptr);
         if (bytes == OV_HOLE) continue;
         const vorbis_info* const info = ov_info(&stream, -1);
         if (bytes <= 0 || !info) return;

@@ -14,15 +14,15 @@ namespace vh::music {
 
 namespace {
 
-constexpr const char* kTooLong = "track too long";
+constexpr const char* lengthFault = "track too long";
 
 struct Format {
     void (*decoder)(ByteView, TrackSink&);
     const char* refusal;
 };
-constexpr Format kFlac{decodeFlac, "not a FLAC file this can play"};
-constexpr Format kVorbis{decodeVorbis, "not an Ogg Vorbis file this can play"};
-constexpr Format kMp3{decodeMp3, "not a WAV, MP3, FLAC or Ogg Vorbis file"};
+constexpr Format flac{decodeFlac, "not a FLAC file this can play"};
+constexpr Format vorbis{decodeVorbis, "not an Ogg Vorbis file this can play"};
+constexpr Format mp3{decodeMp3, "not a WAV, MP3, FLAC or Ogg Vorbis file"};
 
 struct CustomTracks {
     std::mutex mutex;
@@ -40,22 +40,22 @@ std::string pathOf(int track) { return "music/" + std::to_string(std::int64_t{tr
 
 std::optional<Pcm16> decodeAtOwnRate(ByteView file, std::string& error) {
     const std::string magic = textAt(file, 0, 4);
-    if (file.empty() || magic == "RIFF") return audio::readWav(file, &error, audio::kMaxTrackBytes);
+    if (file.empty() || magic == "RIFF") return audio::readWav(file, &error, audio::maxTrackBytes);
 
-    const auto [decoder, refusal] = magic == "fLaC" ? kFlac : magic == "OggS" ? kVorbis : kMp3;
+    const auto [decoder, refusal] = magic == "fLaC" ? flac : magic == "OggS" ? vorbis : mp3;
     TrackSink sink(file.size());
-    if (file.size() <= audio::kMaxTrackBytes) decoder(file, sink);
-    const bool tooLong = file.size() > audio::kMaxTrackBytes || sink.overflowed();
+    if (file.size() <= audio::maxTrackBytes) decoder(file, sink);
+    const bool tooLong = file.size() > audio::maxTrackBytes || sink.overflowed();
     if (!tooLong && !sink.empty()) return sink.take();
-    error = tooLong ? kTooLong : refusal;
+    error = tooLong ? lengthFault : refusal;
     return std::nullopt;
 }
 
 std::optional<Pcm16> loadCustom(const std::string& path, int rate, std::string& error) try {
     const std::filesystem::path file = u8path(path);
     const std::uintmax_t size = std::filesystem::file_size(file);
-    error = size == 0 ? "cannot read the file" : kTooLong;
-    if (size == 0 || size > audio::kMaxTrackBytes) return std::nullopt;
+    error = size == 0 ? "cannot read the file" : lengthFault;
+    if (size == 0 || size > audio::maxTrackBytes) return std::nullopt;
     return decode(readFile(file), rate, &error);
 } catch (const std::exception&) {
     error = "cannot read the file";
@@ -63,8 +63,8 @@ std::optional<Pcm16> loadCustom(const std::string& path, int rate, std::string& 
 }
 
 std::optional<Pcm16> loadOriginal(const hpi::Vfs& data, int track, int rate, std::string& error) try {
-    error = kTooLong;
-    if (data.sizeOf(pathOf(track)).value_or(0) > audio::kMaxTrackBytes) return std::nullopt;
+    error = lengthFault;
+    if (data.sizeOf(pathOf(track)).value_or(0) > audio::maxTrackBytes) return std::nullopt;
     return decode(data.read(pathOf(track)), rate, &error);
 } catch (const std::exception& failure) {
     error = failure.what();
@@ -76,7 +76,7 @@ std::optional<Pcm16> loadOriginal(const hpi::Vfs& data, int track, int rate, std
 std::optional<Pcm16> decode(ByteView file, int rate, std::string* error) {
     std::string reason;
     std::optional<Pcm16> pcm = decodeAtOwnRate(file, reason);
-    if (pcm && !audio::convert(*pcm, std::min(pcm->rate, rate), pcm->channels, audio::kMaxTrackBytes)) {
+    if (pcm && !audio::convert(*pcm, std::min(pcm->rate, rate), pcm->channels, audio::maxTrackBytes)) {
         reason = SDL_GetError();
         pcm.reset();
     }
@@ -121,8 +121,8 @@ std::uint32_t customRevision() {
 
 std::vector<SideTracks> sideTracks(const hpi::Vfs& data) {
     std::vector<SideTracks> groups{{"BATTLE", {}}, {"BUILDING", {}}};
-    for (int track = 1; track <= kTracks; ++track)
-        if (data.has(pathOf(track))) groups[track <= kBattleTracks ? 0 : 1].tracks.push_back(track);
+    for (int track = 1; track <= trackCount; ++track)
+        if (data.has(pathOf(track))) groups[track <= battleTracks ? 0 : 1].tracks.push_back(track);
     std::erase_if(groups, [](const SideTracks& group) { return group.tracks.empty(); });
     return groups;
 }

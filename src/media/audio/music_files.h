@@ -14,8 +14,8 @@ class Vfs;
 // The music tracks of a data set and the player's own files that stand in for them. Any thread may call.
 namespace vh::music {
 
-inline constexpr int kTracks = 16;       // numbered from 1
-inline constexpr int kBattleTracks = 7;  // the first ones; the others are for building
+inline constexpr int trackCount = 16;   // numbered from 1
+inline constexpr int battleTracks = 7;  // the first ones; the others are for building
 
 using Pcm16 = audio::Pcm;
 

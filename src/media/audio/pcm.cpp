@@ -54,8 +54,8 @@ std::optional<Pcm> converted(ByteView bytes, Format from, int rate, int channels
 // A chunk of odd length is followed by a byte that counts for nothing. Some programs leave it out, and what
 // they write next is then one of these.
 bool chunkBegins(ByteView file, std::uint64_t at) {
-    constexpr std::string_view kNames[] = {"fmt ", "data", "fact", "LIST", "smpl", "cue ", "inst", "bext"};
-    return fits(file, at, 4) && std::ranges::any_of(kNames, [&](std::string_view name) {
+    constexpr std::string_view names[] = {"fmt ", "data", "fact", "LIST", "smpl", "cue ", "inst", "bext"};
+    return fits(file, at, 4) && std::ranges::any_of(names, [&](std::string_view name) {
                return std::ranges::equal(file.subspan(at, name.size()), name);
            });
 }
@@ -64,20 +64,20 @@ bool chunkBegins(ByteView file, std::uint64_t at) {
 // way where a chunk of odd length lacks its last byte. So it gets a copy in which a chunk that passes the end
 // of the file ends with it, and every chunk has an even length.
 Bytes asSdlExpects(ByteView file) {
-    constexpr std::size_t kRiffHeader = 12, kChunkHeader = 8, kLengthField = 4;
+    constexpr std::size_t riffHeader = 12, chunkHeader = 8, lengthField = 4;
     // SDL also takes a file without the RIFF chunk around it, whose chunks follow this word at once.
-    constexpr std::string_view kForm = "WAVE";
-    const bool isBare = fits(file, 0, kForm.size()) && std::ranges::equal(file.first(kForm.size()), kForm);
-    std::uint64_t chunk = isBare ? kForm.size() : kRiffHeader;
+    constexpr std::string_view form = "WAVE";
+    const bool isBare = fits(file, 0, form.size()) && std::ranges::equal(file.first(form.size()), form);
+    std::uint64_t chunk = isBare ? form.size() : riffHeader;
     const ByteView start = file.first(std::min<std::uint64_t>(chunk, file.size()));
     Bytes copy(start.begin(), start.end());
-    while (fits(file, chunk, kChunkHeader)) {
-        const std::uint64_t left = file.size() - chunk - kChunkHeader;
-        const std::uint64_t length = std::min<std::uint64_t>(u32At(file, chunk + kLengthField), left);
-        const ByteView whole = file.subspan(chunk, kChunkHeader + length);
+    while (fits(file, chunk, chunkHeader)) {
+        const std::uint64_t left = file.size() - chunk - chunkHeader;
+        const std::uint64_t length = std::min<std::uint64_t>(u32At(file, chunk + lengthField), left);
+        const ByteView whole = file.subspan(chunk, chunkHeader + length);
         const std::size_t header = copy.size();
         copy.insert(copy.end(), whole.begin(), whole.end());
-        setU32(copy, header + kLengthField, static_cast<std::uint32_t>(length));
+        setU32(copy, header + lengthField, static_cast<std::uint32_t>(length));
         chunk += whole.size();
         if (length % 2 == 0) continue;
         copy.push_back(0);
@@ -105,7 +105,7 @@ double loudestPower(const Pcm& pcm) {
 }  // namespace
 
 bool playableFormat(std::int64_t channels, std::int64_t rate) {
-    return channels >= 1 && channels <= kMaxChannels && rate >= kLowestRate && rate <= kHighestRate;
+    return channels >= 1 && channels <= maxChannels && rate >= lowestRate && rate <= highestRate;
 }
 
 std::optional<Pcm> readWav(ByteView file, std::string* error, std::uint64_t maxBytes) {
@@ -143,7 +143,7 @@ bool convert(Pcm& pcm, int rate, int channels, std::uint64_t maxBytes) {
 
 void applyLevel(std::span<std::int16_t> samples, int level) {
     for (std::int16_t& sample : samples)
-        sample = static_cast<std::int16_t>(sample * std::clamp(level, 0, kFullLevel) / kFullLevel);
+        sample = static_cast<std::int16_t>(sample * std::clamp(level, 0, fullLevel) / fullLevel);
 }
 
 int peakOf(const Pcm& pcm) {
@@ -153,12 +153,10 @@ int peakOf(const Pcm& pcm) {
 }
 
 float evenLevelGain(const Pcm& pcm) {
-    constexpr double kFullScale = 32768, kTenDecibels = 3.1622777, kWantedLevel = 0.17782794,
-                     kHighestPeak = 0.95;
-    const double level = std::sqrt(loudestPower(pcm)) / kFullScale;
+    constexpr double fullScale = 32768, tenDecibels = 3.1622777, wantedLevel = 0.17782794, highestPeak = 0.95;
+    const double level = std::sqrt(loudestPower(pcm)) / fullScale;
     if (level <= 0) return 1;
-    const double gain =
-        std::min({kTenDecibels, kWantedLevel / level, kHighestPeak * kFullScale / peakOf(pcm)});
+    const double gain = std::min({tenDecibels, wantedLevel / level, highestPeak * fullScale / peakOf(pcm)});
     return static_cast<float>(std::max(gain, 1.0));
 }
 

@@ -11,22 +11,22 @@
 // Decoded sound. Its files come from strangers, so rates and sizes are bounded before room is made for them.
 namespace vh::audio {
 
-inline constexpr int kFullLevel = 256;     // levels go from 0 to this
-inline constexpr int kOutputRate = 44100;  // of every mixer and of every tap
-inline constexpr int kLowestRate = 1000, kHighestRate = 384000;
-inline constexpr std::uint64_t kMaxSoundBytes = 32 << 20;  // as a file and as samples
-inline constexpr std::uint64_t kMaxTrackBytes = 256 << 20;
+inline constexpr int fullLevel = 256;     // levels go from 0 to this
+inline constexpr int outputRate = 44100;  // of every mixer and of every tap
+inline constexpr int lowestRate = 1000, highestRate = 384000;
+inline constexpr std::uint64_t maxSoundBytes = 32 << 20;  // as a file and as samples
+inline constexpr std::uint64_t maxTrackBytes = 256 << 20;
 
 struct Pcm {
     std::vector<std::int16_t> samples;  // frame after frame, `channels` in each
-    int rate = kOutputRate;
+    int rate = outputRate;
     int channels = 1;
     float gain = 1;  // what would bring it to the level of other sounds; see evenLevelGain
 
     std::size_t frames() const { return samples.size() / static_cast<std::size_t>(channels); }
 };
 
-// Hears all that a player puts out, on the audio thread, at kOutputRate. It must neither wait nor keep the
+// Hears all that a player puts out, on the audio thread, at outputRate. It must neither wait nor keep the
 // pointer.
 using AudioTap = void (*)(void* user, const std::int16_t* samples, int frames, int channels);
 
@@ -35,11 +35,11 @@ bool playableFormat(std::int64_t channels, std::int64_t rate);
 // A WAV file of any sample format, at its own rate and with its own channels. On failure `error`, if given,
 // receives the reason.
 std::optional<Pcm> readWav(ByteView file, std::string* error = nullptr,
-                           std::uint64_t maxBytes = kMaxSoundBytes);
+                           std::uint64_t maxBytes = maxSoundBytes);
 
 // Brings the sound to that rate and number of channels. False, with the sound unchanged, when SDL cannot or
 // the result would pass `maxBytes`.
-bool convert(Pcm& pcm, int rate, int channels, std::uint64_t maxBytes = kMaxSoundBytes);
+bool convert(Pcm& pcm, int rate, int channels, std::uint64_t maxBytes = maxSoundBytes);
 
 // Brings the samples from full level to this one.
 void applyLevel(std::span<std::int16_t> samples, int level);

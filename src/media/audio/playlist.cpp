@@ -56,12 +56,12 @@ void Playlist::decodeFrom(std::size_t index) {
         const int track = tracks[decodingIndex];
         if (failed.contains(track)) continue;
         decoding = std::async(std::launch::async, [data = vfs, track] {
-            return music::loadTrack(*data, track, kOutputRate, music::Custom::Allowed);
+            return music::loadTrack(*data, track, outputRate, music::Custom::Allowed);
         });
         return;
     }
     // The track that plays may have been faded out for this one, and would be mute until its end.
-    if (interrupts) bank.mixer()->musicFade = kFullLevel;
+    if (interrupts) bank.mixer()->musicFade = fullLevel;
 }
 
 void Playlist::dropDecode() {
@@ -84,7 +84,7 @@ void Playlist::swapMusic(Pcm track) {
     {
         const auto mixer = bank.mixer();
         mixer->swapMusic(track);
-        mixer->musicFade = kFullLevel;
+        mixer->musicFade = fullLevel;
     }
     if (track.samples.empty()) return;
     chores.push_back(std::async(std::launch::async, [old = std::move(track)]() mutable { old = Pcm{}; }));

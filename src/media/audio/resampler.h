@@ -11,16 +11,16 @@ namespace vh::audio {
 
 // Mixing goes in slices of at most this many frames. So all its buffers have a fixed size whatever block a
 // device asks for, and its loops have a length that the compiler knows.
-inline constexpr int kSliceFrames = 128;
-using Slice = std::array<float, kSliceFrames>;
-using ChannelSlices = std::array<Slice, kMaxChannels>;
+inline constexpr int sliceFrames = 128;
+using Slice = std::array<float, sliceFrames>;
+using ChannelSlices = std::array<Slice, maxChannels>;
 
 // A place in a sound and the speed at which it moves, both in frames as 32.32 fixed point.
 struct Cursor {
-    static constexpr std::uint64_t kOneFrame = std::uint64_t{1} << 32;
+    static constexpr std::uint64_t oneFrame = std::uint64_t{1} << 32;
 
     std::uint64_t pos = 0;
-    std::uint64_t step = kOneFrame;  // for each output frame
+    std::uint64_t step = oneFrame;  // for each output frame
     bool loop = false;
     bool wrapped = false;  // only then does a loop's end lie before its start
 

@@ -13,8 +13,8 @@ namespace vh::audio {
 
 namespace {
 
-constexpr int kBlockFrames = 1024;
-constexpr std::string_view kExtension = ".wav";
+constexpr int blockFrames = 1024;
+constexpr std::string_view soundExtension = ".wav";
 
 }  // namespace
 
@@ -28,7 +28,7 @@ Pan Listener::panOf(float x, float z) const {
 }
 
 std::optional<Pcm> loadSound(const hpi::Vfs& data, const std::string& path) {
-    if (data.sizeOf(path).value_or(0) > kMaxSoundBytes) {
+    if (data.sizeOf(path).value_or(0) > maxSoundBytes) {
         data.reportDamaged(path, "the sound is too long");
         return std::nullopt;
     }
@@ -36,7 +36,7 @@ std::optional<Pcm> loadSound(const hpi::Vfs& data, const std::string& path) {
         std::string fault;
         std::optional<Pcm> pcm = readWav(file, &fault);
         if (!pcm) throw std::runtime_error(fault);
-        if (!convert(*pcm, std::min(pcm->rate, kOutputRate), pcm->channels))
+        if (!convert(*pcm, std::min(pcm->rate, outputRate), pcm->channels))
             throw std::runtime_error(SDL_GetError());
         return std::move(*pcm);
     });
@@ -44,8 +44,8 @@ std::optional<Pcm> loadSound(const hpi::Vfs& data, const std::string& path) {
 
 std::string soundNameOf(std::string_view written) {
     std::string name = lowered(written);
-    if (name.size() > kExtension.size() && name.ends_with(kExtension))
-        name.resize(name.size() - kExtension.size());
+    if (name.size() > soundExtension.size() && name.ends_with(soundExtension))
+        name.resize(name.size() - soundExtension.size());
     return name;
 }
 
@@ -54,17 +54,17 @@ void SoundBank::init(const hpi::Vfs& data) {
     sounds.clear();
     vfs = &data;
     for (const std::string& path : data.list("sounds"))
-        if (vpath::extension(path) == kExtension) sounds[lowered(vpath::stem(path))].path = path;
+        if (vpath::extension(path) == soundExtension) sounds[lowered(vpath::stem(path))].path = path;
     openOutput();
 }
 
 void SoundBank::openOutput() {
     device.close();
     SDL_AudioSpec desired{}, obtained{};
-    desired.freq = kOutputRate;
+    desired.freq = outputRate;
     desired.format = AUDIO_S16SYS;
     desired.channels = static_cast<Uint8>(detectOutputChannels());
-    desired.samples = kBlockFrames;
+    desired.samples = blockFrames;
     desired.callback = mixThunk;
     desired.userdata = this;
     device = openAudioDevice(desired, &obtained, SDL_AUDIO_ALLOW_CHANNELS_CHANGE);
@@ -88,7 +88,7 @@ void SoundBank::mixThunk(void* self, std::uint8_t* stream, int bytes) {
 void SoundBank::apply(const MixSettings& settings) {
     Levels levels = settings.levels;
     for (int* level : {&levels.master, &levels.effects, &levels.music})
-        *level = std::clamp(*level, 0, kFullLevel);
+        *level = std::clamp(*level, 0, fullLevel);
     for (float& gain : levels.channelGain) gain = gain > 0 ? std::min(gain, 1.0F) : 0;
     evenLevels = settings.evenLevels;
     const LockedMixer locked = mixer();

@@ -110,7 +110,7 @@ class SoundBank {
     AudioDevice device;  // last, so that its thread ends before all that it reads
 };
 
-// The WAV file at that path, at no more than kOutputRate; empty when it is missing, broken or too large.
+// The WAV file at that path, at no more than outputRate; empty when it is missing, broken or too large.
 std::optional<Pcm> loadSound(const hpi::Vfs& data, const std::string& path);
 
 // The name in a bank of a sound that game data gives with or without ".wav".

@@ -6,10 +6,10 @@
 namespace vh::audio {
 
 void SoundClasses::load(const hpi::Vfs& data) {
-    constexpr std::string_view kPath = "gamedata/sound.tdf";
+    constexpr std::string_view soundsFile = "gamedata/sound.tdf";
     classes.clear();
     // Without the file units answer with the click tone.
-    const tdf::Node root = hpi::readOptionalText(data, kPath, hpi::IfMissing::Reported);
+    const tdf::Node root = hpi::readOptionalText(data, soundsFile, hpi::IfMissing::Reported);
     for (const auto& [name, section] : root.orderedChildren()) {
         Events& events = classes[std::string(name)];
         for (const auto& [key, value] : section->values) {
@@ -29,9 +29,9 @@ const std::string* SoundClasses::pick(std::string_view soundClass, std::string_v
     const auto variants = events->second.find(event);
     if (variants == events->second.end()) return nullptr;
 
-    constexpr std::uint32_t kGoldenRatio = 2654435761, kWhole = 1 << 20;
-    const std::uint64_t share = std::uint64_t{seed * kGoldenRatio % kWhole} * variants->second.size();
-    return &variants->second[share == 0 ? 0 : (share - 1) / kWhole];
+    constexpr std::uint32_t goldenRatio = 2654435761, whole = 1 << 20;
+    const std::uint64_t share = std::uint64_t{seed * goldenRatio % whole} * variants->second.size();
+    return &variants->second[share == 0 ? 0 : (share - 1) / whole];
 }
 
 }  // namespace vh::audio

@@ -10,9 +10,9 @@ namespace {
 
 using enum Speaker;
 
-constexpr float kHalfPower = 0.70710677F;
+constexpr float halfPower = 0.70710677F;
 
-constexpr Speaker kLayouts[kMaxChannels][kMaxChannels] = {
+constexpr Speaker layouts[maxChannels][maxChannels] = {
     {Mono},
     {FrontLeft, FrontRight},
     {FrontLeft, FrontRight, LowFrequency},
@@ -45,19 +45,19 @@ struct SpeakerGains {
 Gains routeOf(Speaker speaker, int source, int target) {
     SpeakerGains out{target};
     const auto standIn = [&](Speaker partner, Speaker front) {
-        if (has(target, partner)) return out.add(partner, has(source, partner) ? kHalfPower : 1);
-        out.add(front, kHalfPower);
+        if (has(target, partner)) return out.add(partner, has(source, partner) ? halfPower : 1);
+        out.add(front, halfPower);
     };
     if (has(target, speaker)) {
         out.add(speaker, 1);
     } else if (speaker == Mono || speaker == FrontCenter) {
-        out.addPair(FrontLeft, FrontRight, kHalfPower);
+        out.addPair(FrontLeft, FrontRight, halfPower);
     } else if (speaker == BackLeft || speaker == SideLeft) {
         standIn(speaker == BackLeft ? SideLeft : BackLeft, FrontLeft);
     } else if (speaker == BackRight || speaker == SideRight) {
         standIn(speaker == BackRight ? SideRight : BackRight, FrontRight);
     } else if (speaker == BackCenter && has(target, BackLeft)) {
-        out.addPair(BackLeft, BackRight, kHalfPower);
+        out.addPair(BackLeft, BackRight, halfPower);
     } else if (speaker == BackCenter) {
         out.addPair(FrontLeft, FrontRight, 0.5F);
     }
@@ -71,7 +71,7 @@ Matrix downmixToMono(int source) {
         return matrix;
     }
     const Matrix stereo = downmixMatrix(source, 2);
-    for (int i = 0; i < kMaxChannels; ++i) matrix[0][i] = (stereo[0][i] + stereo[1][i]) * 0.5F;
+    for (int i = 0; i < maxChannels; ++i) matrix[0][i] = (stereo[0][i] + stereo[1][i]) * 0.5F;
     return matrix;
 }
 
@@ -91,8 +91,8 @@ Gains spreadOf(int target, Speaker front, Speaker back, Speaker side) {
 }  // namespace
 
 std::span<const Speaker> speakersOf(int channels) {
-    const auto count = static_cast<std::size_t>(std::clamp(channels, 1, kMaxChannels));
-    return {kLayouts[count - 1], count};
+    const auto count = static_cast<std::size_t>(std::clamp(channels, 1, maxChannels));
+    return {layouts[count - 1], count};
 }
 
 int speakerIndex(int channels, Speaker speaker) {
@@ -107,7 +107,7 @@ Matrix downmixMatrix(int source, int target) {
     const std::span<const Speaker> inputs = speakersOf(source);
     for (std::size_t i = 0; i < inputs.size(); ++i) {
         const Gains route = routeOf(inputs[i], source, target);
-        for (int j = 0; j < kMaxChannels; ++j) matrix[j][i] = route[j];
+        for (int j = 0; j < maxChannels; ++j) matrix[j][i] = route[j];
     }
     for (Gains& row : matrix)
         if (const float sum = std::accumulate(row.begin(), row.end(), 0.0F); sum > 1)
@@ -117,11 +117,11 @@ Matrix downmixMatrix(int source, int target) {
 
 Matrix spreadMatrix(int source, int target) {
     if (source > 2) return downmixMatrix(source, target);
-    target = std::clamp(target, 1, kMaxChannels);
+    target = std::clamp(target, 1, maxChannels);
     const Gains left = spreadOf(target, FrontLeft, BackLeft, SideLeft);
     const Gains right = spreadOf(target, FrontRight, BackRight, SideRight);
     Matrix matrix{};
-    for (int j = 0; j < kMaxChannels; ++j) {
+    for (int j = 0; j < maxChannels; ++j) {
         matrix[j][0] = left[j];
         matrix[j][source == 2 ? 1 : 0] += right[j];
     }
@@ -133,16 +133,16 @@ Gains panGains(int channels, float x, float y) {
     const auto share = [](float towards) { return std::sqrt(std::clamp((1 + towards) / 2, 0.0F, 1.0F)); };
     const float left = share(-x), right = share(x);
     if (!surrounds(channels)) return {left, right};
-    constexpr float kFill = 0.7F;  // of the speakers between the corners
+    constexpr float fill = 0.7F;  // of the speakers between the corners
     const float front = share(-y), back = share(y);
     SpeakerGains out{channels};
     out.add(FrontLeft, left * front);
     out.add(FrontRight, right * front);
-    out.add(FrontCenter, kFill * (1 - std::abs(x)) * front);
+    out.add(FrontCenter, fill * (1 - std::abs(x)) * front);
     out.add(BackLeft, left * back);
     out.add(BackRight, right * back);
-    out.add(SideLeft, kFill * left);
-    out.add(SideRight, kFill * right);
+    out.add(SideLeft, fill * left);
+    out.add(SideRight, fill * right);
     return out.gains;
 }
 

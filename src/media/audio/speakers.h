@@ -7,7 +7,7 @@
 // Which speaker each channel of a frame feeds, and how a frame for one set of speakers is played on another.
 namespace vh::audio {
 
-inline constexpr int kMaxChannels = 8;
+inline constexpr int maxChannels = 8;
 
 enum class Speaker : std::uint8_t {
     Mono,
@@ -23,9 +23,9 @@ enum class Speaker : std::uint8_t {
 };
 
 // One gain for each channel.
-using Gains = std::array<float, kMaxChannels>;
+using Gains = std::array<float, maxChannels>;
 // Output channel j is the sum of matrix[j][i] times input channel i.
-using Matrix = std::array<Gains, kMaxChannels>;
+using Matrix = std::array<Gains, maxChannels>;
 
 // The speakers in the order of their channels. Here and below, counts are clamped to 1 to 8.
 std::span<const Speaker> speakersOf(int channels);

@@ -15,7 +15,7 @@ constexpr int firstRenderNode = 128, renderNodes = 16;
 bool isHevc(std::string_view name) { return name.starts_with("hevc_"); }
 bool isVaapi(std::string_view name) { return name.ends_with("_vaapi"); }
 bool suitsTheCpu(const StreamConfig& config) {
-    return std::max(config.width, config.height) <= kLargestCpuSide;
+    return std::max(config.width, config.height) <= largestCpuSide;
 }
 
 // Older versions of FFmpeg cannot put HEVC into FLV, and would say so only when the connection is open.
@@ -25,13 +25,13 @@ bool canSendHevc() {
 }
 
 AVPixelFormat pixelFormatFor(std::string_view name) {
-    if (name == kCpuEncoder) return AV_PIX_FMT_YUV420P;
+    if (name == softwareEncoder) return AV_PIX_FMT_YUV420P;
     if (name.ends_with("_nvenc")) return AV_PIX_FMT_RGBA;
     return isVaapi(name) ? AV_PIX_FMT_VAAPI : AV_PIX_FMT_NV12;
 }
 
 Options optionsFor(std::string_view name) {
-    if (name == kCpuEncoder)
+    if (name == softwareEncoder)
         return {{"preset", "veryfast"},
                 {"tune", "zerolatency"},
                 {"x264-params", "nal-hrd=cbr:force-cfr=1:scenecut=0"}};
@@ -78,7 +78,7 @@ bool attachSurfaces(AVCodecContext& codec, const char* renderNode) {
 
 bool isKnownEncoder(std::string_view name) {
     constexpr std::string_view families[] = {"nvenc", "amf", "qsv", "vaapi", "videotoolbox"};
-    if (!name.starts_with("h264_") && !isHevc(name)) return name == kCpuEncoder;
+    if (!name.starts_with("h264_") && !isHevc(name)) return name == softwareEncoder;
     return std::ranges::count(families, name.substr(name.find('_') + 1)) != 0;
 }
 
@@ -89,7 +89,7 @@ std::vector<std::string> encoderCandidates(const StreamConfig& config) {
         names = {"h264_nvenc", "h264_amf", "h264_qsv", "h264_vaapi"};
         if (!suitsTheCpu(config)) names.insert(names.end(), {"hevc_nvenc", "hevc_amf", "hevc_qsv"});
     }
-    if (suitsTheCpu(config) && config.encoder != kCpuEncoder) names.emplace_back(kCpuEncoder);
+    if (suitsTheCpu(config) && config.encoder != softwareEncoder) names.emplace_back(softwareEncoder);
     if (!canSendHevc()) std::erase_if(names, isHevc);
     return names;
 }
@@ -160,12 +160,12 @@ AudioEncoder::AudioEncoder() {
     const AVCodec* const encoder = avcodec_find_encoder(AV_CODEC_ID_AAC);
     if (!encoder) throw FfmpegError{AVERROR_ENCODER_NOT_FOUND};
     context.reset(allocated(avcodec_alloc_context3(encoder)));
-    context->sample_rate = planar->sample_rate = audio::kOutputRate;
+    context->sample_rate = planar->sample_rate = audio::outputRate;
     planar->format = context->sample_fmt = AV_SAMPLE_FMT_FLTP;
     av_channel_layout_default(&context->ch_layout, 2);
     av_channel_layout_default(&planar->ch_layout, 2);
     context->bit_rate = 128'000;
-    context->time_base = {1, audio::kOutputRate};
+    context->time_base = {1, audio::outputRate};
     context->flags |= AV_CODEC_FLAG_GLOBAL_HEADER;
     check(avcodec_open2(context.get(), encoder, nullptr));
 

@@ -81,7 +81,7 @@ Owned<AVCodecContext> openDecoder(const AVStream& stream) {
     if (!decoder) throw FfmpegError{AVERROR_DECODER_NOT_FOUND};
     Owned<AVCodecContext> codec(allocated(avcodec_alloc_context3(decoder)));
     check(avcodec_parameters_to_context(codec.get(), stream.codecpar));
-    codec->max_pixels = std::int64_t{Movie::kLargestSide} * Movie::kLargestSide;
+    codec->max_pixels = std::int64_t{Movie::largestSide} * Movie::largestSide;
     check(avcodec_open2(codec.get(), decoder, nullptr));
     return codec;
 }
@@ -101,7 +101,7 @@ const AVStream& videoStreamOf(const Container& container) {
 }
 
 bool isPlayableSize(int width, int height) {
-    return width > 0 && height > 0 && std::max(width, height) <= Movie::kLargestSide;
+    return width > 0 && height > 0 && std::max(width, height) <= Movie::largestSide;
 }
 
 double ratioOf(AVRational preferred, AVRational second, double otherwise) {

@@ -10,7 +10,7 @@ namespace vh::video {
 // anybody's: whatever they say, no other file and no address is opened.
 class Movie {
   public:
-    static constexpr int kLargestSide = 8192;
+    static constexpr int largestSide = 8192;
 
     Movie();
     Movie(Movie&&) noexcept;

@@ -13,7 +13,7 @@ namespace {
 // FFmpeg would take a path with this in it for an address.
 bool isAddress(std::string_view path) { return path.find("://") != std::string_view::npos; }
 
-bool isSide(int pixels) { return pixels >= 1 && pixels <= kLargestStreamSide; }
+bool isSide(int pixels) { return pixels >= 1 && pixels <= largestStreamSide; }
 
 bool isValid(const StreamConfig& config) {
     return isSide(config.width) && config.width % 2 == 0 && isSide(config.height) && config.height % 2 == 0 &&
@@ -22,7 +22,7 @@ bool isValid(const StreamConfig& config) {
 }
 
 bool isKey(std::string_view key) {
-    return !key.empty() && key.size() <= kLongestStreamKey && std::ranges::all_of(key, [](char c) {
+    return !key.empty() && key.size() <= longestStreamKey && std::ranges::all_of(key, [](char c) {
         return (c >= 'a' && c <= 'z') || (c >= 'A' && c <= 'Z') || (c >= '0' && c <= '9') || c == '-' ||
                c == '_';
     });
@@ -70,7 +70,7 @@ bool Stream::active() const { return exchange->control.running(); }
 StreamStatus Stream::status() const { return exchange->control.status(); }
 
 void Stream::audio(const std::int16_t* samples, int frames, int channels) noexcept {
-    if (active() && samples && frames > 0 && channels >= 1 && channels <= audio::kMaxChannels)
+    if (active() && samples && frames > 0 && channels >= 1 && channels <= audio::maxChannels)
         exchange->sound.offer({samples, std::size_t(frames) * channels}, channels);
 }
 

@@ -37,7 +37,7 @@ void AudioRing::offer(std::span<const std::int16_t> samples, int channels) noexc
     const auto toSample = [](float sum) {
         return static_cast<std::int16_t>(std::clamp(sum, -32768.0F, 32767.0F));
     };
-    std::size_t end = (start + count) % kFrames;
+    std::size_t end = (start + count) % ringFrames;
     for (std::size_t at = 0; at + channels <= samples.size(); at += channels) {
         float left = 0, right = 0;
         for (int channel = 0; channel < channels; ++channel) {
@@ -45,18 +45,18 @@ void AudioRing::offer(std::span<const std::int16_t> samples, int channels) noexc
             right += downmix[1][channel] * samples[at + channel];
         }
         frames[end] = {toSample(left), toSample(right)};
-        if (++end == kFrames) end = 0;
+        if (++end == ringFrames) end = 0;
     }
-    count = std::min(kFrames, count + samples.size() / channels);
-    start = (end + kFrames - count) % kFrames;
+    count = std::min(ringFrames, count + samples.size() / channels);
+    start = (end + ringFrames - count) % ringFrames;
 }
 
 void AudioRing::take(std::span<StereoFrame> out) {
     std::ranges::fill(out, StereoFrame{});
     const std::scoped_lock lock(mutex);
-    const std::size_t taken = std::min(count, out.size()), beforeTheEnd = std::min(taken, kFrames - start);
+    const std::size_t taken = std::min(count, out.size()), beforeTheEnd = std::min(taken, ringFrames - start);
     std::copy_n(frames.begin(), taken - beforeTheEnd, std::copy_n(&frames[start], beforeTheEnd, out.begin()));
-    start = (start + taken) % kFrames;
+    start = (start + taken) % ringFrames;
     count -= taken;
 }
 

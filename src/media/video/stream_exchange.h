@@ -44,7 +44,7 @@ struct StereoFrame {
 // The last two seconds of sound that the worker has not taken yet.
 class AudioRing {
   public:
-    static constexpr std::size_t kFrames = 2 * audio::kOutputRate;
+    static constexpr std::size_t ringFrames = 2 * audio::outputRate;
 
     // Mixes the block down to stereo. It is lost if the worker is just taking.
     void offer(std::span<const std::int16_t> samples, int channels) noexcept;
@@ -54,7 +54,7 @@ class AudioRing {
 
   private:
     std::mutex mutex;
-    std::array<StereoFrame, kFrames> frames;
+    std::array<StereoFrame, ringFrames> frames;
     std::size_t start = 0, count = 0;
     audio::Matrix downmix{};
     int downmixChannels = 0;

@@ -20,7 +20,7 @@ bool StreamService::limitsBitrate() const {
 
 int youtubeRecommendedKbps(int width, int height, int fps, StreamCodec codec) {
     const RecommendedRates& row =
-        *std::find_if(kRecommendedRates.begin(), kRecommendedRates.end() - 1,
+        *std::find_if(recommendedRates.begin(), recommendedRates.end() - 1,
                       [&](const RecommendedRates& rates) { return rates.lines >= std::min(width, height); });
     if (codec == StreamCodec::Hevc) return fps > 30 ? row.hevc60 : row.hevc30;
     return fps > 30 ? row.h264At60 : row.h264At30;

@@ -10,10 +10,10 @@
 
 namespace vh::video {
 
-constexpr int kLargestStreamSide = 8192;
-constexpr int kLargestCpuSide = 4096;  // Only the encoders of graphics cards take larger pictures.
-constexpr std::size_t kLongestStreamKey = 256;
-constexpr const char* kCpuEncoder = "libx264";
+constexpr int largestStreamSide = 8192;
+constexpr int largestCpuSide = 4096;  // Only the encoders of graphics cards take larger pictures.
+constexpr std::size_t longestStreamKey = 256;
+constexpr const char* softwareEncoder = "libx264";
 
 // Where live streams go.
 struct StreamService {

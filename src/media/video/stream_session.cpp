@@ -36,7 +36,7 @@ void StreamSession::connect() {
 
 const char* StreamSession::liveState() const {
     if (destination.kind == Destination::Kind::Recording) return "RECORDING";
-    return config.encoder.empty() && video.name() == kCpuEncoder ? "LIVE - CPU FALLBACK" : "LIVE";
+    return config.encoder.empty() && video.name() == softwareEncoder ? "LIVE - CPU FALLBACK" : "LIVE";
 }
 
 void StreamSession::run() {
@@ -48,7 +48,7 @@ void StreamSession::run() {
         encodeDueSound(micros);
         encodeDuePicture(micros);
         sleepUntil(start + std::chrono::microseconds(std::min(microsOf(nextFrame, config.fps),
-                                                              microsOf(nextSample, audio::kOutputRate))));
+                                                              microsOf(nextSample, audio::outputRate))));
     }
     if (destination.kind != Destination::Kind::Recording) return;
     send(video.codec(), nullptr);
@@ -57,8 +57,8 @@ void StreamSession::run() {
 }
 
 void StreamSession::encodeDueSound(std::int64_t micros) {
-    const std::int64_t due = micros * audio::kOutputRate / microsPerSecond;
-    if (due - nextSample > audio::kOutputRate) {
+    const std::int64_t due = micros * audio::outputRate / microsPerSecond;
+    if (due - nextSample > audio::outputRate) {
         // To catch up on more than a second would only make the pictures later still.
         nextSample = due - due % sound.frameSize();
         exchange.sound.clear();

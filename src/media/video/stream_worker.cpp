@@ -64,12 +64,12 @@ class Worker {
     }
 
     void fallBackToCpu() {
-        if (config.encoder == kCpuEncoder) {
+        if (config.encoder == softwareEncoder) {
             failure = "FAILED - ENCODER ERROR";
-        } else if (std::max(config.width, config.height) > kLargestCpuSide) {
+        } else if (std::max(config.width, config.height) > largestCpuSide) {
             failure = "FAILED - GPU ENCODER ERROR; TRY 4K";
         } else {
-            config.encoder = kCpuEncoder;
+            config.encoder = softwareEncoder;
             control.report("RESTARTING WITH CPU ENCODER");
         }
     }

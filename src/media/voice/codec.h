@@ -11,12 +11,12 @@ struct OpusDecoder;
 // Speech travels as Opus packets, each of which holds one frame: 20 ms of mono sound.
 namespace vh::voice {
 
-constexpr int kRate = 48000;
-constexpr std::size_t kFrameSamples = 960;
-constexpr std::size_t kLargestPacket = 400;
+constexpr int rate = 48000;
+constexpr std::size_t frameSamples = 960;
+constexpr std::size_t largestPacket = 400;
 
 // One frame. Full scale is -1 to 1.
-using Samples = std::array<float, kFrameSamples>;
+using Samples = std::array<float, frameSamples>;
 
 struct FreeCodec {
     void operator()(OpusEncoder* encoder) const;

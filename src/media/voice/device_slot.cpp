@@ -9,7 +9,7 @@
 namespace vh::voice {
 namespace {
 
-constexpr std::uint64_t kRetryMs = 2000;
+constexpr std::uint64_t retryMs = 2000;
 
 }  // namespace
 
@@ -27,7 +27,7 @@ void DeviceSlot::keepOpen(std::uint64_t nowMs) {
         return open(DeviceState::Lost, nowMs);
     }
     if (status == DeviceState::Open || name.empty()) return;
-    retryAtMs = nowMs + kRetryMs;
+    retryAtMs = nowMs + retryMs;
     if (wantedIsListed()) open(DeviceState::NotFound, nowMs);
 }
 
@@ -40,7 +40,7 @@ void DeviceSlot::open(DeviceState onFallback, std::uint64_t nowMs) {
     const bool failedBefore = status == DeviceState::Unavailable;
     device.close();
     ++attempts;
-    retryAtMs = nowMs + kRetryMs;
+    retryAtMs = nowMs + retryMs;
     status = DeviceState::Unavailable;
     if (!startAudio()) return;
 
@@ -60,10 +60,10 @@ void DeviceSlot::open(DeviceState onFallback, std::uint64_t nowMs) {
 
 AudioDevice DeviceSlot::openByName(const char* deviceName) const {
     SDL_AudioSpec format{};
-    format.freq = kRate;
+    format.freq = rate;
     format.format = AUDIO_F32SYS;
     format.channels = 1;
-    format.samples = kFrameSamples;
+    format.samples = frameSamples;
     return AudioDevice(
         SDL_OpenAudioDevice(deviceName, direction == AudioDirection::Capture, &format, nullptr, 0));
 }

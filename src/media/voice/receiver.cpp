@@ -7,17 +7,17 @@
 namespace vh::voice {
 namespace {
 
-constexpr std::uint64_t kForgetAfterMs = 10'000, kShownForMs = 300;
-constexpr float kKnee = 0.9F, kHeadroom = 1 - kKnee;
+constexpr std::uint64_t forgetAfterMs = 10'000, shownForMs = 300;
+constexpr float knee = 0.9F, headroom = 1 - knee;
 
-bool isPlayer(int slot) { return slot >= 0 && slot < kPlayerSlots; }
+bool isPlayer(int slot) { return slot >= 0 && slot < playerSlots; }
 float gainOf(int percent) { return std::clamp(percent, 0, 100) / 100.0F; }
 
 }  // namespace
 
 void mixTalker(Samples& mix, const Samples& frame, int percent) {
     const float gain = gainOf(percent);
-    for (std::size_t i = 0; i < kFrameSamples; ++i) {
+    for (std::size_t i = 0; i < frameSamples; ++i) {
         const float size = std::abs(frame[i]);
         const float bounded = size <= 1 ? frame[i] : std::isfinite(size) ? std::copysign(1.0F, frame[i]) : 0;
         mix[i] += bounded * gain;
@@ -28,13 +28,13 @@ void finishMix(Samples& mix, int percent) {
     const float gain = gainOf(percent);
     for (float& sample : mix) {
         sample *= gain;
-        if (const float excess = std::abs(sample) - kKnee; excess > 0)
-            sample = std::copysign(kKnee + kHeadroom * std::tanh(excess / kHeadroom), sample);
+        if (const float excess = std::abs(sample) - knee; excess > 0)
+            sample = std::copysign(knee + headroom * std::tanh(excess / headroom), sample);
     }
 }
 
 void Receiver::push(Incoming packet, std::uint64_t nowMs) {
-    if (talkers.size() == kMostTalkers && !talkers.contains(packet.from)) return;
+    if (talkers.size() == mostTalkers && !talkers.contains(packet.from)) return;
     Talker& talker = talkers[packet.from];
     talker.take(std::move(packet), nowMs);
 }
@@ -54,7 +54,7 @@ bool Receiver::mixFrame(Samples& mix, int outVolume) {
 
 void Receiver::expire(std::uint64_t nowMs) {
     std::erase_if(talkers,
-                  [&](const auto& entry) { return nowMs - entry.second.lastHeardMs > kForgetAfterMs; });
+                  [&](const auto& entry) { return nowMs - entry.second.lastHeardMs > forgetAfterMs; });
 }
 
 void Receiver::setPlayerVolume(int slot, int percent) {
@@ -66,7 +66,7 @@ int Receiver::playerVolume(int slot) const { return isPlayer(slot) ? volumes[slo
 std::vector<Speaker> Receiver::speaking(std::uint64_t nowMs) const {
     std::vector<Speaker> speakers;
     for (const auto& [from, talker] : talkers)
-        if (talker.playing() || nowMs - talker.lastHeardMs < kShownForMs)
+        if (talker.playing() || nowMs - talker.lastHeardMs < shownForMs)
             speakers.push_back({from, talker.slot, talker.name});
     return speakers;
 }

@@ -12,7 +12,7 @@ namespace vh::voice {
 // bounded.
 class Receiver {
   public:
-    static constexpr std::size_t kMostTalkers = 32;
+    static constexpr std::size_t mostTalkers = 32;
 
     explicit Receiver(Stats& counters) : stats(counters) { volumes.fill(100); }
 
@@ -31,7 +31,7 @@ class Receiver {
   private:
     Stats& stats;
     std::map<std::uint32_t, Talker> talkers;
-    std::array<int, kPlayerSlots> volumes;
+    std::array<int, playerSlots> volumes;
 };
 
 // Adds a frame to the mix. The frame is first held to full scale: crafted packets decode to millions, which

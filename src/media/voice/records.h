@@ -6,12 +6,12 @@
 #include <functional>
 #include <string>
 
-// A spurt is an unbroken stretch of talk: it runs from a packet with `kStart` to a marker with `kEnd`.
+// A spurt is an unbroken stretch of talk: it runs from a packet with `talkStart` to a marker with `talkEnd`.
 namespace vh::voice {
 
-constexpr std::uint8_t kStart = 1, kEnd = 2;
-constexpr int kPlayerSlots = 10;
-constexpr std::uint8_t kNoSlot = 255;
+constexpr std::uint8_t talkStart = 1, talkEnd = 2;
+constexpr int playerSlots = 10;
+constexpr std::uint8_t noSlot = 255;
 
 // What the player has chosen. An empty device name means the system's default.
 struct Config {
@@ -29,15 +29,15 @@ struct Config {
 // One packet to send.
 struct Frame {
     std::uint16_t seq = 0;
-    std::uint8_t kind = 0;  // kStart, kEnd or neither; these are also the bits on the wire
-    Bytes data = {};        // empty for kEnd
+    std::uint8_t kind = 0;  // talkStart, talkEnd or neither; these are also the bits on the wire
+    Bytes data = {};        // empty for talkEnd
 };
 using OnFrame = std::function<void(const Frame&)>;
 
 // One packet that has arrived. A stranger chooses all of it but `from` and `slot`.
 struct Incoming {
     std::uint32_t from = 0;
-    std::uint8_t slot = kNoSlot;  // from kPlayerSlots on it means a spectator
+    std::uint8_t slot = noSlot;  // from playerSlots on it means a spectator
     std::uint16_t seq = 0;
     std::uint8_t flags = 0;
     std::string name = {};
@@ -46,7 +46,7 @@ struct Incoming {
 
 struct Speaker {
     std::uint32_t from = 0;
-    std::uint8_t slot = kNoSlot;
+    std::uint8_t slot = noSlot;
     std::string name;
 };
 

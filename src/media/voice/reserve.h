@@ -10,18 +10,18 @@ namespace vh::voice {
 // large battle makes only a few times a second.
 class Reserve {
   public:
-    static constexpr double kLeastMs = 60, kMostMs = 160;
+    static constexpr double leastMs = 60, mostMs = 160;
 
     // Call it once an update.
     double neededMs(std::uint64_t nowMs) {
         const auto gapMs = static_cast<double>(nowMs - std::exchange(updatedMs, nowMs));
-        longestGapMs = std::min(std::max(gapMs, longestGapMs - kForgetting * gapMs), kMostMs);
-        return std::clamp(longestGapMs + kSpareMs, kLeastMs, kMostMs);
+        longestGapMs = std::min(std::max(gapMs, longestGapMs - forgetting * gapMs), mostMs);
+        return std::clamp(longestGapMs + spareMs, leastMs, mostMs);
     }
 
   private:
-    static constexpr double kSpareMs = 20;
-    static constexpr double kForgetting = 0.02;  // The longest gap shrinks by 20 ms a second.
+    static constexpr double spareMs = 20;
+    static constexpr double forgetting = 0.02;  // The longest gap shrinks by 20 ms a second.
 
     std::uint64_t updatedMs = 0;
     double longestGapMs = 0;

@@ -7,12 +7,12 @@
 namespace vh::voice {
 namespace {
 
-constexpr double kFrameMs = 20, kJitterMemory = 0.95;
-constexpr std::size_t kMostPackets = 60;
-constexpr int kLeastDepth = 2, kMostDepth = 8;
-constexpr int kMostLag = 14;        // frames behind the newest packet before playing jumps ahead
-constexpr int kMostConcealed = 10;  // frames invented for a sender who has just stopped
-constexpr int kMostUnderruns = 6, kFramesToForgive = 500;
+constexpr double frameMs = 20, jitterMemory = 0.95;
+constexpr std::size_t mostPackets = 60;
+constexpr int leastDepth = 2, mostDepth = 8;
+constexpr int mostLag = 14;        // frames behind the newest packet before playing jumps ahead
+constexpr int mostConcealed = 10;  // frames invented for a sender who has just stopped
+constexpr int mostUnderruns = 6, framesToForgive = 500;
 
 }  // namespace
 
@@ -21,7 +21,7 @@ void Talker::take(Incoming packet, std::uint64_t nowMs) {
     slot = packet.slot;
     lastHeardMs = nowMs;
     const Seq seq = unwrap(packet.seq);
-    if (packet.flags & kStart) {
+    if (packet.flags & talkStart) {
         decoder.reset();
         forgetSpurt();
         highest = floor = seq;
@@ -30,13 +30,13 @@ void Talker::take(Incoming packet, std::uint64_t nowMs) {
     highest = std::max(highest, seq);
     seen = true;
     noteArrival(nowMs);
-    if (packet.flags & kEnd) {
+    if (packet.flags & talkEnd) {
         ended = true;
         endSeq = seq;
         if (packet.data.empty()) return;
     }
     packets[seq] = std::move(packet.data);
-    if (packets.size() > kMostPackets) packets.erase(packets.begin());
+    if (packets.size() > mostPackets) packets.erase(packets.begin());
 }
 
 bool Talker::nextFrame(Samples& out, Stats& stats) {
@@ -68,28 +68,28 @@ void Talker::forgetSpurt() {
 void Talker::noteArrival(std::uint64_t nowMs) {
     const std::uint64_t beforeMs = std::exchange(lastArrivalMs, nowMs);
     if (beforeMs == 0) return;
-    jitterMs = kJitterMemory * jitterMs + (1 - kJitterMemory) * std::abs(double(nowMs - beforeMs) - kFrameMs);
+    jitterMs = jitterMemory * jitterMs + (1 - jitterMemory) * std::abs(double(nowMs - beforeMs) - frameMs);
     fitDepth();
 }
 
 void Talker::noteGoodFrame() {
     misses = 0;
-    if (underruns == 0 || ++goodRun < kFramesToForgive) return;
+    if (underruns == 0 || ++goodRun < framesToForgive) return;
     --underruns;
     goodRun = 0;
     fitDepth();
 }
 
 void Talker::noteUnderrun() {
-    underruns = std::min(underruns + 1, kMostUnderruns);
-    targetDepth = std::min(targetDepth + 1, kMostDepth);
+    underruns = std::min(underruns + 1, mostUnderruns);
+    targetDepth = std::min(targetDepth + 1, mostDepth);
     started = false;
     misses = goodRun = 0;
 }
 
 void Talker::fitDepth() {
-    const double wanted = kLeastDepth + underruns + std::round(jitterMs / kFrameMs);
-    targetDepth = static_cast<int>(std::min<double>(wanted, kMostDepth));
+    const double wanted = leastDepth + underruns + std::round(jitterMs / frameMs);
+    targetDepth = static_cast<int>(std::min<double>(wanted, mostDepth));
 }
 
 bool Talker::readyToPlay() {
@@ -105,7 +105,7 @@ bool Talker::readyToPlay() {
 }
 
 void Talker::catchUp() {
-    if (highest - next <= kMostLag) return;
+    if (highest - next <= mostLag) return;
     next = highest - targetDepth + 1;
     packets.erase(packets.begin(), packets.lower_bound(next));
 }
@@ -117,7 +117,7 @@ bool Talker::bridgeGap(Samples& out, Stats& stats) {
             ++stats.framesRebuilt;
             return decoder.decodeFec(following->second, out);
         }
-    } else if (++misses > kMostConcealed) {
+    } else if (++misses > mostConcealed) {
         noteUnderrun();
         return false;
     }

@@ -14,7 +14,7 @@ namespace vh::voice {
 class Talker {
   public:
     std::string name;
-    std::uint8_t slot = kNoSlot;
+    std::uint8_t slot = noSlot;
     std::uint64_t lastHeardMs = 0;
 
     void take(Incoming packet, std::uint64_t nowMs);

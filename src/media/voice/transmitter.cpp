@@ -7,9 +7,9 @@
 namespace vh::voice {
 namespace {
 
-constexpr std::size_t kBacklogFrames = 10, kPreRollFrames = 2;
-constexpr int kHoldFrames = 20;
-constexpr float kLevelDecay = 0.85F;
+constexpr std::size_t backlogFrames = 10, preRollFrames = 2;
+constexpr int holdFrames = 20;
+constexpr float levelDecay = 0.85F;
 
 // Returns the largest magnitude in the frame.
 float amplify(const float* samples, float gain, Samples& frame) {
@@ -30,9 +30,9 @@ void Transmitter::pump(const Config& config, bool talk, const OnFrame& onFrame) 
         preRoll.clear();
     }
     std::size_t taken = 0;
-    for (Samples frame; backlog.size() - taken >= kFrameSamples; taken += kFrameSamples) {
+    for (Samples frame; backlog.size() - taken >= frameSamples; taken += frameSamples) {
         const float peak = amplify(&backlog[taken], config.micGain / 100.0F, frame);
-        meter = std::max(meter * kLevelDecay, peak);
+        meter = std::max(meter * levelDecay, peak);
         if (!talk || !onFrame) continue;
         if (config.activation && !holdsOpen(peak >= config.activationLevel / 100.0F)) {
             endSpurt(onFrame);
@@ -47,7 +47,7 @@ void Transmitter::pump(const Config& config, bool talk, const OnFrame& onFrame) 
     if (!talk) endSpurt(onFrame);
 }
 
-void Transmitter::fadeLevel() { meter *= kLevelDecay; }
+void Transmitter::fadeLevel() { meter *= levelDecay; }
 
 void Transmitter::abort() {
     inSpurt = false;
@@ -57,17 +57,17 @@ void Transmitter::abort() {
 
 // After a stall, the others are better served by a gap than by a burst of old words.
 void Transmitter::dropStaleFrames() {
-    const std::size_t stale = std::max(backlog.size() / kFrameSamples, kBacklogFrames) - kBacklogFrames;
-    backlog.erase(backlog.begin(), backlog.begin() + stale * kFrameSamples);
+    const std::size_t stale = std::max(backlog.size() / frameSamples, backlogFrames) - backlogFrames;
+    backlog.erase(backlog.begin(), backlog.begin() + stale * frameSamples);
 }
 
 bool Transmitter::holdsOpen(bool loud) {
-    hold = loud ? kHoldFrames : std::max(0, hold - 1);
+    hold = loud ? holdFrames : std::max(0, hold - 1);
     return hold > 0;
 }
 
 void Transmitter::keepForNextSpurt(const Samples& frame) {
-    if (preRoll.size() == kPreRollFrames) preRoll.erase(preRoll.begin());
+    if (preRoll.size() == preRollFrames) preRoll.erase(preRoll.begin());
     preRoll.push_back(frame);
 }
 
@@ -75,13 +75,13 @@ void Transmitter::send(const Samples& frame, const OnFrame& onFrame) {
     if (!inSpurt) encoder.reset();
     Bytes packet = encoder.encode(frame);
     if (packet.empty()) return;
-    const std::uint8_t kind = std::exchange(inSpurt, true) ? 0 : kStart;
+    const std::uint8_t kind = std::exchange(inSpurt, true) ? 0 : talkStart;
     onFrame({nextSeq++, kind, std::move(packet)});
     ++stats.framesSent;
 }
 
 void Transmitter::endSpurt(const OnFrame& onFrame) {
-    if (std::exchange(inSpurt, false) && onFrame) onFrame({nextSeq++, kEnd});
+    if (std::exchange(inSpurt, false) && onFrame) onFrame({nextSeq++, talkEnd});
 }
 
 }  // namespace vh::voice

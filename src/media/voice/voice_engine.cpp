@@ -10,16 +10,16 @@
 namespace vh {
 namespace {
 
-constexpr int kMostMicGain = 400;
-constexpr std::size_t kCaptureChunk = 4096;
-constexpr double kBytesPerMs = voice::kRate * sizeof(float) / 1000.0;
-constexpr int kMostFramesAtOnce = 8;
+constexpr int mostMicGain = 400;
+constexpr std::size_t captureChunk = 4096;
+constexpr double bytesPerMs = voice::rate * sizeof(float) / 1000.0;
+constexpr int mostFramesAtOnce = 8;
 
 }  // namespace
 
 void VoiceEngine::configure(voice::Config wanted) {
     wanted.activationLevel = std::clamp(wanted.activationLevel, 0, 100);
-    wanted.micGain = std::clamp(wanted.micGain, 0, kMostMicGain);
+    wanted.micGain = std::clamp(wanted.micGain, 0, mostMicGain);
     if (wanted == config) return;
     config = std::move(wanted);
     if (!config.enabled) {
@@ -80,16 +80,16 @@ void VoiceEngine::listen(bool wanted) {
         transmitter.dropBacklog();
         SDL_PauseAudioDevice(mic.id(), 0);
     }
-    std::array<float, kCaptureChunk> chunk;
+    std::array<float, captureChunk> chunk;
     while (const Uint32 bytes = SDL_DequeueAudio(mic.id(), chunk.data(), sizeof chunk))
         transmitter.capture({chunk.data(), bytes / sizeof(float)});
 }
 
 void VoiceEngine::play(std::uint64_t nowMs) {
-    const double wantedBytes = reserve.neededMs(nowMs) * kBytesPerMs;
+    const double wantedBytes = reserve.neededMs(nowMs) * bytesPerMs;
     if (out.id() == 0) return;
     voice::Samples mix;
-    for (int i = 0; i < kMostFramesAtOnce && SDL_GetQueuedAudioSize(out.id()) < wantedBytes; ++i) {
+    for (int i = 0; i < mostFramesAtOnce && SDL_GetQueuedAudioSize(out.id()) < wantedBytes; ++i) {
         if (!receiver.mixFrame(mix, config.outVolume)) return;
         SDL_QueueAudio(out.id(), mix.data(), sizeof mix);
     }

@@ -7,16 +7,16 @@
 namespace vh::net {
 
 // The levels of the computer player in the order in which a screen steps through them.
-inline constexpr std::array<AiLevel, 10> kLevelCycle = {AiLevel::Passive,
-                                                        AiLevel::Easy,
-                                                        AiLevel::Normal,
-                                                        AiLevel::Hard,
-                                                        AiLevel::Absurd,
-                                                        AiLevel::Defensive,
-                                                        AiLevel::AbsurdlyDefensive,
-                                                        AiLevel::RetailEasy,
-                                                        AiLevel::RetailMedium,
-                                                        AiLevel::RetailHard};
+inline constexpr std::array<AiLevel, 10> levelCycle = {AiLevel::Passive,
+                                                       AiLevel::Easy,
+                                                       AiLevel::Normal,
+                                                       AiLevel::Hard,
+                                                       AiLevel::Absurd,
+                                                       AiLevel::Defensive,
+                                                       AiLevel::AbsurdlyDefensive,
+                                                       AiLevel::RetailEasy,
+                                                       AiLevel::RetailMedium,
+                                                       AiLevel::RetailHard};
 
 struct SeatMove {
     int from = 0, to = 0;

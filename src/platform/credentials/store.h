@@ -36,7 +36,7 @@ class Store {
     virtual void cancel() {}
 };
 
-constexpr const char* kNoStore = "NO SYSTEM PASSWORD STORE";
+constexpr const char* noStore = "NO SYSTEM PASSWORD STORE";
 
 // The Credential Manager of Windows, or the keyring of a Linux desktop. It never falls back to a file.
 std::unique_ptr<Store> system(const Slot& slot);

@@ -36,7 +36,7 @@ class Keyring final : public Store {
         // Without a session, a bus on which nobody keeps secrets would pass.
         const Held<SecretService, g_object_unref> service(
             secret_service_get_sync(SECRET_SERVICE_OPEN_SESSION, cancelled.get(), nullptr));
-        return service ? "" : kNoStore;
+        return service ? "" : noStore;
     }
 
     Loaded load(Secret& key) override {

@@ -24,7 +24,7 @@ class CredentialManager final : public Store {
 
     std::string probe() override {
         Secret unused;
-        return read(unused) == ERROR_NO_SUCH_LOGON_SESSION ? kNoStore : "";
+        return read(unused) == ERROR_NO_SUCH_LOGON_SESSION ? noStore : "";
     }
 
     Loaded load(Secret& key) override {

@@ -16,8 +16,8 @@ class LoginThrottle {
         Millis baseDelay, maxDelay;
     };
     // An account has many free failures, since anybody can cause them to lock its owner out.
-    static constexpr Policy kAccount = {50, 1min, 5min};
-    static constexpr Policy kAddress = {5, 30s, 15min};
+    static constexpr Policy perAccount = {50, 1min, 5min};
+    static constexpr Policy perAddress = {5, 30s, 15min};
 
     Micros lockedFor(const std::string& key, Time now) const;
     void fail(const std::string& key, Time now, const Policy& policy);

@@ -80,8 +80,8 @@ bool Exchange::mayTry(const std::string& name) {
 }
 
 void Exchange::countFailure(const Account* account) {
-    accounts.throttle.fail(addressKey(peer), now, LoginThrottle::kAddress);
-    if (account) accounts.throttle.fail(userKey(account->name), now, LoginThrottle::kAccount);
+    accounts.throttle.fail(addressKey(peer), now, LoginThrottle::perAddress);
+    if (account) accounts.throttle.fail(userKey(account->name), now, LoginThrottle::perAccount);
 }
 
 // A token is as good as the password, so it travels only encrypted.

@@ -14,9 +14,9 @@ namespace vh::sim {
 
 namespace {
 
-constexpr std::int64_t kCell = 16;
+constexpr std::int64_t cell = 16;
 // How far apart the members of one formation may stand: squared map units from their middle, by member.
-constexpr std::int64_t kTogether = 3000;
+constexpr std::int64_t closeTogether = 3000;
 
 struct Rect {  // map units, the ends exclusive
     std::int64_t x0, z0, x1, z1;
@@ -85,8 +85,8 @@ class SpotGrid {
     SpotGrid(std::int64_t targetX, std::int64_t targetZ, std::int64_t halfSide, const Map& bounds)
         : half(halfSide),
           side(2 * halfSide + 1),
-          originX(targetX - kCell * halfSide - kCell / 2),
-          originZ(targetZ - kCell * halfSide - kCell / 2),
+          originX(targetX - cell * halfSide - cell / 2),
+          originZ(targetZ - cell * halfSide - cell / 2),
           map(bounds),
           taken(static_cast<std::size_t>(side * side)) {}
 
@@ -103,7 +103,7 @@ class SpotGrid {
     std::optional<Rect> takeNearest(Footprint size) {
         Search& search = searches[size];
         for (;;) {
-            const std::int64_t unseen = kCell * search.ring - kCell / 2;  // no ring from here on lies nearer
+            const std::int64_t unseen = cell * search.ring - cell / 2;  // no ring from here on lies nearer
             if (search.ring <= half &&
                 (search.open.empty() || search.open.top().distanceSq >= unseen * unseen)) {
                 openRing(search, size);
@@ -134,16 +134,16 @@ class SpotGrid {
         for (std::int64_t z = -ring; z <= ring; ++z)
             for (std::int64_t x = -ring; x <= ring; x += std::abs(z) == ring ? 1 : 2 * ring) {
                 if (!fits(x, z, size)) continue;
-                const std::int64_t apartX = kCell * x - (size.x % 2 ? 0 : kCell / 2);
-                const std::int64_t apartZ = kCell * z - (size.z % 2 ? 0 : kCell / 2);
+                const std::int64_t apartX = cell * x - (size.x % 2 ? 0 : cell / 2);
+                const std::int64_t apartZ = cell * z - (size.z % 2 ? 0 : cell / 2);
                 search.open.push({apartX * apartX + apartZ * apartZ, z, x});
             }
     }
 
     Rect blockAt(std::int64_t x, std::int64_t z, Footprint size) const {
-        const std::int64_t west = originX + kCell * (half - size.x / 2 + x);
-        const std::int64_t north = originZ + kCell * (half - size.z / 2 + z);
-        return {west, north, west + kCell * size.x, north + kCell * size.z};
+        const std::int64_t west = originX + cell * (half - size.x / 2 + x);
+        const std::int64_t north = originZ + cell * (half - size.z / 2 + z);
+        return {west, north, west + cell * size.x, north + cell * size.z};
     }
 
     bool fits(std::int64_t x, std::int64_t z, Footprint size) const {
@@ -193,15 +193,15 @@ std::vector<GroupSpot> groupSpots(const std::vector<GroupSpotMember>& members, F
     if (groupedCells > 0) {
         const auto cells = static_cast<std::uint64_t>(3 * groupedCells);
         const auto whole = static_cast<std::int64_t>(isqrt64(cells - 1)) + 1;
-        const std::int64_t reach = whole * kCell / 2;
+        const std::int64_t reach = whole * cell / 2;
         reserved = {middleX - reach, middleZ - reach, middleX + reach, middleZ + reach};
     }
 
     const auto root = [](std::int64_t n) {
         return static_cast<std::int64_t>(isqrt64(static_cast<std::uint64_t>(n)));
     };
-    const std::int64_t formationReach = root(kTogether * count);
-    Formation formation(middleX, middleZ, formationReach, kCell * largest);
+    const std::int64_t formationReach = root(closeTogether * count);
+    Formation formation(middleX, middleZ, formationReach, cell * largest);
     std::vector<std::size_t> stragglers;
     for (std::size_t i = 0; i < members.size(); ++i) {
         const GroupSpotMember& member = members[i];
@@ -209,9 +209,9 @@ std::vector<GroupSpot> groupSpots(const std::vector<GroupSpotMember>& members, F
         const std::int64_t dx = member.x.raw() - centreX * 65536, dz = member.z.raw() - centreZ * 65536;
         const Fixed x = saturated(targetX.raw() + dx), z = saturated(targetZ.raw() + dz);
         const Footprint size = footprintOf(member);
-        const Rect rect{x.floorInt() - kCell / 2 * size.x, z.floorInt() - kCell / 2 * size.z,
-                        x.floorInt() + kCell / 2 * size.x, z.floorInt() + kCell / 2 * size.z};
-        const bool together = ((dx * dx) >> 32) + ((dz * dz) >> 32) <= kTogether * count;
+        const Rect rect{x.floorInt() - cell / 2 * size.x, z.floorInt() - cell / 2 * size.z,
+                        x.floorInt() + cell / 2 * size.x, z.floorInt() + cell / 2 * size.z};
+        const bool together = ((dx * dx) >> 32) + ((dz * dz) >> 32) <= closeTogether * count;
         const bool keepsPlace =
             together && map.holds(rect) && !(reserved && reserved->overlaps(rect)) && formation.add(rect);
         if (keepsPlace) spots[i] = {x, z};

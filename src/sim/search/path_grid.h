@@ -13,12 +13,12 @@ namespace vh::sim {
 using PathCell = Cell;
 
 // Eight directions, counter-clockwise from north; the odd ones are diagonal.
-inline constexpr std::array<std::int32_t, 8> kDirX = {0, -1, -1, -1, 0, 1, 1, 1};
-inline constexpr std::array<std::int32_t, 8> kDirZ = {-1, -1, 0, 1, 1, 1, 0, -1};
+inline constexpr std::array<std::int32_t, 8> neighbourX = {0, -1, -1, -1, 0, 1, 1, 1};
+inline constexpr std::array<std::int32_t, 8> neighbourZ = {-1, -1, 0, 1, 1, 1, 0, -1};
 
 constexpr PathCell stepped(PathCell cell, int direction, int steps = 1) {
     const auto index = static_cast<std::size_t>(direction);
-    return {cell.x + steps * kDirX[index], cell.z + steps * kDirZ[index]};
+    return {cell.x + steps * neighbourX[index], cell.z + steps * neighbourZ[index]};
 }
 // The nearest of the eight to an angle; halfway between two, the higher.
 constexpr int pathDirection(Bam angle) { return ((angle + 4096) >> 13) & 7; }

@@ -9,18 +9,18 @@ namespace vh::sim {
 
 namespace {
 
-constexpr std::int32_t kStartWork = 100;  // of setting up a search, in expanded cells
-constexpr std::int32_t kBudgetStep = 100;
+constexpr std::int32_t startWork = 100;  // of setting up a search, in expanded cells
+constexpr std::int32_t budgetStep = 100;
 constexpr bool passable(int cellClass) { return cellClass > 3; }
 
 // In 1/16 of a cell's length. A tank turns slowly, so a way with few and wide bends is worth some distance.
-constexpr std::array<std::int32_t, 2> kStepCost = {16, 22};
-constexpr std::array<std::int32_t, 8> kTurnCost = {0, 40, 60, 80, 100, 80, 60, 40};  // by eighths of a turn
-constexpr std::int32_t kRoughCost = 30;
-constexpr std::int32_t kEarlyTurnCost = 75;  // for a bend less than so many steps after the one before:
-constexpr std::int16_t kStraightSteps = 5;
+constexpr std::array<std::int32_t, 2> stepCost = {16, 22};
+constexpr std::array<std::int32_t, 8> turnCost = {0, 40, 60, 80, 100, 80, 60, 40};  // by eighths of a turn
+constexpr std::int32_t roughCost = 30;
+constexpr std::int32_t earlyTurnCost = 75;  // for a bend less than so many steps after the one before:
+constexpr std::int16_t straightSteps = 5;
 
-constexpr std::size_t kMostCorners = 64;
+constexpr std::size_t mostCorners = 64;
 
 // Whether `at` lies between what stopped the walk and the target, on the way that the walk would have taken.
 bool pastObstacle(PathCell at, PathCell hit, PathCell target) {
@@ -59,10 +59,10 @@ RetailSearchAttempt::Slice RetailSearchAttempt::begin(PathHost& host, std::int32
 
     const PathStart stance = host.prepare(unit);
     start = stance.cell;
-    if (hasArrived(task.goal, start)) return {true, PathOutcome::Reachable, kStartWork};
-    if (!inside(start)) return {true, PathOutcome::Unreachable, kStartWork};
+    if (hasArrived(task.goal, start)) return {true, PathOutcome::Reachable, startWork};
+    if (!inside(start)) return {true, PathOutcome::Unreachable, startWork};
 
-    std::int32_t work = kStartWork;
+    std::int32_t work = startWork;
     reach = probe(host, unit, markGoal(), work);
     const std::int32_t whole = goalDistance(task.goal, start);
     if (reach >= whole) return {true, PathOutcome::Unreachable, work};
@@ -151,7 +151,7 @@ RetailSearchAttempt::Slice RetailSearchAttempt::advance(PathHost& host, std::int
             return {true, PathOutcome::None, work};
         }
         expand(host, unit);
-        if (work % kBudgetStep == 0 && work >= budget) return {false, PathOutcome::None, work};
+        if (work % budgetStep == 0 && work >= budget) return {false, PathOutcome::None, work};
     }
 }
 
@@ -180,15 +180,15 @@ void RetailSearchAttempt::expand(PathHost& host, std::int32_t unit) {
                 cell.state = Blocked;
                 continue;
             }
-            if (cellClass == 4) cellCost = kRoughCost;
+            if (cellClass == 4) cellCost = roughCost;
         } else {
             cellCost = nodes[cell.node].cellCost;
         }
 
         const std::size_t eighths = static_cast<std::size_t>(turn & 7);
         std::int32_t cost =
-            current.cost + kStepCost[static_cast<std::size_t>(direction & 1)] + kTurnCost[eighths] + cellCost;
-        if (turn != 0 && current.straight < kStraightSteps) cost += kEarlyTurnCost;
+            current.cost + stepCost[static_cast<std::size_t>(direction & 1)] + turnCost[eighths] + cellCost;
+        if (turn != 0 && current.straight < straightSteps) cost += earlyTurnCost;
         const auto straight = static_cast<std::int16_t>(turn == 0 ? current.straight + 1 : 1);
 
         if (!unseen) {
@@ -242,7 +242,7 @@ void RetailSearchAttempt::rebuildRoute(std::uint32_t end) {
     route.corners.push_back(start);
 
     // Of a very long way the first part will do: the unit asks again long before its end.
-    const std::size_t spare = route.corners.size() - std::min(route.corners.size(), kMostCorners);
+    const std::size_t spare = route.corners.size() - std::min(route.corners.size(), mostCorners);
     route.corners.erase(route.corners.begin(), route.corners.begin() + static_cast<std::ptrdiff_t>(spare));
     std::ranges::reverse(route.corners);
 }

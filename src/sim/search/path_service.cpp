@@ -7,7 +7,7 @@
 namespace vh::sim {
 
 void PathService::request(PathHost& host, std::int32_t unit, const PathRequest& wanted) {
-    if (unit < 1 || wanted.player < 0 || wanted.player >= kPlayers)
+    if (unit < 1 || wanted.player < 0 || wanted.player >= players)
         throw std::invalid_argument("invalid search owner");
     if (const auto old = requests.find(unit);
         old != requests.end() &&
@@ -53,8 +53,8 @@ void PathService::retire(PathHost& host) {
 void PathService::tick(PathHost& host) {
     weighSearches();
 
-    std::array<bool, kPlayers> seated{};
-    for (int player = 0; player < kPlayers; ++player)
+    std::array<bool, players> seated{};
+    for (int player = 0; player < players; ++player)
         seated[static_cast<std::size_t>(player)] = !host.seats(player).empty();
     const auto sharers = static_cast<std::int32_t>(std::ranges::count(seated, true));
     if (sharers == 0) return;
@@ -71,7 +71,7 @@ void PathService::tick(PathHost& host) {
             turn = requests.at(active).player;
             work = search(host, total);
         } else {
-            while (poolOf(turn).credit <= 0) turn = (turn + 1) % kPlayers;
+            while (poolOf(turn).credit <= 0) turn = (turn + 1) % players;
             work = askNextSeat(host, turn);
         }
         poolOf(turn).credit -= work;

@@ -27,7 +27,7 @@ struct PathOutcomeNote {
 // to know it asks its host.
 class PathService {
   public:
-    static constexpr int kPlayers = 11;  // with the scenario's own
+    static constexpr int players = 11;  // with the scenario's own
 
     void request(PathHost& host, std::int32_t unit, const PathRequest& wanted);
     void cancel(PathHost& host, std::int32_t unit);
@@ -64,7 +64,7 @@ class PathService {
 
     std::unordered_map<std::int32_t, PathRequest> requests;  // by unit; never walked through
     IdSet waiting;  // The units among them. Most who are asked about have no request.
-    std::array<Pool, kPlayers> pools;
+    std::array<Pool, players> pools;
     int turn = 0;  // the player whose credit is used
     std::int32_t windowTicks = 0;
     std::int32_t active = 0;  // the unit whose search comes next or runs; 0 = none

@@ -49,7 +49,7 @@ struct Surroundings {
 };
 
 void endThreads(UnitScript& script) {
-    for (int slot = 0; slot < cob::kThreadSlots; ++slot) script.machine.finish(slot);
+    for (int slot = 0; slot < cob::threadSlots; ++slot) script.machine.finish(slot);
 }
 
 class ScriptHost : public cob::QuietHost {
@@ -287,12 +287,12 @@ std::string_view weaponFunction(WeaponCall call, const UnitType& type, int slot)
 
 void startAiming(World& world, Unit& unit, int slot, std::int32_t yaw, std::int32_t pitch) {
     startThread(world, unit, weaponFunction(WeaponCall::Aim, *unit.type, slot), {yaw, pitch, 0, 0},
-                static_cast<std::uint16_t>(cob::kAimThread + slot));
+                static_cast<std::uint16_t>(cob::aimThread + slot));
 }
 
 bool isAiming(const World& world, const Unit& unit, int slot) {
     return std::ranges::any_of(scriptOf(world, unit).machine.threads(), [&](const cob::ScriptThread& thread) {
-        return thread.state != cob::ThreadState::Free && thread.kind == cob::kAimThread + slot;
+        return thread.state != cob::ThreadState::Free && thread.kind == cob::aimThread + slot;
     });
 }
 

@@ -68,7 +68,7 @@ std::uint32_t ConvoyTable::join(std::int32_t player, ConvoyClass kind, Fixed x, 
         const Key key{player, kind, tick, nextSerial++};
         Convoy convoy;
         convoy.lastJoinTick = tick;
-        convoy.identity = identity == kNoIdentity ? tick : identity;
+        convoy.identity = identity == noIdentity ? tick : identity;
         convoy.fine = fine;
         if (fine) convoy.fineX = x, convoy.fineZ = z;
         convoy.firstX = convoy.minX = convoy.maxX = x;
@@ -149,7 +149,7 @@ OrderIdentity stampIdentity(ConvoyTable& convoys, std::optional<OrderContext>& c
         return {convoys.join(member.player, kind, x, z, member.fine, tick), 0};
     // The top bit keeps these apart from the ticks that other convoys are named by.
     std::uint32_t& shared = command->classConvoyIds[static_cast<std::size_t>(kind)];
-    if (shared == ConvoyTable::kNoIdentity)
+    if (shared == ConvoyTable::noIdentity)
         shared = convoys.join(member.player, kind, command->pointX, command->pointZ, true, tick,
                               command->orderNumber | 0x80000000);
     return {shared, command->orderNumber};

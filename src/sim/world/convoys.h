@@ -17,7 +17,7 @@ enum class ConvoyClass : std::uint8_t { Move, AttackMove, Patrol };
 
 class ConvoyTable {
   public:
-    static constexpr std::uint32_t kNoIdentity = 0xFFFFFFFF;
+    static constexpr std::uint32_t noIdentity = 0xFFFFFFFF;
 
     struct Convoy {
         std::uint32_t lastJoinTick = 0;
@@ -32,7 +32,7 @@ class ConvoyTable {
     // The identity of the nearest convoy that takes the point, or of a new one. Without an identity of its
     // own a new convoy gets the tick's.
     std::uint32_t join(std::int32_t player, ConvoyClass kind, Fixed x, Fixed z, bool fine, std::uint32_t tick,
-                       std::uint32_t identity = kNoIdentity);
+                       std::uint32_t identity = noIdentity);
     // True while more orders can join a convoy of this identity.
     bool isOpen(std::int32_t player, std::uint32_t identity, std::uint32_t tick) const;
     void prune(std::uint32_t tick);
@@ -70,8 +70,8 @@ struct OrderContext {
     bool grouped = false;
     Fixed pointX, pointZ;
     std::int32_t memberId = -1;  // the unit whose turn it is
-    std::array<std::uint32_t, 3> classConvoyIds = {ConvoyTable::kNoIdentity, ConvoyTable::kNoIdentity,
-                                                   ConvoyTable::kNoIdentity};
+    std::array<std::uint32_t, 3> classConvoyIds = {ConvoyTable::noIdentity, ConvoyTable::noIdentity,
+                                                   ConvoyTable::noIdentity};
 };
 
 struct ConvoyMember {

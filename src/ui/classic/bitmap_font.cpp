@@ -10,11 +10,11 @@
 namespace vh {
 namespace {
 
-constexpr std::size_t kFntGlyphs = 255, kFntTableStart = 4;
+constexpr std::size_t fntGlyphs = 255, fntTableStart = 4;
 // A file of a few hundred bytes could otherwise ask for gigabytes of glyphs.
-constexpr int kTallestFnt = 255;
+constexpr int tallestFnt = 255;
 // The interface font in place of a missing one, with capitals of 8 pixels.
-constexpr float kStandInSize = 8 / kCapitalHeight;
+constexpr float standInSize = 8 / capitalHeight;
 
 // The bits run on from row to row. Those beyond the end of the file are no ink.
 gaf::Image fntGlyph(ByteView record, int height, SDL_Color colour) {
@@ -28,11 +28,11 @@ gaf::Image fntGlyph(ByteView record, int height, SDL_Color colour) {
 }  // namespace
 
 bool VhFont::loadFnt(Gpu& gpu, ByteView bytes, SDL_Color colour) {
-    if (bytes.size() < kFntTableStart + 2 * kFntGlyphs || u16At(bytes, 0) > kTallestFnt) return false;
+    if (bytes.size() < fntTableStart + 2 * fntGlyphs || u16At(bytes, 0) > tallestFnt) return false;
     *this = VhFont();
     lineHeight = u16At(bytes, 0);
-    for (std::size_t code = 0; code < kFntGlyphs; ++code)
-        if (const std::size_t offset = u16At(bytes, kFntTableStart + 2 * code);
+    for (std::size_t code = 0; code < fntGlyphs; ++code)
+        if (const std::size_t offset = u16At(bytes, fntTableStart + 2 * code);
             offset != 0 && offset < bytes.size())
             glyphs[code] = Sprite(gpu, fntGlyph(bytes.subspan(offset), lineHeight, withAlpha(colour, 255)));
     return true;
@@ -60,14 +60,14 @@ bool VhFont::loadGaf(Gpu& gpu, const hpi::Vfs& vfs, std::string_view name, const
 }
 
 int VhFont::width(std::string_view text) const {
-    if (!isLoaded()) return static_cast<int>(std::ceil(uiTextWidth(text, kStandInSize)));
+    if (!isLoaded()) return static_cast<int>(std::ceil(uiTextWidth(text, standInSize)));
     int sum = 0;
     for (const char c : text) sum += advanceOf(c);
     return sum;
 }
 
 VhFont::Span VhFont::inkSpan(std::string_view text) const {
-    if (!isLoaded()) return {0, static_cast<int>(std::lround(kStandInSize * kCapitalHeight))};
+    if (!isLoaded()) return {0, static_cast<int>(std::lround(standInSize * capitalHeight))};
     Span span{lineHeight, 0};
     for (const char c : text)
         if (hasInk(c))
@@ -79,7 +79,7 @@ void VhFont::draw(Gpu& gpu, const GuiLayout& layout, float x, float y, std::stri
                   SDL_Color colour, Uint8 alpha, Pass pass) const {
     drawTinted(gpu, layout, x, y, text,
                withAlpha(pass == Pass::Shadow ? SDL_Color{}
-                         : fromGaf            ? kWhite
+                         : fromGaf            ? pureWhite
                                               : colour,
                          alpha));
 }
@@ -88,7 +88,7 @@ void VhFont::drawTinted(Gpu& gpu, const GuiLayout& layout, float x, float y, std
                         SDL_Color tint) const {
     if (!isLoaded()) {
         const Rect place = layout.toWindow({x, y, 0, 0});
-        return uiText(gpu, text, place.x, place.y, kStandInSize * layout.scale, tint);
+        return uiText(gpu, text, place.x, place.y, standInSize * layout.scale, tint);
     }
     for (const char c : text) {
         if (hasInk(c)) glyph(c).draw(gpu, layout, x - glyph(c).xOffset, y + topOf(c), tint);

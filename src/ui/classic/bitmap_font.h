@@ -19,12 +19,12 @@ class VhFont {
     enum class Pass { Ink, Shadow };
 
     // All leave the font as it was when they return false.
-    bool loadFnt(Gpu& gpu, ByteView bytes, SDL_Color colour = kWhite);
+    bool loadFnt(Gpu& gpu, ByteView bytes, SDL_Color colour = pureWhite);
     bool loadFnt(Gpu& gpu, const hpi::Vfs& vfs, const std::string& path);
     bool loadGaf(Gpu& gpu, const hpi::Vfs& vfs, std::string_view name, const gaf::Palette& palette);
 
     bool isLoaded() const { return lineHeight != 0; }
-    int height() const { return isLoaded() ? lineHeight : kStandInHeight; }  // of a line
+    int height() const { return isLoaded() ? lineHeight : standInHeight; }  // of a line
     const Sprite& glyph(char c) const { return glyphs[static_cast<unsigned char>(c)]; }
     int width(std::string_view text) const;
     // Returns the rows that the text's ink covers, or the whole line for a text without ink.
@@ -32,14 +32,14 @@ class VhFont {
 
     // `y` is the top of the line. The alpha of `colour` is not used.
     void draw(Gpu& gpu, const GuiLayout& layout, float x, float y, std::string_view text,
-              SDL_Color colour = kWhite, Uint8 alpha = 255, Pass pass = Pass::Ink) const;
+              SDL_Color colour = pureWhite, Uint8 alpha = 255, Pass pass = Pass::Ink) const;
     // Multiplies the ink by `tint`, also that of a GAF font, whose words could otherwise not be told apart by
     // colour.
     void drawTinted(Gpu& gpu, const GuiLayout& layout, float x, float y, std::string_view text,
                     SDL_Color tint) const;
 
   private:
-    static constexpr int kStandInHeight = 9;
+    static constexpr int standInHeight = 9;
 
     int advanceOf(char c) const { return glyph(c).width + (fromGaf ? 0 : 1); }
     int topOf(char c) const { return fromGaf ? lineHeight - glyph(c).yOffset - 1 : 0; }

@@ -9,8 +9,8 @@
 namespace vh {
 namespace {
 
-constexpr std::string_view kSourceWords[] = {"HOLDPOSITION", "MANEUVER", "ROAM"};
-constexpr int kIndent = 6, kSpaceWidth = 3, kLetterGap = 2;
+constexpr std::string_view sourceWords[] = {"HOLDPOSITION", "MANEUVER", "ROAM"};
+constexpr int indent = 6, spaceWidth = 3, letterGap = 2;
 
 const std::uint8_t* pixelOf(const gaf::Frame& frame, int x, int y) {
     return &frame.pixels[4 * (std::size_t(y) * frame.width + x)];
@@ -49,10 +49,10 @@ std::vector<CutGlyph> inkedRuns(const gaf::Frame& frame) {
 
 std::map<char, CutGlyph> cutLetters(const gaf::Sequence& source) {
     std::map<char, CutGlyph> letters;
-    for (std::size_t word = 0; word < std::size(kSourceWords); ++word) {
+    for (std::size_t word = 0; word < std::size(sourceWords); ++word) {
         const std::vector<CutGlyph> runs = inkedRuns(source.frames[word]);
-        if (runs.size() != kSourceWords[word].size()) continue;
-        for (std::size_t i = 0; i < runs.size(); ++i) letters.try_emplace(kSourceWords[word][i], runs[i]);
+        if (runs.size() != sourceWords[word].size()) continue;
+        for (std::size_t i = 0; i < runs.size(); ++i) letters.try_emplace(sourceWords[word][i], runs[i]);
     }
     return letters;
 }
@@ -78,18 +78,18 @@ std::string letterSourceOf(std::string_view buttonName) {
 }
 
 bool stampLabel(gaf::Frame& face, std::string_view label, int width, const gaf::Sequence& source) {
-    if (source.frames.size() < std::size(kSourceWords)) return false;
+    if (source.frames.size() < std::size(sourceWords)) return false;
     const std::map<char, CutGlyph> letters = cutLetters(source);
     if (!std::ranges::all_of(label, [&](char c) { return c == ' ' || letters.contains(c); })) return false;
-    int pen = kIndent;
+    int pen = indent;
     for (const char c : label) {
         if (c == ' ') {
-            pen += kSpaceWidth;
+            pen += spaceWidth;
             continue;
         }
         const CutGlyph& glyph = letters.at(c);
         stamp(face, glyph, pen, width);
-        pen += glyph.end - glyph.start + kLetterGap;
+        pen += glyph.end - glyph.start + letterGap;
     }
     return true;
 }

@@ -16,7 +16,7 @@ struct Frames {
     const Sprite& at(int index) const { return sprites[std::clamp(index, 0, count() - 1)]; }
 };
 
-constexpr std::string_view kCommonArt = "commongui";
+constexpr std::string_view commonArt = "commongui";
 
 // The art of a classic screen in one palette, decoded on first use. Missing art is looked for only once.
 // Names are matched in any letter case, and what is returned lives until the palette changes.

@@ -11,7 +11,7 @@
 namespace vh::vhgui {
 namespace {
 
-constexpr int kLongestField = 128;
+constexpr int longestField = 128;
 
 std::string baseName(std::string_view name) {
     name.remove_prefix(name.find_last_of("/\\") + 1);
@@ -67,7 +67,7 @@ Gadget gadgetOf(int number, const Keys& keys) {
             .status = keys.number("status"),
             .stages = keys.number("stages"),
             .itemheight = keys.number("itemheight"),
-            .maxchars = std::min(keys.number("maxchars"), kLongestField),
+            .maxchars = std::min(keys.number("maxchars"), longestField),
             .quickkey = quickKeyOf(keys),
             .grayedout = keys.number("grayedout") != 0,
             .active = keys.number("active", 1) != 0,

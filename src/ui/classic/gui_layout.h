@@ -6,7 +6,7 @@
 
 namespace vh {
 
-constexpr int kGuiWidth = 640, kGuiHeight = 480;
+constexpr int guiWidth = 640, guiHeight = 480;
 
 // Where the space of a classic screen lies in the window.
 struct GuiLayout {
@@ -16,8 +16,8 @@ struct GuiLayout {
     // Returns the largest layout that fits into the window, centred.
     static GuiLayout fitted(PixelSize window) {
         const float w = static_cast<float>(window.w), h = static_cast<float>(window.h);
-        const float scale = std::min(w / kGuiWidth, h / kGuiHeight);
-        return {scale, (w - kGuiWidth * scale) / 2, (h - kGuiHeight * scale) / 2};
+        const float scale = std::min(w / guiWidth, h / guiHeight);
+        return {scale, (w - guiWidth * scale) / 2, (h - guiHeight * scale) / 2};
     }
 
     Rect toWindow(const Rect& r) const {

@@ -10,7 +10,7 @@ namespace {
 using vhgui::Gadget;
 using vhgui::Kind;
 
-constexpr int kCentred = -1;
+constexpr int centred = -1;
 
 gaf::Palette startPalette(const hpi::Vfs& vfs, GuiPalette which) {
     if (auto palette =
@@ -40,7 +40,7 @@ VhGuiView::VhGuiView(Gpu& device, const hpi::Vfs& data, vhgui::Screen gadgets, G
                         !(gadget.attribs & vhgui::attrib::keepsStageLook);
         state.stage = gadget.stages >= 1 ? std::clamp(gadget.status, 0, gadget.stages - 1) : 0;
     }
-    place(kGuiWidth, kGuiHeight);
+    place(guiWidth, guiHeight);
 }
 
 bool VhGuiView::loadScreenFont() {
@@ -55,10 +55,10 @@ bool VhGuiView::loadScreenFont() {
 
 void VhGuiView::place(int width, int height) {
     const int spareX = width - header().width, spareY = height - header().height;
-    originX = header().xpos == kCentred ? spareX / 2 : header().xpos;
-    originY = header().ypos == kCentred ? spareY / 2
-              : header().ypos < 0       ? height + header().ypos
-                                        : header().ypos;
+    originX = header().xpos == centred ? spareX / 2 : header().xpos;
+    originY = header().ypos == centred ? spareY / 2
+              : header().ypos < 0      ? height + header().ypos
+                                       : header().ypos;
     if (originX <= spareX && originY <= spareY) return;
     originX = std::max(0, spareX / 2);
     originY = std::max(0, spareY / 2);

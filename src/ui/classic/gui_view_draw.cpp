@@ -10,11 +10,11 @@ using vhgui::Gadget;
 using vhgui::Kind;
 namespace attrib = vhgui::attrib;
 
-constexpr SDL_Color kSelectedRow{60, 60, 160, 160};
+constexpr SDL_Color selectedRow{60, 60, 160, 160};
 
 // One sequence holds the plain button in seven sizes, four frames each.
-constexpr PixelSize kPlainSizes[] = {{16, 16}, {321, 20}, {120, 20}, {96, 20}, {112, 20}, {80, 20}, {96, 31}};
-constexpr int kFramesOfPlainSize = 4;
+constexpr PixelSize plainSizes[] = {{16, 16}, {321, 20}, {120, 20}, {96, 20}, {112, 20}, {80, 20}, {96, 31}};
+constexpr int framesOfPlainSize = 4;
 
 int frameOf(const Gadget& button, const VhGuiView::State& state, int count, int variant) {
     const bool down = state.pressed || state.held;
@@ -71,7 +71,7 @@ void VhGuiView::drawText(const Gadget& gadget, std::string_view text, float x, f
     if (align == Align::Centre) x += (gadget.width - font.width(text)) * 0.5F;
     const VhFont::Span ink = font.inkSpan(text);
     y += std::floor((gadget.height - (ink.bottom - ink.top)) * 0.5F) - ink.top;
-    SDL_Color colour = kWhite;
+    SDL_Color colour = pureWhite;
     if (gadget.colorf >= 1 && gadget.colorf <= 255) {
         const gaf::Color entry = art.palette().colors[gadget.colorf];
         colour = {entry.red, entry.green, entry.blue, 255};
@@ -86,7 +86,7 @@ PixelSize VhGuiView::sequenceSize(std::string_view file, std::string_view name, 
 
 const Frames* VhGuiView::ownOrCommon(std::string_view name) {
     const Frames* const own = art.sequence(screen.name, name);
-    return own ? own : art.sequence(kCommonArt, name);
+    return own ? own : art.sequence(commonArt, name);
 }
 
 void VhGuiView::drawBackground(const GuiLayout& layout) {
@@ -95,7 +95,7 @@ void VhGuiView::drawBackground(const GuiLayout& layout) {
     if (header().panel.empty()) return;
     if (const Frames* panel = ownOrCommon(header().panel))
         return panel->at(0).draw(gpu, layout, box.x, box.y);
-    const Frames* const tiles = art.sequence(kCommonArt, "BackTile");
+    const Frames* const tiles = art.sequence(commonArt, "BackTile");
     if (!tiles || !tiles->at(0) || !(layout.scale > 0)) return;
     // A file may claim a screen of any size, so only what lies in the window is tiled.
     const Sprite& tile = tiles->at(0);
@@ -111,7 +111,7 @@ void VhGuiView::drawBackground(const GuiLayout& layout) {
 
 // Empty when no file has a sequence of the button's name.
 std::string VhGuiView::fileWithArtOf(const Gadget& button) {
-    for (const std::string& file : {button.name + "_gadget", screen.name, std::string(kCommonArt)})
+    for (const std::string& file : {button.name + "_gadget", screen.name, std::string(commonArt)})
         if (art.sequence(file, button.name)) return file;
     return {};
 }
@@ -119,21 +119,21 @@ std::string VhGuiView::fileWithArtOf(const Gadget& button) {
 VhGuiView::ButtonArt VhGuiView::buttonArt(Gadget& button) {
     if (const std::string file = fileWithArtOf(button); !file.empty())
         return {art.sequence(file, button.name)};
-    if (button.attribs & attrib::checkBox) return {art.sequence(kCommonArt, "CHECKBOX")};
+    if (button.attribs & attrib::checkBox) return {art.sequence(commonArt, "CHECKBOX")};
     if (button.stages >= 1)
         return {art.sequence(
-            kCommonArt,
+            commonArt,
             "stagebuttn" + std::to_string(button.text == "Off|On" ? 1 : std::min(button.stages, 4)))};
-    const Frames* const plain = art.sequence(kCommonArt, "BUTTONS0");
+    const Frames* const plain = art.sequence(commonArt, "BUTTONS0");
     if (!plain) return {};
     // The button takes the size of the nearest art, so that its label and its hit box agree with what is
     // seen.
-    const PixelSize* const size = std::ranges::min_element(kPlainSizes, {}, [&](PixelSize s) {
+    const PixelSize* const size = std::ranges::min_element(plainSizes, {}, [&](PixelSize s) {
         return std::abs(s.w - button.width) + std::abs(s.h - button.height);
     });
     button.width = size->w;
     button.height = size->h;
-    return {plain, static_cast<int>(size - kPlainSizes) * kFramesOfPlainSize};
+    return {plain, static_cast<int>(size - plainSizes) * framesOfPlainSize};
 }
 
 const Sprite& VhGuiView::composedButton(const Gadget& button, int frame) {
@@ -142,7 +142,7 @@ const Sprite& VhGuiView::composedButton(const Gadget& button, int frame) {
                                                      std::to_string(frame) + (state.labelFlag ? "|r" : ""));
     if (!isNew) return entry->second;
     const gaf::Sequence* const faces = art.rawSequence(fileWithArtOf(button), button.name);
-    const gaf::Sequence* const letters = art.rawSequence(kCommonArt, letterSourceOf(button.name));
+    const gaf::Sequence* const letters = art.rawSequence(commonArt, letterSourceOf(button.name));
     if (!faces || !letters || faces->frames.size() < 3) return entry->second;
     gaf::Frame face = faces->frames[std::clamp(frame, 0, static_cast<int>(faces->frames.size()) - 1)];
     if (state.labelFlag && frame == 0) turnLampRed(face, state.labelValue);
@@ -176,14 +176,14 @@ void VhGuiView::drawList(const Gadget& list, const GuiLayout& layout) {
     const int end =
         std::min(static_cast<int>(state.items.size()), state.top + std::max(1, list.height / row.height));
     for (int item = std::max(0, state.top); item < end; ++item, box.y += box.h) {
-        if (item == state.selection) fill(gpu, layout.toWindow(box), kSelectedRow);
+        if (item == state.selection) fill(gpu, layout.toWindow(box), selectedRow);
         drawText(row, state.items[item], box.x + 2, box.y, Align::Left, layout);
     }
 }
 
 void VhGuiView::drawField(const Gadget& field, const GuiLayout& layout) {
     const Rect box = rectOf(field);
-    if (const Frames* frame = art.sequence(kCommonArt, "TEXTINPUT"); frame && frame->count() > 2) {
+    if (const Frames* frame = art.sequence(commonArt, "TEXTINPUT"); frame && frame->count() > 2) {
         const Sprite &left = frame->at(0), &middle = frame->at(1), &right = frame->at(2);
         left.draw(gpu, layout, box.x, box.y);
         middle.stretch(

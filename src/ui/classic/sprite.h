@@ -19,8 +19,8 @@ struct Sprite {
     explicit operator bool() const { return bool(texture); }
 
     // Draws it at its own size with its top left corner at (x, y).
-    void draw(Gpu& gpu, const GuiLayout& layout, float x, float y, SDL_Color tint = kWhite) const;
-    void stretch(Gpu& gpu, const GuiLayout& layout, const Rect& area, SDL_Color tint = kWhite) const;
+    void draw(Gpu& gpu, const GuiLayout& layout, float x, float y, SDL_Color tint = pureWhite) const;
+    void stretch(Gpu& gpu, const GuiLayout& layout, const Rect& area, SDL_Color tint = pureWhite) const;
     // Draws `part` of the art over `area`.
     void drawPart(Gpu& gpu, const GuiLayout& layout, const SDL_Rect& part, const Rect& area) const;
 };

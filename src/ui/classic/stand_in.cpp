@@ -9,8 +9,8 @@ namespace vh::vhgui {
 Screen standIn(std::string name, std::initializer_list<PlainButton> buttons) {
     constexpr int buttonWidth = 120, buttonHeight = 20;
     Screen screen{std::move(name), {Gadget()}};
-    screen.gadgets.front().width = kGuiWidth;
-    screen.gadgets.front().height = kGuiHeight;
+    screen.gadgets.front().width = guiWidth;
+    screen.gadgets.front().height = guiHeight;
     for (const PlainButton& button : buttons) {
         Gadget gadget;
         gadget.number = static_cast<int>(screen.gadgets.size());

@@ -6,8 +6,8 @@
 namespace vh {
 namespace {
 
-constexpr int kLargestSource = 1024;
-constexpr int kLargestToDoubleAgain = 2048;
+constexpr int largestSource = 1024;
+constexpr int largestToDoubleAgain = 2048;
 
 SDL_Color pixelAt(ByteView pixels, std::size_t index) {
     SDL_Color pixel;
@@ -51,7 +51,7 @@ Texture smoothTexture(Gpu& gpu, ByteView source, int width, int height, int maxS
         art::upscale2x(scale == 1 ? source : ByteView(pixels), width * scale, height * scale, doubled);
         pixels.swap(doubled);
         scale *= 2;
-    } while (scale < maxScale && std::max(width, height) * scale <= kLargestToDoubleAgain);
+    } while (scale < maxScale && std::max(width, height) * scale <= largestToDoubleAgain);
     bleedColours(pixels, width * scale);
     Texture texture = blendingTexture(gpu, pixels, width * scale, height * scale);
     if (texture) SDL_SetTextureScaleMode(texture.get(), SDL_ScaleModeLinear);
@@ -106,7 +106,7 @@ void art::upscale2x(ByteView source, int width, int height, Bytes& out) {
 Texture art::makeTexture(Gpu& gpu, ByteView source, int width, int height, int* outScale, int maxScale) {
     if (outScale) *outScale = 1;
     if (width <= 0 || height <= 0 || source.size() / 4 / width < std::size_t(height)) return {};
-    if (gpu.art.smoothArt && std::max(width, height) <= kLargestSource)
+    if (gpu.art.smoothArt && std::max(width, height) <= largestSource)
         if (Texture smooth = smoothTexture(gpu, source, width, height, maxScale)) {
             if (outScale) *outScale = smooth.width() / width;
             return smooth;

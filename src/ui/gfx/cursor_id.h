@@ -29,6 +29,6 @@ enum class CursorId : std::uint32_t {
     Teleport,
     Pickup
 };
-constexpr std::size_t kCursorCount = 21;
+constexpr std::size_t cursorCount = 21;
 
 }  // namespace vh

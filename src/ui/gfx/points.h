@@ -26,7 +26,7 @@ struct CanvasPoint {
     bool operator==(const CanvasPoint&) const = default;
 };
 
-constexpr float kCanvasWidth = 960, kCanvasHeight = 540;
+constexpr float canvasWidth = 960, canvasHeight = 540;
 
 // A size in whole pixels.
 struct PixelSize {
@@ -59,7 +59,7 @@ struct Rect : SDL_FRect {
     constexpr bool operator==(const Rect& o) const { return x == o.x && y == o.y && w == o.w && h == o.h; }
 };
 
-constexpr SDL_Color kWhite{255, 255, 255, 255};
+constexpr SDL_Color pureWhite{255, 255, 255, 255};
 
 constexpr SDL_Color withAlpha(SDL_Color colour, Uint8 alpha) { return {colour.r, colour.g, colour.b, alpha}; }
 

@@ -16,16 +16,16 @@ namespace {
 struct Known {
     std::string_view name, label, shortLabel;
 };
-constexpr Known kKnown[] = {{"opengl", "OpenGL", "GL"},
-                            {"opengles2", "OpenGL ES 2", "GLES2"},
-                            {"opengles", "OpenGL ES", "GLES"},
-                            {"direct3d", "Direct3D 9", "D3D9"},
-                            {"direct3d11", "Direct3D 11", "D3D11"},
-                            {"direct3d12", "Direct3D 12", "D3D12"},
-                            {"metal", "Metal", "METAL"},
-                            {"software", "Software", "SW"}};
+constexpr Known knownDrivers[] = {{"opengl", "OpenGL", "GL"},
+                                  {"opengles2", "OpenGL ES 2", "GLES2"},
+                                  {"opengles", "OpenGL ES", "GLES"},
+                                  {"direct3d", "Direct3D 9", "D3D9"},
+                                  {"direct3d11", "Direct3D 11", "D3D11"},
+                                  {"direct3d12", "Direct3D 12", "D3D12"},
+                                  {"metal", "Metal", "METAL"},
+                                  {"software", "Software", "SW"}};
 
-constexpr Uint32 kFlags = SDL_RENDERER_PRESENTVSYNC;
+constexpr Uint32 rendererFlags = SDL_RENDERER_PRESENTVSYNC;
 
 bool isOpenGl(std::string_view name) { return lowered(name).starts_with("opengl"); }
 
@@ -92,8 +92,8 @@ Attempt rejected(SDL_Renderer* renderer, std::string reason) {
 Attempt force(SDL_Window* window, const std::string& name) {
     SDL_SetHintWithPriority(SDL_HINT_RENDER_DRIVER, name.c_str(), SDL_HINT_OVERRIDE);
     SDL_SetHint(SDL_HINT_RENDER_BATCHING, "1");
-    SDL_Renderer* const renderer =
-        SDL_CreateRenderer(window, -1, sameName(name, "software") ? Uint32{SDL_RENDERER_SOFTWARE} : kFlags);
+    SDL_Renderer* const renderer = SDL_CreateRenderer(
+        window, -1, sameName(name, "software") ? Uint32{SDL_RENDERER_SOFTWARE} : rendererFlags);
     SDL_ResetHint(SDL_HINT_RENDER_DRIVER);
     SDL_ResetHint(SDL_HINT_RENDER_BATCHING);
     if (!renderer) return {nullptr, creationFailed()};
@@ -156,20 +156,20 @@ SDL_Renderer* create(SDL_Window* window, const std::string& saved) {
         if (!saved.empty()) renderer = trySaved(window, saved);
         if (!renderer && !steered) renderer = tryAutomatic(window);
     }
-    return renderer ? renderer : SDL_CreateRenderer(window, -1, kFlags);
+    return renderer ? renderer : SDL_CreateRenderer(window, -1, rendererFlags);
 }
 
 }  // namespace
 
 std::string label(std::string_view name) {
     if (name.empty() || name == "auto") return "Auto";
-    const Known* const known = std::ranges::find(kKnown, name, &Known::name);
-    return std::string(known == std::end(kKnown) ? name : known->label);
+    const Known* const known = std::ranges::find(knownDrivers, name, &Known::name);
+    return std::string(known == std::end(knownDrivers) ? name : known->label);
 }
 
 std::string shortLabel(std::string_view name) {
-    const Known* const known = std::ranges::find(kKnown, name, &Known::name);
-    return known == std::end(kKnown) ? raised(name) : std::string(known->shortLabel);
+    const Known* const known = std::ranges::find(knownDrivers, name, &Known::name);
+    return known == std::end(knownDrivers) ? raised(name) : std::string(known->shortLabel);
 }
 
 std::vector<std::string> available() {

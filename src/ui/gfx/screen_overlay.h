@@ -20,13 +20,13 @@ class ScreenOverlay {
     ~ScreenOverlay() = default;
 };
 
-constexpr Sint32 kStreamingPanelEvent = 'V' << 24 | 'H' << 16 | 'K' << 8 | 'S';
+constexpr Sint32 streamingPanelEvent = 'V' << 24 | 'H' << 16 | 'K' << 8 | 'S';
 
 // The event that opens the streaming panel, or closes it. Anybody may push it.
 inline SDL_Event streamingPanelRequest() {
     SDL_Event event{};
     event.user.type = SDL_USEREVENT;
-    event.user.code = kStreamingPanelEvent;
+    event.user.code = streamingPanelEvent;
     return event;
 }
 

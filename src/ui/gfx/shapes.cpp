@@ -41,9 +41,9 @@ void outline(Gpu& gpu, const Rect& area, SDL_Color colour, float thickness) {
 
 void drawTexture(Gpu& gpu, SDL_Texture* texture, const Rect& area, SDL_Color tint) {
     if (!texture) return;
-    if (tint != kWhite) setTint(texture, tint);
+    if (tint != pureWhite) setTint(texture, tint);
     SDL_RenderCopyF(gpu.renderer(), texture, nullptr, &area);
-    if (tint != kWhite) setTint(texture, kWhite);
+    if (tint != pureWhite) setTint(texture, pureWhite);
 }
 
 }  // namespace vh

@@ -46,6 +46,6 @@ void fill(Gpu& gpu, const Rect& area, SDL_Color colour);
 void outline(Gpu& gpu, const Rect& area, SDL_Color colour, float thickness = 1);
 
 // Stretches a whole texture over `area`. A null texture draws nothing.
-void drawTexture(Gpu& gpu, SDL_Texture* texture, const Rect& area, SDL_Color tint = kWhite);
+void drawTexture(Gpu& gpu, SDL_Texture* texture, const Rect& area, SDL_Color tint = pureWhite);
 
 }  // namespace vh

@@ -10,9 +10,9 @@
 namespace vh {
 namespace {
 
-constexpr std::uint64_t kLowestCap = 384 * TextureBudget::kMiB;
-constexpr std::uint64_t kHoldOffMs = 3000;
-constexpr std::uint64_t kLongestQuietMs = 480'000;
+constexpr std::uint64_t lowestCap = 384 * TextureBudget::mib;
+constexpr std::uint64_t holdOffMs = 3000;
+constexpr std::uint64_t longestQuietMs = 480'000;
 
 }  // namespace
 
@@ -37,25 +37,24 @@ bool TextureBudget::underStress() {
 
 void TextureBudget::noteFail() {
     const std::uint64_t now = clock.ms();
-    holdUntil = now + kHoldOffMs;
-    const std::uint64_t lower = std::max(kLowestCap, used - used / 8);
-    if (used <= kLowestCap || lower >= current) {
+    holdUntil = now + holdOffMs;
+    const std::uint64_t lower = std::max(lowestCap, used - used / 8);
+    if (used <= lowestCap || lower >= current) {
         if (recoverAt != 0) recoverAt = now + quietMs;
         return;
     }
-    if (failures++ != 0) quietMs = std::min(2 * quietMs, kLongestQuietMs);
+    if (failures++ != 0) quietMs = std::min(2 * quietMs, longestQuietMs);
     current = lower;
     recoverAt = now + quietMs;
-    logLine("gpu: VRAM alloc failed -- tightening texture cap to %" PRIu64 " MiB for now", lower / kMiB);
+    logLine("gpu: VRAM alloc failed -- tightening texture cap to %" PRIu64 " MiB for now", lower / mib);
 }
 
 void TextureBudget::relax() {
     if (recoverAt == 0 || clock.ms() < recoverAt) return;
     recoverAt = 0;
     current = configured;
-    const std::string cap = configured == kUnlimited
-                                ? "lifted (unlimited)"
-                                : "back to " + std::to_string(configured / kMiB) + " MiB";
+    const std::string cap =
+        configured == noLimit ? "lifted (unlimited)" : "back to " + std::to_string(configured / mib) + " MiB";
     logLine("gpu: no VRAM failure for %" PRIu64 "s -- texture cap %s", quietMs / 1000, cap.c_str());
 }
 

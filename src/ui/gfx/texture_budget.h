@@ -13,8 +13,8 @@ class WallClock;
 // time it comes back. Main thread only.
 class TextureBudget {
   public:
-    static constexpr std::uint64_t kMiB = 1 << 20;
-    static constexpr std::uint64_t kUnlimited = UINT64_MAX;
+    static constexpr std::uint64_t mib = 1 << 20;
+    static constexpr std::uint64_t noLimit = UINT64_MAX;
 
     explicit TextureBudget(const WallClock& wallClock) : clock(wallClock) {}
     TextureBudget(const TextureBudget&) = delete;
@@ -48,7 +48,7 @@ class TextureBudget {
 
     const WallClock& clock;
     std::uint64_t used = 0, created = 0, destroyed = 0;
-    std::uint64_t configured = 1280 * kMiB, current = configured;
+    std::uint64_t configured = 1280 * mib, current = configured;
     std::uint64_t holdUntil = 0;
     std::uint64_t recoverAt = 0;  // 0 while the cap is not tightened
     std::uint64_t quietMs = 60'000;

@@ -38,9 +38,9 @@ void Backdrop::draw(const ScreenContext& context, PixelSize window) {
     Gpu& gpu = context.gpu;
     if (std::exchange(smooth, gpu.art.smoothArt) != gpu.art.smoothArt) picture = loadPicture(context);
     const GuiLayout layout = GuiLayout::fitted(window);
-    if (picture) picture.stretch(gpu, layout, {0, 0, kGuiWidth, kGuiHeight});
+    if (picture) picture.stretch(gpu, layout, {0, 0, guiWidth, guiHeight});
     drawLine(gpu, layout, std::string("VERSION ") + version, {174, 409, 295, 0}, 2, {185, 180, 160, 220});
-    drawLine(gpu, layout, renderdriver::pendingNotice(), {0, 6, kGuiWidth, 0}, 1.8F, {245, 195, 95, 240});
+    drawLine(gpu, layout, renderdriver::pendingNotice(), {0, 6, guiWidth, 0}, 1.8F, {245, 195, 95, 240});
 }
 
 }  // namespace vh::menu

@@ -11,38 +11,38 @@ namespace vh::menu {
 
 namespace {
 
-constexpr std::string_view kLevels[] = {"LOW  -  1 UNIT / FACTION / 1S", "MEDIUM  -  EVERY 0.5S",
-                                        "HIGH  -  EVERY 0.25S",          "VERY HIGH  -  EVERY 0.125S",
-                                        "ABSURD  -  EVERY 0.0625S",      "EXTRA ABSURD  -  EVERY 0.03125S"};
-constexpr std::string_view kLongestTitle = "PATHFINDING";
-constexpr float kWidth = 560, kRowHeight = 44, kGap = 10, kOptionStep = kRowHeight + 18, kText = 1.9F;
-constexpr float kHeight = 2 * kOptionStep + std::size(kLevels) * (kRowHeight + kGap) - kGap + kRowHeight;
+constexpr std::string_view levels[] = {"LOW  -  1 UNIT / FACTION / 1S", "MEDIUM  -  EVERY 0.5S",
+                                       "HIGH  -  EVERY 0.25S",          "VERY HIGH  -  EVERY 0.125S",
+                                       "ABSURD  -  EVERY 0.0625S",      "EXTRA ABSURD  -  EVERY 0.03125S"};
+constexpr std::string_view longestTitle = "PATHFINDING";
+constexpr float width = 560, rowHeight = 44, rowGap = 10, optionStep = rowHeight + 18, text = 1.9F;
+constexpr float height = 2 * optionStep + std::size(levels) * (rowHeight + rowGap) - rowGap + rowHeight;
 
 }  // namespace
 
 void BenchmarkPage::draw(Pen& pen) {
     Settings& settings = visit.settings.value;
-    scale = pen.scaleFor(kWidth + 2 * kPanelPad, kHeight + kTitleBlock + 2 * kPanelPad);
-    Rect row = pen.panel("BENCHMARK", kWidth * scale, kHeight * scale, scale);
-    row.h = kRowHeight * scale;
+    scale = pen.scaleFor(width + 2 * panelPad, height + titleBlock + 2 * panelPad);
+    Rect row = pen.panel("BENCHMARK", width * scale, height * scale, scale);
+    row.h = rowHeight * scale;
 
-    drawOptions(pen, row, kLongestTitle,
+    drawOptions(pen, row, longestTitle,
                 {{"RETAIL", net::PathfindingMode::Retail}, {"RIROZO", net::PathfindingMode::Rirozo}},
                 settings.benchmarkPathfinding,
                 [&settings](int value) { settings.benchmarkPathfinding = static_cast<std::uint8_t>(value); });
-    row.y += kOptionStep * scale;
+    row.y += optionStep * scale;
     drawOptions(pen, row, "SPEED", {{"NORMAL", 0}, {"+10", 10}, {"+100", 100}}, settings.benchmarkSpeed,
                 [&settings](int value) { settings.benchmarkSpeed = value; });
-    row.y += kOptionStep * scale;
+    row.y += optionStep * scale;
 
     int level = 0;
-    for (const std::string_view label : kLevels) {
+    for (const std::string_view label : levels) {
         pen.button(row, [this, chosen = ++level] {
             visit.sounds.play("BIGBUTTON");
             visit.choice = {.kind = Choice::Kind::Benchmark, .benchmarkLevel = chosen};
         });
-        pen.label(label, row, uiTextFitPx(label, kText * scale, row.w - 16 * scale, 1));
-        row.y += (kRowHeight + kGap) * scale;
+        pen.label(label, row, uiTextFitPx(label, text * scale, row.w - 16 * scale, 1));
+        row.y += (rowHeight + rowGap) * scale;
     }
     drawBackButton(pen, row.right(), row.y + 2 * scale, scale);
 }
@@ -50,8 +50,8 @@ void BenchmarkPage::draw(Pen& pen) {
 void BenchmarkPage::drawOptions(Pen& pen, const Rect& row, std::string_view title,
                                 std::initializer_list<Option> options, int current,
                                 const std::function<void(int)>& set) {
-    const float size = kText * scale, gap = kGap * scale;
-    const float column = uiTextWidth(kLongestTitle, size) + 16 * scale;
+    const float size = text * scale, gap = rowGap * scale;
+    const float column = uiTextWidth(longestTitle, size) + 16 * scale;
     pen.label(title, {row.x, row.y, uiTextWidth(title, size), row.h}, size, {205, 210, 225, 255});
     Rect box(row.x + column, row.y, (row.w - column + gap) / options.size() - gap, row.h);
     for (const Option& option : options) {

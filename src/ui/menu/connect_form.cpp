@@ -12,8 +12,8 @@ namespace {
 
 using Kind = ServerRow::Kind;
 
-constexpr std::size_t kLongestAccount = 16, kLongestPassword = 128, kLongestAddress = 64;
-constexpr int kLocalRow = 1;
+constexpr std::size_t longestAccount = 16, longestPassword = 128, longestAddress = 64;
+constexpr int localRow = 1;
 
 void appendIfFit(std::string& text, char c, std::string_view signs, std::size_t longest) {
     const bool plain = (lowered(c) >= 'a' && lowered(c) <= 'z') || (c >= '0' && c <= '9');
@@ -63,7 +63,7 @@ void ConnectForm::resume(const Connection& earlier) {
         }
         select(static_cast<int>(found - list.begin()));
     } else {
-        select(kLocalRow);
+        select(localRow);
     }
     focus = account.empty() ? Field::Account : Field::Password;
 }
@@ -71,7 +71,7 @@ void ConnectForm::resume(const Connection& earlier) {
 void ConnectForm::showGames(std::span<const net::LanGame> games) {
     const ServerRow previous = row();
     std::erase_if(list, [](const ServerRow& r) { return r.kind == Kind::Lan; });
-    auto place = list.begin() + kFirstLanRow;
+    auto place = list.begin() + firstLanRow;
     for (const net::LanGame& game : games)
         place =
             list.insert(place, {Kind::Lan, "tcp://" + game.address + ':' + std::to_string(game.port), game}) +
@@ -94,9 +94,9 @@ void ConnectForm::removeSaved(int index) {
 
 void ConnectForm::type(std::string_view text) {
     for (const char& c : text) {
-        if (focus == Field::Address) appendIfFit(address, c, "-.:/[]", kLongestAddress);
-        else if (focus == Field::Account) appendIfFit(account, c, "-._", kLongestAccount);
-        else if (isPrintable(c) && password.size() < kLongestPassword) password.append({&c, 1});
+        if (focus == Field::Address) appendIfFit(address, c, "-.:/[]", longestAddress);
+        else if (focus == Field::Account) appendIfFit(account, c, "-._", longestAccount);
+        else if (isPrintable(c) && password.size() < longestPassword) password.append({&c, 1});
     }
 }
 

@@ -14,7 +14,7 @@ namespace vh::menu {
 // The public server that is always offered. The build names it.
 std::string_view defaultServer();
 
-constexpr int kFirstLanRow = 2;  // The games on the network stand below the default and the local server.
+constexpr int firstLanRow = 2;  // The games on the network stand below the default and the local server.
 
 struct ServerRow {
     // In the order of the list.

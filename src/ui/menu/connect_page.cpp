@@ -18,10 +18,10 @@ using Kind = ServerRow::Kind;
 using Field = ConnectForm::Field;
 using Role = ConnectForm::Role;
 
-constexpr int kRowStep = 40, kMostSavedInView = 6;
-constexpr float kMargin = 30, kTagRoom = 140, kAddressStep = 56, kErrorRoom = 26, kSavedGap = 8;
-constexpr float kRowText = 2.4F, kSmallText = 1.8F, kTagText = 1.6F, kFieldText = 2.8F;
-constexpr SDL_Color kTyped{230, 235, 245, 255}, kChosenEdge{160, 185, 235, 255};
+constexpr int rowStep = 40, mostSavedInView = 6;
+constexpr float margin = 30, tagRoom = 140, addressStep = 56, errorRoom = 26, savedGap = 8;
+constexpr float rowText = 2.4F, smallText = 1.8F, tagText = 1.6F, fieldText = 2.8F;
+constexpr SDL_Color typed{230, 235, 245, 255}, chosenEdge{160, 185, 235, 255};
 
 std::string titleOf(const ServerRow& row) {
     if (row.kind == Kind::Local) return "LOCAL SERVER";
@@ -30,19 +30,19 @@ std::string titleOf(const ServerRow& row) {
 }
 
 void drawRowText(Gpu& gpu, const ServerRow& row, const Rect& box, SDL_Color first, SDL_Color second) {
-    const float room = box.w - kTagRoom, left = box.x + 14;
+    const float room = box.w - tagRoom, left = box.x + 14;
     const std::string& map = row.game.map;
     const float titleRoom =
-        map.empty() ? room : std::max(room - 16 - uiTextWidth(map, kSmallText), 0.55F * room);
-    const std::string title = uiTextFit(titleOf(row), kRowText, titleRoom, true);
-    uiText(gpu, title, left, box.y + 9, kRowText, first);
-    const float used = uiTextWidth(title, kRowText) + 16;
-    uiText(gpu, uiTextFit(map, kSmallText, room - used, true), left + used, box.y + 13, kSmallText, second);
+        map.empty() ? room : std::max(room - 16 - uiTextWidth(map, smallText), 0.55F * room);
+    const std::string title = uiTextFit(titleOf(row), rowText, titleRoom, true);
+    uiText(gpu, title, left, box.y + 9, rowText, first);
+    const float used = uiTextWidth(title, rowText) + 16;
+    uiText(gpu, uiTextFit(map, smallText, room - used, true), left + used, box.y + 13, smallText, second);
 }
 
 void drawTag(Gpu& gpu, const ServerRow& row, const Rect& box) {
     const auto tag = [&](std::string_view text, SDL_Color colour) {
-        uiText(gpu, text, box.right() - 110, box.y + 13, kTagText, colour);
+        uiText(gpu, text, box.right() - 110, box.y + 13, tagText, colour);
     };
     if (row.kind == Kind::Default) tag("DEFAULT", {150, 165, 145, 255});
     if (row.kind == Kind::Local) tag("HOST", {150, 165, 145, 255});
@@ -55,10 +55,10 @@ void drawTag(Gpu& gpu, const ServerRow& row, const Rect& box) {
 
 // Both return the width of what they drew.
 float drawTyped(Gpu& gpu, const Rect& box, std::string_view text) {
-    const std::string shown = uiTextFitStart(text, kFieldText, box.w - 30);
-    const float top = box.y + (box.h - kCapitalHeight * kFieldText) / 2;
-    uiText(gpu, shown, box.x + 12, top, kFieldText, kTyped);
-    return uiTextWidth(shown, kFieldText) + 2;
+    const std::string shown = uiTextFitStart(text, fieldText, box.w - 30);
+    const float top = box.y + (box.h - capitalHeight * fieldText) / 2;
+    uiText(gpu, shown, box.x + 12, top, fieldText, typed);
+    return uiTextWidth(shown, fieldText) + 2;
 }
 
 float drawMasked(Gpu& gpu, const Rect& box, std::size_t length) {
@@ -71,7 +71,7 @@ float drawMasked(Gpu& gpu, const Rect& box, std::size_t length) {
 
 void drawButton(Pen& pen, const Rect& box, std::string_view text, bool enabled, std::function<void()> click) {
     if (enabled) {
-        pen.box(box, {46, 66, 100, 255}, kChosenEdge);
+        pen.box(box, {46, 66, 100, 255}, chosenEdge);
         pen.hots.addClick(box, std::move(click));
     } else {
         pen.box(box, {30, 34, 46, 255}, {110, 120, 150, 255});
@@ -80,9 +80,9 @@ void drawButton(Pen& pen, const Rect& box, std::string_view text, bool enabled, 
 }
 
 void setRows(RowList& list, int count, int inView) {
-    list.rowHeight = kRowStep;
+    list.rowHeight = rowStep;
     list.count = count;
-    list.area.h = static_cast<float>(inView * kRowStep);
+    list.area.h = static_cast<float>(inView * rowStep);
     list.scrollBy(0);
 }
 
@@ -129,35 +129,35 @@ void ConnectPage::forget(int index) {
     form.removeSaved(index);
 }
 
-int ConnectPage::firstSaved() const { return kFirstLanRow + games.count + 1; }
+int ConnectPage::firstSaved() const { return firstLanRow + games.count + 1; }
 
 float ConnectPage::fixedHeight() const {
     constexpr float title = 78, credentials = 82, buttons = 64;
-    return title + (form.error.empty() ? 0 : kErrorRoom) + 3 * kRowStep +
-           (form.row().kind == Kind::New ? kAddressStep : 0) + credentials + buttons;
+    return title + (form.error.empty() ? 0 : errorRoom) + 3 * rowStep +
+           (form.row().kind == Kind::New ? addressStep : 0) + credentials + buttons;
 }
 
 float ConnectPage::fitLists(int windowHeight) {
     const int heard = form.count(Kind::Lan), kept = form.count(Kind::Saved);
-    const float fixed = fixedHeight() + (kept > 0 ? kSavedGap : 0);
-    const int room = static_cast<int>(windowHeight - fixed) / kRowStep;
-    const int savedInView = std::min({kept, kMostSavedInView, std::max({1, room / 2, room - heard})});
+    const float fixed = fixedHeight() + (kept > 0 ? savedGap : 0);
+    const int room = static_cast<int>(windowHeight - fixed) / rowStep;
+    const int savedInView = std::min({kept, mostSavedInView, std::max({1, room / 2, room - heard})});
     setRows(saved, kept, savedInView);
     setRows(games, heard, std::min(heard, std::max(1, room - savedInView)));
     if (std::exchange(revealed, form.selected()) != form.selected()) {
-        if (form.row().kind == Kind::Lan) games.select(form.selected() - kFirstLanRow);
+        if (form.row().kind == Kind::Lan) games.select(form.selected() - firstLanRow);
         if (form.row().kind == Kind::Saved) saved.select(form.selected() - firstSaved());
     }
     return fixed + games.area.h + saved.area.h;
 }
 
 float ConnectPage::panelWidth(PixelSize window) const {
-    float content = form.row().kind == Kind::New ? uiTextWidth(form.address, kFieldText) + 30 : 0;
+    float content = form.row().kind == Kind::New ? uiTextWidth(form.address, fieldText) + 30 : 0;
     for (const ServerRow& row : form.rows())
-        content = std::max(content, uiTextWidth(titleOf(row), kRowText) + 16 +
-                                        uiTextWidth(row.game.map, kSmallText) + kTagRoom);
+        content = std::max(content, uiTextWidth(titleOf(row), rowText) + 16 +
+                                        uiTextWidth(row.game.map, smallText) + tagRoom);
     const float backdrop = std::min<float>(window.w, window.h * 4 / 3.0F);
-    return std::min(window.w - 40.0F, std::max(900.0F, std::min(backdrop, content + 2 * kMargin)));
+    return std::min(window.w - 40.0F, std::max(900.0F, std::min(backdrop, content + 2 * margin)));
 }
 
 void ConnectPage::draw(Pen& pen) {
@@ -170,10 +170,10 @@ void ConnectPage::draw(Pen& pen) {
 void ConnectPage::drawPanel(Pen& pen) {
     const Rect panel = pen.dimAround(panelWidth(pen.window), fitLists(pen.window.h), 160);
     pen.box(panel, {28, 30, 40, 245}, {150, 150, 175, 255});
-    Rect line(panel.x + kMargin, panel.y + 50, panel.w - 2 * kMargin, 0);
+    Rect line(panel.x + margin, panel.y + 50, panel.w - 2 * margin, 0);
     uiText(pen.gpu, "CONNECT TO SERVER", line.x, panel.y + 24, 3, {210, 205, 160, 255});
     drawError(pen, line);
-    line.y += 16 + (form.error.empty() ? 0 : kErrorRoom);
+    line.y += 16 + (form.error.empty() ? 0 : errorRoom);
     drawServers(pen, line);
     drawSaved(pen, line);
     drawCredentials(pen, line);
@@ -181,36 +181,36 @@ void ConnectPage::drawPanel(Pen& pen) {
 }
 
 void ConnectPage::drawError(Pen& pen, const Rect& line) const {
-    std::vector<std::string> lines = uiTextWrap(form.error, kSmallText, line.w);
+    std::vector<std::string> lines = uiTextWrap(form.error, smallText, line.w);
     if (lines.size() > 2) {
-        lines[1] = uiTextFit(lines[1] + ' ' + lines[2], kSmallText, line.w, true);
+        lines[1] = uiTextFit(lines[1] + ' ' + lines[2], smallText, line.w, true);
         lines.resize(2);
     }
-    const float step = std::max(14.0F, kCapitalHeight * kSmallText + uiTextDescent(kSmallText) + 1);
+    const float step = std::max(14.0F, capitalHeight * smallText + uiTextDescent(smallText) + 1);
     for (std::size_t i = 0; i < lines.size(); ++i)
-        uiText(pen.gpu, lines[i], line.x, line.y + step * i, kSmallText, {235, 120, 110, 255});
+        uiText(pen.gpu, lines[i], line.x, line.y + step * i, smallText, {235, 120, 110, 255});
 }
 
 void ConnectPage::drawServers(Pen& pen, Rect& line) {
-    for (int index = 0; index < kFirstLanRow; ++index) drawRow(pen, line, index);
+    for (int index = 0; index < firstLanRow; ++index) drawRow(pen, line, index);
     games.area = {line.x, line.y, line.w, games.area.h};
-    for (int game = games.top; game < games.endInView(); ++game) drawRow(pen, line, kFirstLanRow + game);
+    for (int game = games.top; game < games.endInView(); ++game) drawRow(pen, line, firstLanRow + game);
     drawRow(pen, line, firstSaved() - 1);
     if (form.row().kind != Kind::New) return;
     drawField(pen, {line.x, line.y, line.w, 46}, Field::Address);
-    line.y += kAddressStep;
+    line.y += addressStep;
 }
 
 void ConnectPage::drawSaved(Pen& pen, Rect& line) {
     if (saved.count == 0) return;
-    saved.area = {line.x, line.y + kSavedGap, line.w, saved.area.h};
+    saved.area = {line.x, line.y + savedGap, line.w, saved.area.h};
     line.y = saved.area.bottom();
     Rect rows = saved.area;
     if (saved.scrolls()) {
         const Rect track(rows.right() - 10, rows.y, 10, rows.h - 6);
         const float height = std::max(20.0F, track.h * saved.rowsInView() / saved.count);
         const float offset = saved.top * (track.h - height) / (saved.count - saved.rowsInView());
-        fill(pen.gpu, track, kWell);
+        fill(pen.gpu, track, well);
         fill(pen.gpu, {track.x, track.y + offset, track.w, height}, {110, 125, 165, 255});
         rows.w -= 16;
     }
@@ -222,28 +222,28 @@ void ConnectPage::drawRow(Pen& pen, Rect& line, int index) {
     const ServerRow& row = form.rows()[index];
     const Rect box(line.x, line.y, line.w, 34);
     if (index == form.selected()) {
-        pen.box(box, {52, 66, 96, 255}, kChosenEdge);
+        pen.box(box, {52, 66, 96, 255}, chosenEdge);
         drawRowText(pen.gpu, row, box, {235, 240, 250, 255}, {200, 210, 228, 255});
     } else {
-        pen.box(box, kWell, kEdge);
+        pen.box(box, well, edgeColour);
         drawRowText(pen.gpu, row, box, {175, 180, 195, 255}, {145, 152, 170, 255});
     }
     drawTag(pen.gpu, row, box);
     if (row.kind == Kind::Saved) {
         const Rect button(box.right() - 104, box.y + 5, 96, 24);
         pen.box(button, {70, 34, 38, 255}, {190, 120, 125, 255});
-        pen.label("DELETE", button, kTagText, {240, 215, 215, 255});
+        pen.label("DELETE", button, tagText, {240, 215, 215, 255});
         pen.hots.addClick(button, [this, index] { forget(index); });
     }
     pen.hots.addClick(box, [this, index] { form.select(index); });
-    line.y += kRowStep;
+    line.y += rowStep;
 }
 
 void ConnectPage::drawCredentials(Pen& pen, Rect& line) {
     const bool signsIn = form.row().needsAccount();
     const float width = (line.w - 20) / 2, top = line.y + 10;
     const auto entry = [&](float left, std::string_view label, Field field) {
-        uiText(pen.gpu, label, left, top, kSmallText, {170, 178, 195, 255});
+        uiText(pen.gpu, label, left, top, smallText, {170, 178, 195, 255});
         drawField(pen, {left, top + 18, width, 42}, field);
     };
     entry(line.x, signsIn ? "ACCOUNT NAME" : "PLAYER NAME", Field::Account);
@@ -252,19 +252,19 @@ void ConnectPage::drawCredentials(Pen& pen, Rect& line) {
                              : form.row().kind == Kind::Local
                                  ? "STARTS A SERVER HERE: PLAYERS ON YOUR NETWORK CAN JOIN"
                                  : "A GAME ON YOUR NETWORK: NO ACCOUNT NEEDED";
-    uiText(pen.gpu, hint, line.x, top + 68, kTagText, {140, 152, 138, 255});
+    uiText(pen.gpu, hint, line.x, top + 68, tagText, {140, 152, 138, 255});
     line.y = top + 92;
 }
 
 void ConnectPage::drawField(Pen& pen, const Rect& box, Field field) {
     constexpr std::uint64_t blinkMs = 500;
     const bool focused = form.focus == field;
-    pen.box(box, kWell, focused ? SDL_Color{150, 175, 225, 255} : kEdge);
+    pen.box(box, well, focused ? SDL_Color{150, 175, 225, 255} : edgeColour);
     const float width = field == Field::Password
                             ? drawMasked(pen.gpu, box, form.password.size())
                             : drawTyped(pen.gpu, box, field == Field::Address ? form.address : form.account);
     if (focused && visit.clock.ms() / blinkMs % 2 == 0)
-        fill(pen.gpu, {box.x + 12 + width, box.y + (box.h - 22) / 2, 3, 22}, kTyped);
+        fill(pen.gpu, {box.x + 12 + width, box.y + (box.h - 22) / 2, 3, 22}, typed);
     pen.hots.addClick(box, [this, field] { form.focus = field; });
 }
 

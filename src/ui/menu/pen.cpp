@@ -35,9 +35,9 @@ Rect Pen::dimAround(float width, float height, Uint8 alpha) {
 }
 
 Rect Pen::panel(std::string_view title, float width, float height, float scale) {
-    const float pad = kPanelPad * scale, block = kTitleBlock * scale, size = 3.2F * scale;
+    const float pad = panelPad * scale, block = titleBlock * scale, size = 3.2F * scale;
     const Rect whole = dimAround(width + 2 * pad, height + 2 * pad + block, 150);
-    box(whole, {26, 28, 36, 240}, kPanelEdge);
+    box(whole, {26, 28, 36, 240}, panelEdge);
     uiTextShadow(gpu, title, whole.x + (whole.w - uiTextWidth(title, size)) / 2, whole.y + pad, size,
                  {235, 225, 180, 255});
     return {whole.x + pad, whole.y + pad + block, width, height};
@@ -59,7 +59,7 @@ void Pen::notice(std::string_view text) {
         uiText(gpu, line, whole.x + margin, top, size, {235, 120, 110, 255});
         top += step;
     }
-    uiTextShadow(gpu, "CLICK TO CONTINUE", whole.x + margin, top + 8, 1.6F, kFaint);
+    uiTextShadow(gpu, "CLICK TO CONTINUE", whole.x + margin, top + 8, 1.6F, faint);
 }
 
 void Pen::box(const Rect& area, SDL_Color inside, SDL_Color edge) {
@@ -68,8 +68,8 @@ void Pen::box(const Rect& area, SDL_Color inside, SDL_Color edge) {
 }
 
 void Pen::button(const Rect& area, std::function<void()> click) {
-    if (area.touches(pointer)) box(area, {90, 110, 150, 255}, kLitEdge);
-    else box(area, {60, 66, 86, 255}, kEdge);
+    if (area.touches(pointer)) box(area, {90, 110, 150, 255}, litEdge);
+    else box(area, {60, 66, 86, 255}, edgeColour);
     hots.addClick(area, std::move(click));
 }
 

@@ -11,11 +11,11 @@ class Gpu;
 
 namespace vh::menu {
 
-constexpr SDL_Color kWell{16, 18, 26, 255}, kEdge{90, 100, 130, 255}, kLitEdge{180, 200, 240, 255};
-constexpr SDL_Color kPanelEdge{120, 130, 160, 255}, kLabel{228, 232, 242, 255}, kFaint{150, 155, 175, 255};
+constexpr SDL_Color well{16, 18, 26, 255}, edgeColour{90, 100, 130, 255}, litEdge{180, 200, 240, 255};
+constexpr SDL_Color panelEdge{120, 130, 160, 255}, labelColour{228, 232, 242, 255}, faint{150, 155, 175, 255};
 
 // The measures of a titled panel at scale 1.
-constexpr float kPanelPad = 34, kTitleBlock = 44.4F;
+constexpr float panelPad = 34, titleBlock = 44.4F;
 
 // Draws one frame of a page in window pixels, and notes what can be clicked in it.
 struct Pen {
@@ -38,7 +38,7 @@ struct Pen {
     void box(const Rect& area, SDL_Color inside, SDL_Color edge);
     // Draws a button without a label. It lights up under the pointer.
     void button(const Rect& area, std::function<void()> click);
-    void label(std::string_view text, const Rect& area, float size, SDL_Color colour = kLabel);
+    void label(std::string_view text, const Rect& area, float size, SDL_Color colour = labelColour);
 };
 
 }  // namespace vh::menu

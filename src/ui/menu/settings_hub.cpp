@@ -8,10 +8,10 @@ namespace vh::menu {
 
 void SettingsHub::draw(Pen& pen) {
     constexpr float rowWidth = 320, gap = 16, footer = 44, margin = 24;
-    const float s = pen.scaleFor(rowWidth + 2 * kPanelPad, 560);
+    const float s = pen.scaleFor(rowWidth + 2 * panelPad, 560);
     const auto count = static_cast<float>(items.size());
     const float gaps = (count - 1) * gap;
-    const float room = pen.window.h - (2 * kPanelPad + kTitleBlock + footer + margin + gaps) * s;
+    const float room = pen.window.h - (2 * panelPad + titleBlock + footer + margin + gaps) * s;
     const float height = std::clamp(room / count, 30 * s, 54 * s);
     const Rect body = pen.panel("SETTINGS", rowWidth * s, count * height + (gaps + footer) * s, s);
 

@@ -7,17 +7,17 @@
 namespace vh::options {
 namespace {
 
-constexpr int kFullVolume = 256;
-constexpr int kRetailVoices = 8, kDefaultVoices = 32, kMostVoices = 256;
-constexpr int kTitleTrack = 15;
+constexpr int fullVolume = 256;
+constexpr int retailVoices = 8, defaultVoices = 32, mostVoices = 256;
+constexpr int titleTrack = 15;
 
-std::string volumeText(float value) { return factorAsPercent(value / kFullVolume); }
+std::string volumeText(float value) { return factorAsPercent(value / fullVolume); }
 
 std::string voicesText(float value) {
     const int voices = rounded(value);
-    return plainNumber(value) + (voices == kRetailVoices    ? " (RETAIL)"
-                                 : voices == kDefaultVoices ? " (DEFAULT)"
-                                                            : "");
+    return plainNumber(value) + (voices == retailVoices    ? " (RETAIL)"
+                                 : voices == defaultVoices ? " (DEFAULT)"
+                                                           : "");
 }
 
 std::string shotRateText(float value) {
@@ -53,10 +53,10 @@ void addAudioRows(Rows& rows, Settings& s, const DeviceLists& devices, int chann
                   std::function<void()> deviceChosen) {
     rows.heading("SOUND");
     addDevice(rows, s, devices, std::move(deviceChosen));
-    rows.slider("MASTER VOLUME", s.masterVol, 0, kFullVolume, volumeText);
-    rows.slider("MUSIC VOLUME", s.bgmVol, 0, kFullVolume, volumeText);
-    rows.slider("SOUND EFFECTS", s.sfxVol, 0, kFullVolume, volumeText);
-    rows.slider("SOUND VOICES", s.soundVoices, kRetailVoices, kMostVoices, voicesText)
+    rows.slider("MASTER VOLUME", s.masterVol, 0, fullVolume, volumeText);
+    rows.slider("MUSIC VOLUME", s.bgmVol, 0, fullVolume, volumeText);
+    rows.slider("SOUND EFFECTS", s.sfxVol, 0, fullVolume, volumeText);
+    rows.slider("SOUND VOICES", s.soundVoices, retailVoices, mostVoices, voicesText)
         .withHelp({"HOW MANY SOUND EFFECTS CAN PLAY AT ONCE. WHEN ALL ARE BUSY, A NEW SOUND REPLACES A LESS "
                    "IMPORTANT ONE OR IS NOT HEARD.",
                    "THE ORIGINAL GAME PLAYED 8 AT ONCE. MORE LETS EVERY SOUND OF A BIG FIGHT BE HEARD."});
@@ -69,10 +69,10 @@ void addAudioRows(Rows& rows, Settings& s, const DeviceLists& devices, int chann
              "AS THEY ARE.",
              "SOME SOUNDS WERE RECORDED MUCH QUIETER THAN THE REST AND GET LOST IN A FIGHT.",
              "OFF PLAYS EVERY SOUND AT ITS ORIGINAL LEVEL, AS THE ORIGINAL GAME DID."});
-    rows.choice("UNIT SPEECH", s.unitSpeech, {"Off", "Medium", "Full"}, Settings::kSpeechStep)
+    rows.choice("UNIT SPEECH", s.unitSpeech, {"Off", "Medium", "Full"}, Settings::speechStep)
         .withHelp({"WHICH UNIT REPLIES AND WARNINGS ARE SPOKEN, AS IN THE ORIGINAL GAME'S SPEECH OPTION.",
                    "MEDIUM DROPS THE LESS IMPORTANT ONES; UNDER ATTACK IS SPOKEN AT MEDIUM AND FULL."});
-    for (int i = 0; i < std::min(channels, audio::kMaxChannels); ++i)
+    for (int i = 0; i < std::min(channels, audio::maxChannels); ++i)
         rows.slider(std::string("SPEAKER ") + speakerName(channels, i), s.chanGain[i], 0, 1, factorAsPercent);
 }
 
@@ -83,7 +83,7 @@ void addMusicRows(Rows& rows, const std::vector<music::SideTracks>& groups) {
             Lines help;
             help.push_back("PLAYS IN PLACE OF ORIGINAL TRACK " + std::to_string(track));
             help.back() += " IN GAMES. CHOOSE A WAV, MP3, FLAC OR OGG FILE, OR CLEAR TO PLAY THE ORIGINAL.";
-            if (track == kTitleTrack)
+            if (track == titleTrack)
                 help.emplace_back("THE TITLE SCREEN AND THE LOBBY KEEP PLAYING THE ORIGINAL OF THIS TRACK.");
             rows.add(Control::Kind::MusicTrack, group.name + " TRACK " + std::to_string(++place))
                 .withHelp(std::move(help))

@@ -19,7 +19,7 @@ using namespace look;
 Rect changeButton(const Control& row) { return row.boxOf(96); }
 
 std::string withPath(const std::string& words, const std::string& path, float width) {
-    return words + fitPath(path, kNoteSize, width - uiTextWidth(words, kNoteSize));
+    return words + fitPath(path, noteSize, width - uiTextWidth(words, noteSize));
 }
 
 }  // namespace
@@ -90,24 +90,24 @@ std::string FolderChoice::statusText(float width) const {
 
 SDL_Color FolderChoice::statusColour() const {
     if (locked()) return {150, 155, 170, 255};
-    if (!failure.empty()) return kError;
-    return task || awaitsRestart() ? kWarning : kQuiet;
+    if (!failure.empty()) return errorColour;
+    return task || awaitsRestart() ? warning : quiet;
 }
 
 void FolderChoice::draw(Gpu& gpu, const Control& row) const {
-    constexpr BoxColours lockedField{{30, 33, 42, 255}, kDimEdge, {120, 126, 140, 255}};
+    constexpr BoxColours lockedField{{30, 33, 42, 255}, dimEdge, {120, 126, 140, 255}};
     const Rect &area = row.rect, button = changeButton(row);
     const float width = std::max(row.boxWidth - button.w - 8, 60.0F);
     const Rect box(button.x - 8 - width, button.y, width, button.h);
-    const BoxColours& colours = locked() ? lockedField : kFileField;
+    const BoxColours& colours = locked() ? lockedField : fileField;
     drawBox(gpu, box, colours);
-    textInLine(gpu, fitPath(shown.current, kValueSize, box.w - 12), box.x + 6, box, kValueSize, colours.text);
-    drawButton(gpu, button, "CHANGE", kLabelSize, locked() || task ? kDisabled : kField);
-    const FittedText status = uiTextFitted(statusText(area.w), kNoteSize, area.w);
+    textInLine(gpu, fitPath(shown.current, valueSize, box.w - 12), box.x + 6, box, valueSize, colours.text);
+    drawButton(gpu, button, "CHANGE", labelSize, locked() || task ? disabled : field);
+    const FittedText status = uiTextFitted(statusText(area.w), noteSize, area.w);
     uiText(gpu, status.text, area.x, area.y + 38, status.size, statusColour());
     if (!store.path().empty())
         uiText(gpu, withPath("SETTINGS AND REPLAYS: ", utf8(store.replayDir() / ""), area.w), area.x,
-               area.y + 56, kNoteSize, kQuiet);
+               area.y + 56, noteSize, quiet);
 }
 
 }  // namespace vh::options

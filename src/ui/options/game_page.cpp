@@ -10,11 +10,11 @@ namespace {
 using platform::Ccd;
 using std::to_string;
 
-constexpr int kMostThreads = 64;
-constexpr int kAutomaticCcd = -1;
-constexpr const char* kFromNextGame =
+constexpr int mostThreads = 64;
+constexpr int automaticCcd = -1;
+constexpr const char* fromNextGame =
     "IT NEVER CHANGES A GAME'S OUTCOME. APPLIES FROM THE NEXT GAME YOU OPEN.";
-constexpr const char* kCannotPin = "OFF: MACOS DOES NOT LET A GAME PIN THREADS.";
+constexpr const char* cannotPin = "OFF: MACOS DOES NOT LET A GAME PIN THREADS.";
 
 std::string counted(int count, const char* thing) {
     return to_string(count) + " " + thing + (count == 1 ? "" : "S");
@@ -49,7 +49,7 @@ struct Machine {
     std::vector<Ccd> groups;
 
     int total() const { return fast + efficient + hyper; }
-    int sliderEnd() const { return 2 * std::clamp(total(), 1, kMostThreads); }
+    int sliderEnd() const { return 2 * std::clamp(total(), 1, mostThreads); }
     int autoThreads() const { return std::clamp(fast, 1, sliderEnd()); }
     bool multiCcd() const { return groups.size() >= 2 && canPin; }
     bool pinsToCcds() const { return multiCcd() && settings.ccdPin; }
@@ -70,7 +70,7 @@ struct Machine {
                 "BLUE REACHES THE " + core + "S" + (efficient ? ", GREEN THE EFFICIENCY CORES" : "") +
                     (hyper ? ", YELLOW THE HYPERTHREADS" : "") +
                     ". RED IS MORE THREADS THAN THIS COMPUTER HAS.",
-                kFromNextGame};
+                fromNextGame};
     }
 
     Lines threadsInfo() const {
@@ -89,7 +89,7 @@ struct Machine {
                 to_string((threads + 1) / 2) + "), HALF TO ITS LOCAL SERVER (" +
                 to_string(std::max(1, threads / 2)) + ").",
             "A GAME ON SOMEONE ELSE'S SERVER: THE GAME USES ALL OF THEM (" +
-                to_string(std::min(threads, kMostThreads)) + ")."};
+                to_string(std::min(threads, mostThreads)) + ")."};
     }
 
     std::string pinInfo() const {
@@ -103,14 +103,14 @@ struct Machine {
     }
 
     Lines ccdHelp() const {
-        if (!canPin) return {kCannotPin};
+        if (!canPin) return {cannotPin};
         if (!multiCcd()) return {"OFF: ALL OF THIS CPU'S CORES SHARE ONE L3 CACHE (ONE CCD)."};
         return {
             "KEEPS EVERY THREAD OF THE GAME ON ONE CCD AND EVERY THREAD OF ITS LOCAL SERVER ON ONE (THE SAME "
             "ONE IF YOU LIKE).",
             "WHILE ON, IT REPLACES SIMULATION THREADS AND PIN SIMULATION THREADS: EACH SIMULATION GETS A "
             "THREAD FOR EACH CORE OF ITS CCD, HALF EACH WHEN THEY SHARE ONE.",
-            kFromNextGame};
+            fromNextGame};
     }
 
     const char* whyNoCcds() const {
@@ -152,19 +152,19 @@ void addThreadRows(Rows& rows, Settings& s, const SharedMachine& machine) {
     pin.withHelp(
         machine->canPin
             ? Lines{"KEEPS EACH SIMULATION THREAD ON A CPU CORE OF ITS OWN. OFF LETS THE SYSTEM MOVE THEM.",
-                    kFromNextGame}
-            : Lines{kCannotPin});
+                    fromNextGame}
+            : Lines{cannotPin});
     rows.info([machine] { return Lines{machine->pinInfo()}; });
 }
 
 void addGroupRows(Rows& rows, const SharedMachine& machine, const char* label, int& field,
                   int (Machine::*groupInUse)() const, const char* help) {
     const auto inUse = [machine, groupInUse] { return std::invoke(groupInUse, *machine); };
-    Control& row = rows.slider(label, field, kAutomaticCcd, machine->groups.size() - 1, [inUse](float index) {
-        return rounded(index) == kAutomaticCcd ? "AUTO (CCD " + to_string(inUse() + 1) + ")"
-                                               : "CCD " + plainNumber(index + 1);
+    Control& row = rows.slider(label, field, automaticCcd, machine->groups.size() - 1, [inUse](float index) {
+        return rounded(index) == automaticCcd ? "AUTO (CCD " + to_string(inUse() + 1) + ")"
+                                              : "CCD " + plainNumber(index + 1);
     });
-    row.get = [&field, machine] { return machine->isGroup(field) ? field : kAutomaticCcd; };
+    row.get = [&field, machine] { return machine->isGroup(field) ? field : automaticCcd; };
     row.onlyWhile(machine->settings.ccdPin).withHelp({help});
     rows.info([machine, inUse] { return machine->groupInfo(inUse()); });
 }

@@ -9,15 +9,15 @@
 namespace vh::options {
 namespace {
 
-constexpr int kLowestCap = 30, kHighestCap = 240;
-constexpr int kNoCap = 250;  // the slider's last stretch means no limit
+constexpr int lowestCap = 30, highestCap = 240;
+constexpr int noCap = 250;  // the slider's last stretch means no limit
 
 void addFrameCap(Rows& rows, Settings& s) {
-    Control& row = rows.slider("MAX FPS", s.maxFps, kLowestCap, kNoCap, [](float value) {
-        return rounded(value) > kHighestCap ? "UNLIMITED" : plainNumber(value);
+    Control& row = rows.slider("MAX FPS", s.maxFps, lowestCap, noCap, [](float value) {
+        return rounded(value) > highestCap ? "UNLIMITED" : plainNumber(value);
     });
-    row.get = [&s] { return s.maxFps > 0 ? s.maxFps : kNoCap; };
-    row.set = [&s](float value) { s.maxFps = rounded(value) > kHighestCap ? 0 : rounded(value); };
+    row.get = [&s] { return s.maxFps > 0 ? s.maxFps : noCap; };
+    row.set = [&s](float value) { s.maxFps = rounded(value) > highestCap ? 0 : rounded(value); };
     row.enabled = [&s] { return !s.vsync; };
 }
 
@@ -57,11 +57,11 @@ void addExplainedChoice(Rows& rows, const char* label, int& field, Lines entries
 Lines memoryLimitLabels() {
     constexpr int gibibyte = 1024;
     Lines labels;
-    for (const int limit : Settings::kGpuMemoryLimits) {
+    for (const int limit : Settings::gpuMemoryLimits) {
         char text[32];
         const bool large = limit >= gibibyte;
         std::snprintf(text, sizeof text, "%g %s%s", large ? double(limit) / gibibyte : limit,
-                      large ? "GB" : "MB", limit == Settings::kDefaultGpuMemory ? " (default)" : "");
+                      large ? "GB" : "MB", limit == Settings::defaultGpuMemory ? " (default)" : "");
         labels.push_back(text);
     }
     labels.push_back("Unlimited");
@@ -75,16 +75,16 @@ bool isLowered(TextureBudget& budget) {
 
 std::string memoryInUse(TextureBudget& budget) {
     const auto megabytes = [](std::uint64_t bytes) {
-        return std::to_string(bytes / TextureBudget::kMiB) + " MB";
+        return std::to_string(bytes / TextureBudget::mib) + " MB";
     };
     const char* const remark = isLowered(budget) ? " (LOWERED AFTER A GPU ERROR)." : ".";
     const std::string used = "IN USE NOW: " + megabytes(budget.bytes());
-    return budget.cap() == TextureBudget::kUnlimited ? used + "."
-                                                     : used + " OF " + megabytes(budget.cap()) + remark;
+    return budget.cap() == TextureBudget::noLimit ? used + "."
+                                                  : used + " OF " + megabytes(budget.cap()) + remark;
 }
 
 void addMemoryLimit(Rows& rows, Settings& s, TextureBudget& budget) {
-    static constexpr const auto& limits = Settings::kGpuMemoryLimits;
+    static constexpr const auto& limits = Settings::gpuMemoryLimits;
     Control& row = rows.add(Control::Kind::Choice, "GPU MEMORY LIMIT");
     row.choices = memoryLimitLabels;
     // "Unlimited" is the entry behind the last limit.
@@ -92,7 +92,7 @@ void addMemoryLimit(Rows& rows, Settings& s, TextureBudget& budget) {
         return std::ranges::find(limits, snapGpuMemoryLimit(s.gpuMemoryLimit)) - limits.begin();
     };
     row.set = [&s](float index) {
-        s.gpuMemoryLimit = index < limits.size() ? limits[rounded(index)] : Settings::kUnlimitedGpuMemory;
+        s.gpuMemoryLimit = index < limits.size() ? limits[rounded(index)] : Settings::unlimitedGpuMemory;
     };
     row.note = [&budget] { return isLowered(budget) ? "LOWERED FOR NOW" : ""; };
     row.help = [&budget] {

@@ -10,14 +10,14 @@ namespace {
 
 using namespace look;
 
-constexpr float kActionHeight = 34, kHintHeight = 22;
-constexpr BoxColours kWaiting{{90, 80, 40, 255}, {220, 200, 90, 255}, {245, 225, 150, 255}};
-constexpr BoxColours kBound{{44, 52, 66, 255}, kPanelEdge, {175, 205, 235, 255}};
-constexpr BoxColours kUnbound{{60, 40, 44, 255}, kPanelEdge, {225, 150, 155, 255}};
+constexpr float actionHeight = 34, hintHeight = 22;
+constexpr BoxColours waitingColours{{90, 80, 40, 255}, {220, 200, 90, 255}, {245, 225, 150, 255}};
+constexpr BoxColours bound{{44, 52, 66, 255}, panelEdgeColour, {175, 205, 235, 255}};
+constexpr BoxColours unbound{{60, 40, 44, 255}, panelEdgeColour, {225, 150, 155, 255}};
 
 const HotkeyDef& defOf(Act act) { return *std::ranges::find(hotkeyDefs(), act, &HotkeyDef::act); }
 float heightOf(const HotkeysScreen::Row& row) {
-    return row.act == Act::None ? options::kHeadingHeight : kActionHeight;
+    return row.act == Act::None ? options::headingHeight : actionHeight;
 }
 Rect defaultButtonOf(const Rect& row) { return {row.right() - 96, row.y + 4, 96, 24}; }
 bool isModifier(SDL_Keycode key) { return key >= SDLK_LCTRL && key <= SDLK_RGUI; }
@@ -37,7 +37,7 @@ void HotkeysScreen::place(PixelSize window) {
     const Space space = Space::of(window);
     float total = 0, offset = 0;
     for (const Row& row : list) total += heightOf(row);
-    panel.place(space, std::min(0.8F * space.w, 760.0F), total, kHintHeight);
+    panel.place(space, std::min(0.8F * space.w, 760.0F), total, hintHeight);
     for (Row& row : list) {
         row.rect = panel.rowAt(offset, heightOf(row));
         offset += row.rect.h;
@@ -71,20 +71,20 @@ void HotkeysScreen::drawAction(const Row& row) {
     const bool waiting = row.act == captured;
     const std::string text = waiting ? "PRESS A KEY" : chordName(chord);
     const Rect reset = defaultButtonOf(row.rect);
-    const float width = std::max(uiTextWidth(text, kLabelSize) + 20, 120.0F);
+    const float width = std::max(uiTextWidth(text, labelSize) + 20, 120.0F);
     const Rect box(reset.x - 10 - width, reset.y, width, reset.h);
-    const FittedText label = uiTextFitted(row.text, kLabelSize, box.x - row.rect.x - 8);
-    textInLine(gpu, label.text, row.rect.x, row.rect, label.size, kLabel);
-    drawButton(gpu, box, text, kLabelSize, waiting ? kWaiting : chord.key != 0 ? kBound : kUnbound);
-    drawButton(gpu, reset, "DEFAULT", kValueSize, rowAtDefault(row.act) ? kDisabled : kButton);
+    const FittedText label = uiTextFitted(row.text, labelSize, box.x - row.rect.x - 8);
+    textInLine(gpu, label.text, row.rect.x, row.rect, label.size, rowLabel);
+    drawButton(gpu, box, text, labelSize, waiting ? waitingColours : chord.key != 0 ? bound : unbound);
+    drawButton(gpu, reset, "DEFAULT", valueSize, rowAtDefault(row.act) ? disabled : buttonColours);
 }
 
 void HotkeysScreen::drawHint() {
     const std::string text =
         refusal.empty() ? "CLICK TO REBIND   RIGHT-CLICK TO CLEAR   DEFAULT PUTS ONE KEY BACK" : refusal;
-    const Rect line(panel.list.x, panel.list.bottom(), panel.list.w, kHintHeight);
+    const Rect line(panel.list.x, panel.list.bottom(), panel.list.w, hintHeight);
     uiTextCentred(gpu, text, line, uiTextFitPx(text, 1.5F, line.w - 20, 0.5F),
-                  refusal.empty() ? kQuiet : SDL_Color{235, 190, 110, 255});
+                  refusal.empty() ? quiet : SDL_Color{235, 190, 110, 255});
 }
 
 bool HotkeysScreen::input(const SDL_Event& event, PixelSize window) {
@@ -97,7 +97,7 @@ bool HotkeysScreen::input(const SDL_Event& event, PixelSize window) {
         if (captured == Act::None) return isKey(event, SDLK_ESCAPE);
         captureKey(event.key.keysym);
     } else if (event.type == SDL_MOUSEWHEEL) {
-        panel.scroll -= event.wheel.y * options::kWheelStep;
+        panel.scroll -= event.wheel.y * options::wheelStep;
     } else if (const auto left = panel.space.pressOf(event)) {
         return click(*left);
     } else if (const auto right = panel.space.pressOf(event, SDL_BUTTON_RIGHT)) {

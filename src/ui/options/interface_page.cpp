@@ -20,7 +20,7 @@ void addHudRows(Rows& rows, Settings& s) {
     };
     Control& font = rows.add(Control::Kind::Toggle, "MODERN UI FONT");
     font.get = [&s] { return s.uiFont == 0; };
-    font.set = [&s](float on) { s.uiFont = on > 0.5F ? 0 : Settings::kClassicFont; };
+    font.set = [&s](float on) { s.uiFont = on > 0.5F ? 0 : Settings::classicFont; };
     scale("SCORE TABLE SCALE", s.scorecardScale, 2);
     scale("UI SCALE", s.uiScale, 2);
     rows.choice("HEALTH BARS", s.healthBars, {"Off", "Damaged", "Always"});
@@ -46,7 +46,7 @@ void addHudRows(Rows& rows, Settings& s) {
     rows.slider("CHAT SCALE", s.chatScale, 0.5F, 3,
                 [](float value) { return factorAsPercent(toTenths(value)); })
         .set = [&s](float value) { s.chatScale = toTenths(value); };
-    rows.choice("UNIT CHAT TEXT", s.unitChatText, {"Off", "Medium", "Full"}, Settings::kSpeechStep);
+    rows.choice("UNIT CHAT TEXT", s.unitChatText, {"Off", "Medium", "Full"}, Settings::speechStep);
 }
 
 void addTacticalDots(Rows& rows, Settings& s) {

@@ -4,13 +4,13 @@
 
 namespace vh::options {
 
-constexpr float kHeadingHeight = 30;
-constexpr float kWheelStep = 42;
+constexpr float headingHeight = 30;
+constexpr float wheelStep = 42;
 
 // A panel in the middle of the window with a title, a list of rows that scrolls, and the buttons DEFAULTS and
 // BACK. Everything is in the units of `space`.
 struct ListPanel {
-    static constexpr float kMargin = 26, kHeader = 49.8F, kFooter = 52;
+    static constexpr float margin = 26, header = 49.8F, footer = 52;
 
     look::Space space;
     Rect frame, list, defaultsButton, backButton;
@@ -21,7 +21,7 @@ struct ListPanel {
     void place(const look::Space& window, float width, float rowsHeight, float spare = 0);
     // Returns where a row lies whose top is `offset` below that of the first.
     Rect rowAt(float offset, float height) const {
-        return {frame.x + kMargin, list.y - scroll + offset, frame.w - 2 * kMargin, height};
+        return {frame.x + margin, list.y - scroll + offset, frame.w - 2 * margin, height};
     }
     bool shows(const Rect& row) const { return row.bottom() > list.y && row.y < list.bottom(); }
 

@@ -43,7 +43,7 @@ void drawButton(Gpu& gpu, const Rect& area, std::string_view label, float size, 
 }
 
 void textInLine(Gpu& gpu, std::string_view text, float x, const Rect& line, float size, SDL_Color colour) {
-    uiText(gpu, text, x, line.y + (line.h - kCapitalHeight * size) / 2, size, colour);
+    uiText(gpu, text, x, line.y + (line.h - capitalHeight * size) / 2, size, colour);
 }
 
 void textAcross(Gpu& gpu, std::string_view text, const Rect& area, float y, float size, SDL_Color colour) {

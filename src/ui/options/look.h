@@ -45,16 +45,17 @@ struct BoxColours {
     SDL_Color fill, edge, text = {};
 };
 
-constexpr SDL_Color kTitle{235, 225, 180, 255}, kHeading{150, 200, 235, 255};
-constexpr SDL_Color kLabel{225, 230, 240, 255}, kDimLabel{105, 110, 122, 255}, kQuiet{130, 140, 160, 255};
-constexpr SDL_Color kWarning{240, 190, 90, 255}, kError{240, 130, 120, 255};
-constexpr SDL_Color kEdge{130, 140, 170, 255}, kDimEdge{70, 76, 92, 255}, kPanelEdge{120, 130, 160, 255};
-constexpr BoxColours kButton{{60, 66, 86, 255}, kEdge, {228, 232, 242, 255}};
-constexpr BoxColours kField{{52, 60, 82, 255}, kEdge, {215, 225, 245, 255}};
-constexpr BoxColours kFileField{{35, 40, 56, 255}, {110, 120, 150, 255}, kField.text};
-constexpr BoxColours kDisabled{{34, 38, 46, 255}, kDimEdge, {110, 115, 125, 255}};
+constexpr SDL_Color titleColour{235, 225, 180, 255}, heading{150, 200, 235, 255};
+constexpr SDL_Color rowLabel{225, 230, 240, 255}, dimLabel{105, 110, 122, 255}, quiet{130, 140, 160, 255};
+constexpr SDL_Color warning{240, 190, 90, 255}, errorColour{240, 130, 120, 255};
+constexpr SDL_Color boxEdge{130, 140, 170, 255}, dimEdge{70, 76, 92, 255},
+    panelEdgeColour{120, 130, 160, 255};
+constexpr BoxColours buttonColours{{60, 66, 86, 255}, boxEdge, {228, 232, 242, 255}};
+constexpr BoxColours field{{52, 60, 82, 255}, boxEdge, {215, 225, 245, 255}};
+constexpr BoxColours fileField{{35, 40, 56, 255}, {110, 120, 150, 255}, field.text};
+constexpr BoxColours disabled{{34, 38, 46, 255}, dimEdge, {110, 115, 125, 255}};
 
-constexpr float kLabelSize = 2, kValueSize = 1.6F, kNoteSize = 1.3F, kButtonSize = 2.2F;
+constexpr float labelSize = 2, valueSize = 1.6F, noteSize = 1.3F, buttonSize = 2.2F;
 
 inline Rect centredIn(const Rect& area, float w, float h) {
     return {area.x + (area.w - w) / 2, area.y + (area.h - h) / 2, w, h};

@@ -14,13 +14,13 @@ namespace {
 
 using namespace look;
 
-constexpr float kButtonGap = 8;
+constexpr float buttonGap = 8;
 
 Rect clearButton(const Control& row) { return row.boxOf(80); }
 
 Rect chooseButton(const Control& row) {
     const Rect clear = clearButton(row);
-    return {clear.x - kButtonGap - 100, clear.y, 100, clear.h};
+    return {clear.x - buttonGap - 100, clear.y, 100, clear.h};
 }
 
 std::string askSystem(const std::string& title, const std::string& folder, const StopToken& stop) {
@@ -41,9 +41,9 @@ std::string trial(const std::string& path) {
     std::error_code notAFile;
     const std::uintmax_t size = std::filesystem::file_size(u8path(path), notAFile);
     if (notAFile || size == 0) return "cannot read the file";
-    if (size > audio::kMaxTrackBytes) return "track too long";
+    if (size > audio::maxTrackBytes) return "track too long";
     std::string problem;
-    return music::decode(readFile(u8path(path)), audio::kOutputRate, &problem) ? "" : problem;
+    return music::decode(readFile(u8path(path)), audio::outputRate, &problem) ? "" : problem;
 }
 
 }  // namespace
@@ -98,25 +98,26 @@ std::string MusicChoice::startFolder(int track) const {
 }
 
 MusicChoice::Status MusicChoice::statusOf(int track) const {
-    if (track == pickedTrack && !noDialog.empty()) return {raised(noDialog), kError};
+    if (track == pickedTrack && !noDialog.empty()) return {raised(noDialog), errorColour};
     if (!files.contains(track)) return {"ORIGINAL", {120, 126, 140, 255}};
     const std::string &path = files.at(track), name = path.substr(path.find_last_of("/\\") + 1);
-    if (!isPresent(path)) return {"MISSING: " + name, kError};
-    if (unplayable.contains(track) && unplayable.at(track) == path) return {"WILL NOT PLAY: " + name, kError};
-    return {name, kField.text};
+    if (!isPresent(path)) return {"MISSING: " + name, errorColour};
+    if (unplayable.contains(track) && unplayable.at(track) == path)
+        return {"WILL NOT PLAY: " + name, errorColour};
+    return {name, field.text};
 }
 
 void MusicChoice::draw(Gpu& gpu, const Control& row) const {
     const Rect choose = chooseButton(row);
     Rect box = row.box();
-    box.w = std::max(choose.x - kButtonGap - box.x, 60.0F);
+    box.w = std::max(choose.x - buttonGap - box.x, 60.0F);
     const Status status = statusOf(row.slot);
-    drawBox(gpu, box, kFileField);
-    textInLine(gpu, uiTextFit(status.text, kValueSize, box.w - 12, true), box.x + 6, box, kValueSize,
+    drawBox(gpu, box, fileField);
+    textInLine(gpu, uiTextFit(status.text, valueSize, box.w - 12, true), box.x + 6, box, valueSize,
                status.colour);
-    drawButton(gpu, choose, task && pickedTrack == row.slot ? "..." : "CHOOSE", kLabelSize,
-               task ? kDisabled : kField);
-    drawButton(gpu, clearButton(row), "CLEAR", kLabelSize, files.contains(row.slot) ? kField : kDisabled);
+    drawButton(gpu, choose, task && pickedTrack == row.slot ? "..." : "CHOOSE", labelSize,
+               task ? disabled : field);
+    drawButton(gpu, clearButton(row), "CLEAR", labelSize, files.contains(row.slot) ? field : disabled);
 }
 
 }  // namespace vh::options

@@ -11,7 +11,7 @@
 namespace vh::options {
 namespace {
 
-constexpr std::size_t kLongestName = 32;  // bytes
+constexpr std::size_t longestName = 32;  // bytes
 
 float pixelsPerPoint(const Gpu& gpu) {
     int width = 0;
@@ -80,7 +80,7 @@ void NameEntry::append(std::string_view text) {
         const char32_t character = takeCharacter(text);
         const std::string_view bytes = from.substr(0, from.size() - text.size());
         if (character < ' ' || character == 0x7F) continue;
-        if (name.size() + bytes.size() > kLongestName) return;
+        if (name.size() + bytes.size() > longestName) return;
         name += bytes;
     }
 }
@@ -91,8 +91,8 @@ void NameEntry::draw(Gpu& gpu, const Control& row) const {
                   {allSelected ? SDL_Color{65, 55, 80, 255} : SDL_Color{35, 55, 80, 255},
                    active ? SDL_Color{220, 180, 170, 255} : SDL_Color{130, 180, 170, 255}});
     const std::string text = !active && name.empty() ? "player" : active && !allSelected ? name + "_" : name;
-    look::textInLine(gpu, text, box.x + 6, box, uiTextFitPx(text, look::kValueSize, box.w - 12, 0.5F),
-                     look::kLabel);
+    look::textInLine(gpu, text, box.x + 6, box, uiTextFitPx(text, look::valueSize, box.w - 12, 0.5F),
+                     look::rowLabel);
 }
 
 }  // namespace vh::options

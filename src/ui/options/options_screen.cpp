@@ -101,7 +101,7 @@ void OptionsScreen::drawRows() {
 void OptionsScreen::drawPrompts() {
     if (defaultsPrompt.open) defaultsPrompt.render(gpu, panel, {resetWarning(setup.page)});
     if (!restartPrompt.open) return;
-    const std::string path = fitPath(store.value.dataDir, look::kValueSize, PromptBox::lineWidth(panel));
+    const std::string path = fitPath(store.value.dataDir, look::valueSize, PromptBox::lineWidth(panel));
     restartPrompt.render(gpu, panel,
                          {.lines = {"THE GAME WILL USE", path, "AFTER IT RESTARTS. PLOTWRIGHT USES IT TOO."},
                           .title = "GAME DATA FOLDER CHANGED",
@@ -139,8 +139,8 @@ void OptionsScreen::movePointer(const SDL_MouseMotionEvent& motion) {
 }
 
 void OptionsScreen::turnWheel(int steps) {
-    if (openList) openList->scrollBy(-steps * kWheelStep);
-    else panel.scroll -= steps * kWheelStep;
+    if (openList) openList->scrollBy(-steps * wheelStep);
+    else panel.scroll -= steps * wheelStep;
 }
 
 bool OptionsScreen::clickLeft(SDL_FPoint point) {

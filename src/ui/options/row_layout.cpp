@@ -9,13 +9,13 @@ namespace {
 
 using Kind = Control::Kind;
 
-constexpr float kRowHeight = 36, kFolderHeight = 74, kGap = 6;
-constexpr float kAfterLabel = 18, kNarrowestLabel = 150, kNarrowestBox = 220, kWidestBox = 560;
+constexpr float rowHeight = 36, folderHeight = 74, gap = 6;
+constexpr float afterLabel = 18, narrowestLabel = 150, narrowestBox = 220, widestBox = 560;
 
 float heightOf(const Control& row, float width) {
-    if (row.kind == Kind::Heading) return kHeadingHeight;
-    if (row.kind == Kind::Info) return kTextLineStep * infoLines(row, width).size() + kGap;
-    return row.kind == Kind::DataFolder ? kFolderHeight : kRowHeight;
+    if (row.kind == Kind::Heading) return headingHeight;
+    if (row.kind == Kind::Info) return textLineStep * infoLines(row, width).size() + gap;
+    return row.kind == Kind::DataFolder ? folderHeight : rowHeight;
 }
 
 bool hasBox(Kind kind) {
@@ -25,15 +25,15 @@ bool hasBox(Kind kind) {
 
 // The boxes of a page begin in one column, behind the widest of their labels.
 void alignBoxes(std::vector<Control>& rows, float width) {
-    float boxLabel = kNarrowestLabel, musicLabel = 0;
+    float boxLabel = narrowestLabel, musicLabel = 0;
     for (const Control& row : rows) {
         if (!hasBox(row.kind) && row.kind != Kind::MusicTrack) continue;
         float& widest = hasBox(row.kind) ? boxLabel : musicLabel;
-        widest = std::max(widest, uiTextWidth(row.label, look::kLabelSize) + kAfterLabel);
+        widest = std::max(widest, uiTextWidth(row.label, look::labelSize) + afterLabel);
     }
     for (Control& row : rows)
         row.boxWidth =
-            hasBox(row.kind) ? std::clamp(width - boxLabel, kNarrowestBox, kWidestBox) : width - musicLabel;
+            hasBox(row.kind) ? std::clamp(width - boxLabel, narrowestBox, widestBox) : width - musicLabel;
 }
 
 }  // namespace
@@ -42,10 +42,10 @@ void layOut(std::vector<Control>& rows, OptionsPage page, PixelSize window, List
     const look::Space space = look::Space::of(window);
     const float width =
         page == OptionsPage::Audio ? std::min(0.92F * space.w, 1000.0F) : std::min(0.72F * space.w, 660.0F);
-    const float rowWidth = width - 2 * ListPanel::kMargin;
+    const float rowWidth = width - 2 * ListPanel::margin;
     float bottom = 0;
     for (Kind before = Kind::Info; Control & row : rows) {
-        if (std::exchange(before, row.kind) == Kind::Heading && row.kind == Kind::Slider) bottom += kGap;
+        if (std::exchange(before, row.kind) == Kind::Heading && row.kind == Kind::Slider) bottom += gap;
         row.rect = {0, bottom, rowWidth, heightOf(row, rowWidth)};
         bottom = row.rect.bottom();
     }
@@ -65,7 +65,7 @@ Lines wrapIndented(const std::string& line, float size, float width) {
 Lines infoLines(const Control& row, float width) {
     Lines lines;
     for (const std::string& line : row.choices())
-        for (std::string& piece : wrapIndented(line, look::kNoteSize, width))
+        for (std::string& piece : wrapIndented(line, look::noteSize, width))
             lines.push_back(std::move(piece));
     return lines;
 }

@@ -6,7 +6,7 @@
 
 namespace vh::options {
 
-constexpr float kTextLineStep = 14;
+constexpr float textLineStep = 14;
 
 // Places the panel in the window and the rows in the panel.
 void layOut(std::vector<Control>& rows, OptionsPage page, PixelSize window, ListPanel& panel);

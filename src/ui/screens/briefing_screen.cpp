@@ -10,11 +10,12 @@
 namespace vh {
 namespace {
 
-constexpr int kBodyRows = 9;
-constexpr float kLineWidth = 440, kLineLeft = 100, kRowStep = 23;
-constexpr Rect kTitleBand(65, 70.5F, 510, 63);
-constexpr float kFirstRow = 205.5F;
-constexpr SDL_Color kPlate{26, 28, 36, 235}, kPlateEdge{120, 130, 160, 255}, kHint{235, 225, 180, 255};
+constexpr int bodyRows = 9;
+constexpr float lineWidth = 440, lineLeft = 100, rowStep = 23;
+constexpr Rect titleBand(65, 70.5F, 510, 63);
+constexpr float firstRow = 205.5F;
+constexpr SDL_Color plateColour{26, 28, 36, 235}, plateEdge{120, 130, 160, 255},
+    hintColour{235, 225, 180, 255};
 
 // A blank line comes first. A word is never cut: one that is too wide is drawn smaller.
 std::vector<std::string> bodyLines(std::string notice) {
@@ -24,7 +25,7 @@ std::vector<std::string> bodyLines(std::string notice) {
     std::vector<std::string> lines{""};
     for (const std::string_view word : piecesOf(notice, ' ')) {
         const std::string longer = (lines.back() + ' ').append(word);
-        if (lines.size() > 1 && uiTextWidth(longer, 1) <= kLineWidth) lines.back() = longer;
+        if (lines.size() > 1 && uiTextWidth(longer, 1) <= lineWidth) lines.back() = longer;
         else lines.emplace_back(word);
     }
     return lines;
@@ -49,7 +50,7 @@ bool BriefingScreen::run(const ScreenContext& context, Content content,
 BriefingScreen::BriefingScreen(Content shown) : content(std::move(shown)), lines(bodyLines(content.notice)) {}
 
 void BriefingScreen::scrollBy(int count) {
-    scroll = std::clamp(scroll + count, 0, std::max(0, static_cast<int>(lines.size()) - kBodyRows));
+    scroll = std::clamp(scroll + count, 0, std::max(0, static_cast<int>(lines.size()) - bodyRows));
 }
 
 bool BriefingScreen::input(const SDL_Event& event) {
@@ -68,24 +69,24 @@ void BriefingScreen::draw(Gpu& gpu, PixelSize window) const {
     drawTexture(gpu, content.background, whole);
     fill(gpu, whole, {0, 0, 0, 170});
 
-    const int rows = std::min(kBodyRows, static_cast<int>(lines.size()));
-    const Rect hint(kTitleBand.x, kFirstRow + kRowStep * rows, kTitleBand.w, 20);
+    const int rows = std::min(bodyRows, static_cast<int>(lines.size()));
+    const Rect hint(titleBand.x, firstRow + rowStep * rows, titleBand.w, 20);
     const Rect plate =
-        layout.toWindow({kTitleBand.x, kTitleBand.y, kTitleBand.w, hint.bottom() + 16 - kTitleBand.y});
-    fill(gpu, plate, kPlate);
-    outline(gpu, plate, kPlateEdge);
-    uiTextCentred(gpu, "CLICK TO CONTINUE", layout.toWindow(hint), layout.scale, kHint);
+        layout.toWindow({titleBand.x, titleBand.y, titleBand.w, hint.bottom() + 16 - titleBand.y});
+    fill(gpu, plate, plateColour);
+    outline(gpu, plate, plateEdge);
+    uiTextCentred(gpu, "CLICK TO CONTINUE", layout.toWindow(hint), layout.scale, hintColour);
 
-    uiTextCentred(gpu, "Paused", layout.toWindow(kTitleBand), layout.scale, kWhite);
-    fill(gpu, layout.toWindow({kLineLeft, kTitleBand.bottom(), kLineWidth, 1}), kPlateEdge);
+    uiTextCentred(gpu, "Paused", layout.toWindow(titleBand), layout.scale, pureWhite);
+    fill(gpu, layout.toWindow({lineLeft, titleBand.bottom(), lineWidth, 1}), plateEdge);
     const auto line = [&](const std::string& text, float top) {
-        const float size = uiTextFitPx(text, 1, kLineWidth, 0);
-        uiTextCentred(gpu, text, layout.toWindow({kLineLeft, top, uiTextWidth(text, size), 20}),
-                      size * layout.scale, kWhite);
+        const float size = uiTextFitPx(text, 1, lineWidth, 0);
+        uiTextCentred(gpu, text, layout.toWindow({lineLeft, top, uiTextWidth(text, size), 20}),
+                      size * layout.scale, pureWhite);
     };
     if (content.chapter >= 1) line("Chapter " + std::to_string(content.chapter), 149.5F);
     line(content.heading, 169.5F);
-    for (int row = 0; row < rows; ++row) line(lines[scroll + row], kFirstRow + kRowStep * row);
+    for (int row = 0; row < rows; ++row) line(lines[scroll + row], firstRow + rowStep * row);
 }
 
 }  // namespace vh

@@ -12,10 +12,10 @@
 namespace vh {
 namespace {
 
-constexpr SDL_Color kGrey{220, 220, 220, 255}, kGreen{120, 220, 120, 255}, kGold{255, 232, 64, 255};
-constexpr SDL_Color kSelected{60, 60, 160, 160}, kNext{120, 100, 20, 110};
-constexpr float kTextLeft = 37, kTextRight = 342, kRowWidth = 312;
-constexpr int kWidestName = 264;
+constexpr SDL_Color grey{220, 220, 220, 255}, green{120, 220, 120, 255}, gold{255, 232, 64, 255};
+constexpr SDL_Color selectedColour{60, 60, 160, 160}, nextColour{120, 100, 20, 110};
+constexpr float textLeft = 37, textEnd = 342, rowWidth = 312;
+constexpr int widestName = 264;
 
 vhgui::Screen screenOrStandIn(const hpi::Vfs& data) {
     if (vhgui::exists(data, "newgame")) return vhgui::load(data, "newgame");
@@ -24,9 +24,9 @@ vhgui::Screen screenOrStandIn(const hpi::Vfs& data) {
 }
 
 std::string shortened(const VhFont& font, std::string_view name) {
-    if (font.width(name) <= kWidestName) return std::string(name);
+    if (font.width(name) <= widestName) return std::string(name);
     std::size_t length = 1;
-    while (length < name.size() && font.width(name.substr(0, length + 1)) + font.width("...") <= kWidestName)
+    while (length < name.size() && font.width(name.substr(0, length + 1)) + font.width("...") <= widestName)
         ++length;
     return std::string(name.substr(0, length)) + "...";
 }
@@ -41,7 +41,7 @@ void drawScrollBar(Gpu& gpu, const GuiLayout& layout, const RowList& list) {
 }
 
 void highlight(Gpu& gpu, const GuiLayout& layout, const RowList& list, int row, SDL_Color colour) {
-    fill(gpu, layout.toWindow(Rect(list.area.x, list.topOf(row), kRowWidth, list.rowHeight)), colour);
+    fill(gpu, layout.toWindow(Rect(list.area.x, list.topOf(row), rowWidth, list.rowHeight)), colour);
 }
 
 }  // namespace
@@ -186,7 +186,7 @@ bool CampaignScreen::input(const SDL_Event& event, PixelSize window) {
 }
 
 void CampaignScreen::textRight(const GuiLayout& layout, float y, const std::string& text, SDL_Color colour) {
-    font.draw(gpu, layout, kTextRight - font.width(text), y, text, colour);
+    font.draw(gpu, layout, textEnd - font.width(text), y, text, colour);
 }
 
 void CampaignScreen::render(PixelSize window) {
@@ -203,14 +203,13 @@ void CampaignScreen::drawCampaigns(const GuiLayout& layout) {
     for (int row = list.top; row < list.endInView(); ++row) {
         const Campaign& shown = *sideCampaigns[row];
         const float y = list.topOf(row) + 1;
-        if (row == list.selected) highlight(gpu, layout, list, row, kSelected);
-        font.draw(gpu, layout, kTextLeft, y, shortened(font, withoutBlanks(shown.name)), kGrey);
-        if (wonCount(shown) == std::ssize(shown.missions)) textRight(layout, y, "DONE", kGreen);
+        if (row == list.selected) highlight(gpu, layout, list, row, selectedColour);
+        font.draw(gpu, layout, textLeft, y, shortened(font, withoutBlanks(shown.name)), grey);
+        if (wonCount(shown) == std::ssize(shown.missions)) textRight(layout, y, "DONE", green);
     }
     drawScrollBar(gpu, layout, list);
     if (list.scrolls())
-        textRight(layout, 290, std::to_string(list.selected + 1) + " of " + std::to_string(list.count),
-                  kGrey);
+        textRight(layout, 290, std::to_string(list.selected + 1) + " of " + std::to_string(list.count), grey);
 }
 
 void CampaignScreen::drawMissions(const GuiLayout& layout) {
@@ -219,14 +218,14 @@ void CampaignScreen::drawMissions(const GuiLayout& layout) {
     for (int row = list.top; row < list.endInView(); ++row) {
         const float y = list.topOf(row) + 1;
         if (row == list.selected || row == next)
-            highlight(gpu, layout, list, row, row == list.selected ? kSelected : kNext);
-        font.draw(gpu, layout, kTextLeft, y, shortened(font, withoutBlanks(campaign()->missions[row].name)),
-                  row == next ? kGold : kGrey);
-        if (won(*campaign(), row)) textRight(layout, y, "DONE", kGreen);
-        else if (row == next) textRight(layout, y, "PLAY", kGold);
+            highlight(gpu, layout, list, row, row == list.selected ? selectedColour : nextColour);
+        font.draw(gpu, layout, textLeft, y, shortened(font, withoutBlanks(campaign()->missions[row].name)),
+                  row == next ? gold : grey);
+        if (won(*campaign(), row)) textRight(layout, y, "DONE", green);
+        else if (row == next) textRight(layout, y, "PLAY", gold);
     }
     textRight(layout, 368, std::to_string(done) + " of " + std::to_string(list.count) + " done",
-              done > 0 ? kGreen : kGrey);
+              done > 0 ? green : grey);
     drawScrollBar(gpu, layout, list);
 }
 

@@ -31,7 +31,7 @@ int LitFont::width(std::string_view text) const {
 }
 
 gaf::Frame LitFont::coloured(gaf::Frame glyph, int shadeRow) const {
-    const bool lit = shadeRow > 0 && shadeTable.size() >= 256 * kShadeRows;
+    const bool lit = shadeRow > 0 && shadeTable.size() >= 256 * shadeRows;
     for (std::size_t at = 0; at < glyph.pixels.size(); at += 4) {
         std::uint8_t* const pixel = &glyph.pixels[at];
         const gaf::Color colour = palette.colors[lit ? shadeTable[256 * shadeRow + pixel[0]] : pixel[0]];
@@ -41,7 +41,7 @@ gaf::Frame LitFont::coloured(gaf::Frame glyph, int shadeRow) const {
 }
 
 void LitFont::draw(Gpu& gpu, const GuiLayout& layout, float x, float y, std::string_view text, int shadeRow) {
-    shadeRow = std::clamp(shadeRow, 0, kShadeRows - 1);
+    shadeRow = std::clamp(shadeRow, 0, shadeRows - 1);
     for (const char c : text) {
         const gaf::Frame* const glyph = glyphOf(c);
         if (!glyph) continue;

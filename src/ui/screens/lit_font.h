@@ -9,7 +9,7 @@ namespace vh {
 // The large font of the game data, which can be drawn lit up: through a row of the palette's table of lights.
 class LitFont {
   public:
-    static constexpr int kShadeRows = 32;
+    static constexpr int shadeRows = 32;
 
     // Returns false when the data has no such font.
     bool load(const hpi::Vfs& data, const gaf::Palette& colours);

@@ -18,14 +18,14 @@ struct RowPlace {
     const char *matchLabel, *lobbyLabel;
     float y;
 };
-constexpr RowPlace kRows[LoadScreen::kParts] = {
+constexpr RowPlace rowPlaces[LoadScreen::parts] = {
     {"Textures", "Game Data", 135},  {"Terrain", "Server", 177},   {"Units", "Sign In", 218},
     {"Animation", "Game Room", 262}, {"3D Data", "Map List", 304}, {"Explosions", "Maps", 347}};
-constexpr float kLabelX = 90, kBarX = 205, kBarHeight = 20;
-constexpr int kBarWidth = 350, kFullGlow = 30, kGlowStep = 2;
+constexpr float labelX = 90, barX = 205, barHeight = 20;
+constexpr int barWidth = 350, fullGlow = 30, glowStep = 2;
 
 // The entries of the interface palette that the screen's colours come from.
-constexpr int kBarEntry = 12, kDoneEntry = 10, kSlotEntry = 4, kTextEntry = 15;
+constexpr int barEntry = 12, doneEntry = 10, slotEntry = 4, textEntry = 15;
 
 SDL_Color nearestIn(const gaf::Palette& palette, gaf::Color wanted) {
     const gaf::Color best = std::ranges::min(palette.colors, {}, [&](gaf::Color c) {
@@ -53,13 +53,13 @@ void LoadScreen::loadArt(const hpi::Vfs& data) {
         reportOnce(std::string("menu: ") + error.what());
     }
     if (const std::optional<gaf::Palette> gui = loadPalette(data, "palettes/guipal.pal")) {
-        barColour = nearestIn(palette, gui->colors[kBarEntry]);
-        doneColour = nearestIn(palette, gui->colors[kDoneEntry]);
-        slotColour = nearestIn(palette, gui->colors[kSlotEntry]);
-        textColour = nearestIn(palette, gui->colors[kTextEntry]);
+        barColour = nearestIn(palette, gui->colors[barEntry]);
+        doneColour = nearestIn(palette, gui->colors[doneEntry]);
+        slotColour = nearestIn(palette, gui->colors[slotEntry]);
+        textColour = nearestIn(palette, gui->colors[textEntry]);
     }
     GuiArt art(gpu, data, palette);
-    if (const gaf::Sequence* bar = art.rawSequence(kCommonArt, "LIGHTBAR"))
+    if (const gaf::Sequence* bar = art.rawSequence(commonArt, "LIGHTBAR"))
         lightBar = Sprite(gpu, bar->frames.front());
 
     const Bytes small = data.tryRead("fonts/smlfont.fnt").value_or(Bytes());
@@ -72,20 +72,20 @@ void LoadScreen::loadArt(const hpi::Vfs& data) {
     if (small.size() >= 2 && u16At(small, 0) != 0) lineHeight = u16At(small, 0);
 }
 
-void LoadScreen::setPlayers(const std::array<std::string, kSlots>& names, int local, bool show) {
-    for (int slot = 0; slot < kSlots; ++slot) slots[slot].name = names[slot];
+void LoadScreen::setPlayers(const std::array<std::string, slotCount>& names, int local, bool show) {
+    for (int slot = 0; slot < slotCount; ++slot) slots[slot].name = names[slot];
     localSlot = local;
     showSlots = show;
 }
 
 void LoadScreen::setSlotPercent(int slot, int percent) {
-    if (slot >= 0 && slot < kSlots) slots[slot].percent = std::clamp(percent, slots[slot].percent, 100);
+    if (slot >= 0 && slot < slotCount) slots[slot].percent = std::clamp(percent, slots[slot].percent, 100);
 }
 
 void LoadScreen::useLobbyParts(bool showStepLine) {
     stepLineShown = showStepLine;
     lobbyLabels = true;
-    for (int part = 0; part < kParts; ++part) setPartQuiet(static_cast<LoadPart>(part), 0);
+    for (int part = 0; part < parts; ++part) setPartQuiet(static_cast<LoadPart>(part), 0);
 }
 
 void LoadScreen::setPartQuiet(LoadPart part, int percent) {
@@ -107,7 +107,7 @@ void LoadScreen::step(std::string text) {
 int LoadScreen::localPercent() const {
     int sum = 0;
     for (const Row& row : rows) sum += row.percent;
-    return sum / kParts;
+    return sum / parts;
 }
 
 int LoadScreen::shownPercent(int slot) const {
@@ -115,14 +115,15 @@ int LoadScreen::shownPercent(int slot) const {
 }
 
 int LoadScreen::namedSlots() const {
-    return kSlots - static_cast<int>(std::ranges::count(slots, "", &Slot::name));
+    return slotCount - static_cast<int>(std::ranges::count(slots, "", &Slot::name));
 }
 
 std::string LoadScreen::statusLine() const {
     if (!showSlots) return stepLineShown ? stepText : "";
     if (!stepText.empty() || namedSlots() == 0) return stepText;
     int ready = 0;
-    for (int slot = 0; slot < kSlots; ++slot) ready += !slots[slot].name.empty() && shownPercent(slot) == 100;
+    for (int slot = 0; slot < slotCount; ++slot)
+        ready += !slots[slot].name.empty() && shownPercent(slot) == 100;
     if (ready == namedSlots()) return "Synchronization complete";
     return "Waiting for other players.  " + std::to_string(ready) +
            (ready == 1 ? " player ready" : " players ready");
@@ -141,25 +142,25 @@ void LoadScreen::drawText(const GuiLayout& layout, float x, float y, std::string
 void LoadScreen::drawRows(const GuiLayout& layout) {
     const std::uint64_t tick = clock.ms() * 30 / 1000;
     const bool fades = tick > std::exchange(glowTick, tick);
-    for (int part = 0; part < kParts; ++part) {
+    for (int part = 0; part < parts; ++part) {
         Row& row = rows[part];
-        const RowPlace& place = kRows[part];
+        const RowPlace& place = rowPlaces[part];
         const bool full = row.percent == 100;
-        if (fades) row.glow = std::max(0, row.glow - kGlowStep);
-        if (full && !row.drawnFull) row.glow = kFullGlow;
+        if (fades) row.glow = std::max(0, row.glow - glowStep);
+        if (full && !row.drawnFull) row.glow = fullGlow;
         row.drawnFull = full;
         const SDL_Color colour = full ? doneColour : barColour;
-        drawText(layout, kLabelX, place.y, lobbyLabels ? place.lobbyLabel : place.matchLabel, colour,
+        drawText(layout, labelX, place.y, lobbyLabels ? place.lobbyLabel : place.matchLabel, colour,
                  row.glow);
-        fill(gpu, layout.toWindow(Rect(kBarX, place.y, kBarWidth * row.percent / 100, kBarHeight)), colour);
-        lightBar.draw(gpu, layout, kBarX, place.y);
+        fill(gpu, layout.toWindow(Rect(barX, place.y, barWidth * row.percent / 100, barHeight)), colour);
+        lightBar.draw(gpu, layout, barX, place.y);
     }
 }
 
 void LoadScreen::drawSlots(const GuiLayout& layout) {
     const int pitch = 620 / std::max(1, namedSlots()), width = pitch - 2;
     Rect bar(11, 420, width, 15);
-    for (int slot = 0; slot < kSlots; ++slot) {
+    for (int slot = 0; slot < slotCount; ++slot) {
         if (slots[slot].name.empty()) continue;
         fill(gpu, layout.toWindow(bar), slotColour);
         fill(gpu, layout.toWindow(Rect(bar.x, bar.y, shownPercent(slot) * width / 100, bar.h)), doneColour);
@@ -174,14 +175,14 @@ void LoadScreen::draw() {
     if (unseen) return;
     const GuiLayout layout = GuiLayout::fitted(gpu.outputSize());
     gpu.clear({0, 0, 0, 255});
-    backdrop.stretch(gpu, layout, Rect(0, 0, kGuiWidth, kGuiHeight));
+    backdrop.stretch(gpu, layout, Rect(0, 0, guiWidth, guiHeight));
     if (partsShown) drawRows(layout);
     if (!title.empty()) {
         const std::string text = "Map: " + title;
         const int width = textWidth(text);
         // The line height is that of the small font, which may be lower than the one that draws.
         const int height = std::max(lineHeight, litFont ? litFont->height() : 0);
-        drawText(layout, (kGuiWidth - width) / 2, kGuiHeight - 1.5F * height, text, textColour);
+        drawText(layout, (guiWidth - width) / 2, guiHeight - 1.5F * height, text, textColour);
     }
     if (showSlots) drawSlots(layout);
     drawText(layout, 10, 400, statusLine(), textColour);

@@ -31,7 +31,7 @@ enum class LoadPart {
 // call shows one frame. Art that the data lacks is left out, since no match should fail for this screen.
 class LoadScreen {
   public:
-    static constexpr int kParts = 6, kSlots = 10;
+    static constexpr int parts = 6, slotCount = 10;
 
     // Gets every new value of `localPercent`.
     std::function<void(int)> onProgress;
@@ -45,7 +45,7 @@ class LoadScreen {
     bool headless() const { return unseen; }
 
     // A slot without a name is not shown.
-    void setPlayers(const std::array<std::string, kSlots>& names, int local, bool show);
+    void setPlayers(const std::array<std::string, slotCount>& names, int local, bool show);
     // A slot's percentage never goes down.
     void setSlotPercent(int slot, int percent);
     // Takes the labels for the way into a room and starts all rows anew.
@@ -92,11 +92,11 @@ class LoadScreen {
     VhFont smallFont;
     int lineHeight = 12;
     SDL_Color barColour{255, 85, 85, 255}, doneColour{85, 255, 85, 255}, slotColour{170, 0, 0, 255},
-        textColour = kWhite;
+        textColour = pureWhite;
 
     std::string title, stepText;
-    std::array<Row, kParts> rows;
-    std::array<Slot, kSlots> slots;
+    std::array<Row, parts> rows;
+    std::array<Slot, slotCount> slots;
     std::uint64_t glowTick = 0;
     int reportedPercent = -1, localSlot = -1;
     bool lobbyLabels = false, stepLineShown = true, partsShown = false, showSlots = false;

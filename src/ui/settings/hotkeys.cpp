@@ -11,7 +11,7 @@ namespace {
 
 constexpr std::uint16_t ctrl = KeyChord::ctrl, shift = KeyChord::shift, alt = KeyChord::alt;
 
-constexpr std::array<HotkeyDef, kActCount> kDefs{{
+constexpr std::array<HotkeyDef, actCount> defs{{
     {Act::Move, "order.move", "MOVE", "ORDERS", {SDLK_m}},
     {Act::Attack, "order.attack", "ATTACK", "ORDERS", {SDLK_a}},
     {Act::FightMove, "order.fightmove", "FIGHT-MOVE", "ORDERS", {SDLK_f}},
@@ -52,7 +52,7 @@ constexpr std::array<HotkeyDef, kActCount> kDefs{{
     {Act::Poster, "view.poster", "MAKE POSTER", "CHEAT CODES", {SDLK_p, shift}},
 }};
 
-const HotkeyDef& defOf(Act act) { return *std::ranges::find(kDefs, act, &HotkeyDef::act); }
+const HotkeyDef& defOf(Act act) { return *std::ranges::find(defs, act, &HotkeyDef::act); }
 
 std::string replaced(std::string text, std::string_view from, std::string_view to) {
     for (std::size_t at = 0; (at = text.find(from, at)) != std::string::npos; at += to.size())
@@ -82,7 +82,7 @@ bool globalPress(const KeyChord& chord, int key, std::uint16_t sdlMods, bool typ
 
 bool hotkeyCaptureActive = false;
 
-std::span<const HotkeyDef> hotkeyDefs() { return kDefs; }
+std::span<const HotkeyDef> hotkeyDefs() { return defs; }
 
 std::uint16_t normMod(std::uint16_t sdlMods) {
     return (sdlMods & KMOD_CTRL ? ctrl : 0) | (sdlMods & KMOD_SHIFT ? shift : 0) |
@@ -131,13 +131,13 @@ void setChordOverride(ChordOverrides& overrides, Act act, KeyChord chord) {
 }
 
 void Hotkeys::load(const ChordOverrides& overrides) {
-    for (const HotkeyDef& def : kDefs)
+    for (const HotkeyDef& def : defs)
         chords[static_cast<std::size_t>(def.act)] = effectiveChord(overrides, def.act);
 }
 
 Act Hotkeys::match(int key, std::uint16_t sdlMods) const {
     const KeyChord pressed{key, normMod(sdlMods)};
-    for (const HotkeyDef& def : kDefs)
+    for (const HotkeyDef& def : defs)
         if (key != 0 && chord(def.act) == pressed) return def.act;
     return Act::None;
 }

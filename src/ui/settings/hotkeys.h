@@ -58,7 +58,7 @@ enum class Act : std::uint8_t {
     Fullscreen,
     None
 };
-constexpr std::size_t kActCount = static_cast<std::size_t>(Act::None);
+constexpr std::size_t actCount = static_cast<std::size_t>(Act::None);
 
 struct HotkeyDef {
     Act act;
@@ -99,7 +99,7 @@ class Hotkeys {
     bool pushToTalkPress(int key, std::uint16_t sdlMods) const;
 
   private:
-    std::array<KeyChord, kActCount> chords;
+    std::array<KeyChord, actCount> chords;
 };
 
 // True for the keys that the game needs and that therefore cannot be push to talk.

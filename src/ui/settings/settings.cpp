@@ -21,18 +21,18 @@ Settings gameDefaults(const Settings& settings) {
 }
 
 int snapGpuMemoryLimit(int mebibytes) {
-    if (mebibytes == Settings::kUnlimitedGpuMemory) return mebibytes;
-    if (mebibytes <= 0) return Settings::kDefaultGpuMemory;
-    return std::ranges::min(Settings::kGpuMemoryLimits, {},
+    if (mebibytes == Settings::unlimitedGpuMemory) return mebibytes;
+    if (mebibytes <= 0) return Settings::defaultGpuMemory;
+    return std::ranges::min(Settings::gpuMemoryLimits, {},
                             [&](int limit) { return std::abs(limit - mebibytes); });
 }
 
 int parseGpuMemoryLimit(std::string_view text) {
-    if (sameName(text, "unlimited")) return Settings::kUnlimitedGpuMemory;
+    if (sameName(text, "unlimited")) return Settings::unlimitedGpuMemory;
     int value = 0;
     const char* const end = text.data() + text.size();
     const auto [stop, fault] = std::from_chars(text.data(), end, value);
-    return fault == std::errc{} && stop == end ? snapGpuMemoryLimit(value) : Settings::kDefaultGpuMemory;
+    return fault == std::errc{} && stop == end ? snapGpuMemoryLimit(value) : Settings::defaultGpuMemory;
 }
 
 int hiddenunits::parse(std::string_view text) {

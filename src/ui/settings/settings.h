@@ -38,14 +38,14 @@ struct Settings {
         bool operator==(const RoomPrefs&) const = default;
     };
 
-    static constexpr std::array<int, 9> kStreamBitrates{3000,  6000,  9000,  12000, 20000,
-                                                        30000, 45000, 60000, 80000};
-    static constexpr std::array<int, 8> kGpuMemoryLimits{512, 768, 1024, 1280, 1536, 2048, 3072, 4096};
-    static constexpr int kDefaultGpuMemory = 1280;
-    static constexpr int kUnlimitedGpuMemory = -1;
+    static constexpr std::array<int, 9> streamBitrates{3000,  6000,  9000,  12000, 20000,
+                                                       30000, 45000, 60000, 80000};
+    static constexpr std::array<int, 8> gpuMemoryLimits{512, 768, 1024, 1280, 1536, 2048, 3072, 4096};
+    static constexpr int defaultGpuMemory = 1280;
+    static constexpr int unlimitedGpuMemory = -1;
     // `unitSpeech` and `unitChatText` hold their level (off, medium, full) times this step.
-    static constexpr int kSpeechStep = 5;
-    static constexpr int kClassicFont = 1;
+    static constexpr int speechStep = 5;
+    static constexpr int classicFont = 1;
 
     // The display.
     bool fullscreen = true;
@@ -87,7 +87,7 @@ struct Settings {
     bool screenShake = false;
     bool videoDeblock = true;
     bool smoothArt = true;
-    int gpuMemoryLimit = kDefaultGpuMemory;  // MiB
+    int gpuMemoryLimit = defaultGpuMemory;  // MiB
     bool unitShadows = true;
     int healthBars = 1;  // 0 to 2
     bool hoverCard = true;
@@ -103,8 +103,8 @@ struct Settings {
     int emgSoundEvery = 1;  // 1 to 20
     bool playMovie = true;  // the second intro movie has not been shown yet
     bool evenSoundLevels = true;
-    int unitSpeech = 2 * kSpeechStep;
-    int unitChatText = kSpeechStep;
+    int unitSpeech = 2 * speechStep;
+    int unitChatText = speechStep;
     std::string audioDevice;                 // empty for the system's default
     std::map<int, std::string> customMusic;  // a file for each replaced track, 1 to 99
 

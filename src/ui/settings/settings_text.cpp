@@ -13,10 +13,10 @@ namespace {
 
 using namespace value_form;
 
-constexpr std::size_t kLongestList = 64;
-constexpr std::size_t kLongestPackName = 128;
-constexpr std::size_t kLongestMusicPath = 4096;
-constexpr int kLastMusicTrack = 99;
+constexpr std::size_t longestList = 64;
+constexpr std::size_t longestPackName = 128;
+constexpr std::size_t longestMusicPath = 4096;
+constexpr int lastMusicTrack = 99;
 
 int frameCap(std::string_view text) {
     return integerOf(text) <= 0 ? 0 : std::clamp(integerOf(text), 30, 240);
@@ -31,7 +31,7 @@ int streamFps(std::string_view text) { return integerOf(text) == 30 ? 30 : 60; }
 int streamBitrate(std::string_view text) {
     const int kbps = integerOf(text);
     const bool offered =
-        std::ranges::count(Settings::kStreamBitrates, kbps) || video::isYouTubeRecommendedKbps(kbps);
+        std::ranges::count(Settings::streamBitrates, kbps) || video::isYouTubeRecommendedKbps(kbps);
     return offered ? kbps : 6000;
 }
 
@@ -62,17 +62,15 @@ struct HiddenUnits {
 struct GpuMemory {
     int read(std::string_view text) const { return parseGpuMemoryLimit(text); }
     std::string write(int limit) const {
-        return limit == Settings::kUnlimitedGpuMemory ? "unlimited"
-                                                      : std::to_string(snapGpuMemoryLimit(limit));
+        return limit == Settings::unlimitedGpuMemory ? "unlimited"
+                                                     : std::to_string(snapGpuMemoryLimit(limit));
     }
 };
 
 struct SpeechLevel {
-    int read(std::string_view text) const {
-        return std::clamp(integerOf(text), 0, 2) * Settings::kSpeechStep;
-    }
+    int read(std::string_view text) const { return std::clamp(integerOf(text), 0, 2) * Settings::speechStep; }
     std::string write(int held) const {
-        return std::to_string(std::clamp(held / Settings::kSpeechStep, 0, 2));
+        return std::to_string(std::clamp(held / Settings::speechStep, 0, 2));
     }
 };
 
@@ -243,9 +241,9 @@ class Reader {
     void packs(std::string_view key, std::vector<std::string>& names) const {
         for (const Line& line : lines) {
             if (line.key != key) continue;
-            const std::string name = fromHex(line.value, kLongestPackName);
+            const std::string name = fromHex(line.value, longestPackName);
             const bool usable = !name.empty() && name.find_first_of("/\\\r\n") == std::string::npos;
-            if (usable && names.size() < kLongestList && !std::ranges::count(names, name))
+            if (usable && names.size() < longestList && !std::ranges::count(names, name))
                 names.push_back(name);
         }
     }
@@ -253,13 +251,13 @@ class Reader {
         for (const Line& line : lines)
             if (line.key == key)
                 for (const std::string_view entry : piecesOf(line.value, ','))
-                    if (entries.size() < kLongestList) entries.emplace_back(entry);
+                    if (entries.size() < longestList) entries.emplace_back(entry);
     }
     void music(std::string_view prefix, std::map<int, std::string>& paths) const {
         for (const Line& line : family(prefix)) {
             const int track = integerOf(line.key);
-            const std::string path = fromHex(line.value, kLongestMusicPath);
-            if (track >= 1 && track <= kLastMusicTrack && !path.empty()) paths[track] = path;
+            const std::string path = fromHex(line.value, longestMusicPath);
+            if (track >= 1 && track <= lastMusicTrack && !path.empty()) paths[track] = path;
         }
     }
     void chords(std::string_view prefix, ChordOverrides& overrides) const {

@@ -8,7 +8,7 @@
 namespace vh::value_form {
 namespace {
 
-constexpr std::string_view kHexDigits = "0123456789abcdef";
+constexpr std::string_view hexDigits = "0123456789abcdef";
 
 // Cutting first keeps "nan", "inf" and hexadecimal away from a reader that would accept them.
 double leadingNumber(std::string_view text, std::string_view allowed) {
@@ -34,7 +34,7 @@ std::string textOf(float value) {
 
 std::string toHex(std::string_view bytes) {
     std::string digits;
-    for (const unsigned char byte : bytes) digits += {kHexDigits[byte >> 4], kHexDigits[byte & 15]};
+    for (const unsigned char byte : bytes) digits += {hexDigits[byte >> 4], hexDigits[byte & 15]};
     return digits;
 }
 
@@ -42,7 +42,7 @@ std::string fromHex(std::string_view digits, std::size_t limit) {
     if (digits.size() % 2 != 0 || digits.size() > 2 * limit) return {};
     std::string bytes;
     for (std::size_t i = 0; i < digits.size(); i += 2) {
-        const std::size_t high = kHexDigits.find(digits[i]), low = kHexDigits.find(digits[i + 1]);
+        const std::size_t high = hexDigits.find(digits[i]), low = hexDigits.find(digits[i + 1]);
         if (high == std::string_view::npos || low == std::string_view::npos || high + low == 0) return {};
         bytes += static_cast<char>(high * 16 + low);
     }

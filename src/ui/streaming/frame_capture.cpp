@@ -32,7 +32,7 @@ void FrameCapture::capture(video::Stream& stream, std::uint64_t nowMicros) {
 
 void FrameCapture::read(video::Stream& stream, PixelSize streamSize) {
     const PixelSize window = gpu.outputSize();
-    if (std::min(window.w, window.h) < 2 || std::max(window.w, window.h) > video::kLargestStreamSide) return;
+    if (std::min(window.w, window.h) < 2 || std::max(window.w, window.h) > video::largestStreamSide) return;
     if (!reader) {
         reader = makeGlReader(gpu);
         if (!*reader) reader = makeDirect3dReader(gpu);

@@ -48,16 +48,16 @@ class Painter {
         : gpu(target), content(shown), status(shown.status), layout(gpu.outputSize()), s(layout.scale) {}
 
     void paint() {
-        fill(gpu, layout.toWindow(kPanel), panelFill);
+        fill(gpu, layout.toWindow(panelArea), panelFill);
         constexpr float titleText = 3.4F;
         uiTextCentred(gpu, "YOUTUBE STREAMING",
-                      layout.toWindow({0, 13, kPanel.w, kCapitalHeight * titleText}), titleText * s,
+                      layout.toWindow({0, 13, panelArea.w, capitalHeight * titleText}), titleText * s,
                       titleInk);
         line(54, content.keyMemory.keepsKey() ? "GAME VIDEO AND AUDIO - KEY SAVED IN PASSWORD STORE"
                                               : "GAME VIDEO AND AUDIO - KEY IS NOT SAVED");
         keyRows();
         choiceRows();
-        row(kStartStop, status.active ? "STOP STREAMING" : "START STREAMING");
+        row(startStop, status.active ? "STOP STREAMING" : "START STREAMING");
         statusLines();
         copyLine();
         bottomRow();
@@ -66,22 +66,22 @@ class Painter {
   private:
     void keyRows() {
         const std::string stars(std::min<std::size_t>(content.keyLength, 24), '*');
-        row(leftOf(kPaste, kKey), "STREAM KEY: " + (stars.empty() ? "NOT SET" : stars),
+        row(leftOf(paste, keyRow), "STREAM KEY: " + (stars.empty() ? "NOT SET" : stars),
             content.keyFocus ? focusFill : rowFill);
-        button(kPaste, "PASTE");
-        checkbox(kRemember, rememberBox(content.keyMemory));
+        button(paste, "PASTE");
+        checkbox(rememberRow, rememberBox(content.keyMemory));
     }
 
     void choiceRows() {
         using std::to_string;
-        row(kResolution, "RESOLUTION: " + std::string(content.sizePrefix) + to_string(content.size.w) +
-                             " X " + to_string(content.size.h));
-        row(kFrameRate, "FRAME RATE: " + to_string(content.fps));
-        row(content.limited ? leftOf(kRecommended, kBitrate) : kBitrate,
+        row(resolutionRow, "RESOLUTION: " + std::string(content.sizePrefix) + to_string(content.size.w) +
+                               " X " + to_string(content.size.h));
+        row(frameRate, "FRAME RATE: " + to_string(content.fps));
+        row(content.limited ? leftOf(recommended, bitrate) : bitrate,
             "BITRATE: " + to_string(content.kbps) + (content.atLimit ? " KBPS - YOUTUBE MAX" : " KBPS"));
-        if (content.limited) button(kRecommended, "RECOMMENDED");
-        row(kEncoder, content.cpuEncoder ? "ENCODER: CPU" : "ENCODER: AUTOMATIC");
-        checkbox(kLocalCopy,
+        if (content.limited) button(recommended, "RECOMMENDED");
+        row(encoder, content.cpuEncoder ? "ENCODER: CPU" : "ENCODER: AUTOMATIC");
+        checkbox(localCopyRow,
                  {"SAVE A LOCAL COPY", status.active ? "APPLIES AT START" : "MP4 IN THE VIDEOS FOLDER",
                   content.localCopy, !status.active});
     }
@@ -101,7 +101,7 @@ class Painter {
         if (state.empty()) return;
         std::string_view name = status.copyDetail;
         if (status.active) name.remove_prefix(name.find_last_of("/\\") + 1);
-        const float size = smallText * s, room = kKey.w * s;
+        const float size = smallText * s, room = keyRow.w * s;
         const std::string lead = state + ": ";
         const bool bad = state.find("STOPPED") != state.npos || state.find("FAILED") != state.npos;
         line(450,
@@ -112,14 +112,14 @@ class Painter {
 
     void bottomRow() {
         const auto message = [&](std::string_view text, SDL_Color ink) {
-            const float size = uiTextFitPx(text, smallText * s, (kBack.x - 16 - kKey.x) * s, 1);
-            textIn(kBack, kKey.x, text, size / s, ink);
+            const float size = uiTextFitPx(text, smallText * s, (backButton.x - 16 - keyRow.x) * s, 1);
+            textIn(backButton, keyRow.x, text, size / s, ink);
         };
         if (!content.error.empty()) message(content.error, plainInk);
         else if (!status.active) message(content.notice, statusInk);
-        else if (content.upload.uploadSlow()) message(kSlowUploadWarning, warningInk);
+        else if (content.upload.uploadSlow()) message(slowUploadWarning, warningInk);
 
-        const Rect back = layout.toWindow(kBack);
+        const Rect back = layout.toWindow(backButton);
         fill(gpu, back, backFill);
         outline(gpu, back, backOutline);
         uiTextCentred(gpu, "BACK", back, 2.2F * s, backInk);
@@ -157,10 +157,10 @@ class Painter {
     }
     // Halfway down the area.
     void textIn(const Rect& area, float x, std::string_view text, float size, SDL_Color ink) {
-        textAt(x, area.y + (area.h - kCapitalHeight * size) / 2, text, size, ink);
+        textAt(x, area.y + (area.h - capitalHeight * size) / 2, text, size, ink);
     }
     void line(float y, std::string_view text, SDL_Color ink = plainInk) {
-        textAt(kKey.x, y, text, smallText, ink);
+        textAt(keyRow.x, y, text, smallText, ink);
     }
 
     Gpu& gpu;
@@ -178,7 +178,7 @@ void drawBanner(Gpu& gpu, std::string_view text, WindowPoint corner) {
     constexpr float size = 1.5F;
     const float room = static_cast<float>(gpu.outputSize().w) - corner.x;
     const float width = std::max(0.0F, std::min(room - 2 * padding, uiTextWidth(text, size) + 2 * padding));
-    fill(gpu, {corner.x + padding, corner.y + padding, width, kBannerBottom - padding}, bannerFill);
+    fill(gpu, {corner.x + padding, corner.y + padding, width, bannerEnd - padding}, bannerFill);
     uiText(gpu, text, corner.x + 2 * padding, corner.y + 2 * padding, size, statusInk);
 }
 

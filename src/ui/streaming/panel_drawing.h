@@ -33,8 +33,8 @@ struct Content {
 
 void drawPanel(Gpu& gpu, const Content& content);
 
-constexpr float kBannerBottom = 40;
-// The banner stands a little way in from `corner`, and reaches `kBannerBottom` below it.
+constexpr float bannerEnd = 40;
+// The banner stands a little way in from `corner`, and reaches `bannerEnd` below it.
 void drawBanner(Gpu& gpu, std::string_view text, WindowPoint corner);
 
 }  // namespace vh::stream_panel

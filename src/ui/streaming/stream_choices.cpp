@@ -33,7 +33,7 @@ std::string_view StreamChoices::sizePrefix() const {
 int StreamChoices::capKbps() const {
     if (!limited()) return INT_MAX;
     const auto [width, height] = size();
-    const bool hevc = !settings.streamCpuEncoder && std::max(width, height) > video::kLargestCpuSide;
+    const bool hevc = !settings.streamCpuEncoder && std::max(width, height) > video::largestCpuSide;
     return video::youtubeRecommendedKbps(width, height, settings.streamFps,
                                          hevc ? video::StreamCodec::Hevc : video::StreamCodec::H264);
 }
@@ -43,7 +43,7 @@ video::StreamConfig StreamChoices::config() const {
             .height = size().h,
             .fps = settings.streamFps,
             .kbps = settings.streamBitrate,
-            .encoder = settings.streamCpuEncoder ? video::kCpuEncoder : ""};
+            .encoder = settings.streamCpuEncoder ? video::softwareEncoder : ""};
 }
 
 void StreamChoices::stepResolution(int step) {
@@ -54,9 +54,9 @@ void StreamChoices::stepResolution(int step) {
 void StreamChoices::stepBitrate(int step) {
     const int cap = capKbps();
     std::vector<int> offered;
-    for (const int kbps : Settings::kStreamBitrates)
+    for (const int kbps : Settings::streamBitrates)
         if (kbps < cap) offered.push_back(kbps);
-    if (cap <= Settings::kStreamBitrates.back()) offered.push_back(cap);
+    if (cap <= Settings::streamBitrates.back()) offered.push_back(cap);
 
     if (step < 0) std::ranges::reverse(offered);
     const auto next =

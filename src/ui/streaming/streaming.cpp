@@ -55,7 +55,7 @@ bool Streaming::input(const SDL_Event& event) {
             keyDown(event.key.keysym);
             return true;
         case SDL_TEXTINPUT:
-            if (keyFocus && key.size() < video::kLongestStreamKey) key.append(event.text.text);
+            if (keyFocus && key.size() < video::longestStreamKey) key.append(event.text.text);
             return true;
         case SDL_MOUSEBUTTONDOWN:
             click(event.button);
@@ -72,7 +72,7 @@ bool Streaming::input(const SDL_Event& event) {
 }
 
 bool Streaming::asksForPanel(const SDL_Event& event) const {
-    if (event.type == SDL_USEREVENT) return event.user.code == kStreamingPanelEvent;
+    if (event.type == SDL_USEREVENT) return event.user.code == streamingPanelEvent;
     return event.type == SDL_KEYDOWN && !event.key.repeat &&
            streamingPanelPress(settings.value.hotkeys, event.key.keysym.sym, event.key.keysym.mod,
                                SDL_IsTextInputActive());
@@ -111,10 +111,10 @@ void Streaming::keyDown(const SDL_Keysym& pressed) {
 }
 
 void Streaming::stepChoice(const auto& hits, int step) {
-    if (hits(kResolution)) choices().stepResolution(step);
-    else if (hits(kFrameRate)) choices().toggleFrameRate();
-    else if (hits(kBitrate)) choices().stepBitrate(step);
-    else if (hits(kEncoder)) choices().toggleEncoder();
+    if (hits(resolutionRow)) choices().stepResolution(step);
+    else if (hits(frameRate)) choices().toggleFrameRate();
+    else if (hits(bitrate)) choices().stepBitrate(step);
+    else if (hits(encoder)) choices().toggleEncoder();
     else return;
     notice.clear();
     focusKey(false);
@@ -125,17 +125,17 @@ void Streaming::stepChoice(const auto& hits, int step) {
 void Streaming::click(const SDL_MouseButtonEvent& press) {
     const Layout layout(gpu.outputSize());
     const auto hits = [&](const Rect& area) { return layout.toWindow(area).holds(press); };
-    const bool onRecommended = choices().limited() && hits(kRecommended);
+    const bool onRecommended = choices().limited() && hits(recommended);
     if (press.button == SDL_BUTTON_RIGHT && !live.active() && !onRecommended) stepChoice(hits, -1);
     if (press.button != SDL_BUTTON_LEFT) return;
 
-    if (hits(kBack)) return close();
-    if (hits(kRemember)) return toggleRemember();
-    if (hits(kStartStop)) return live.active() ? live.stop() : start();
+    if (hits(backButton)) return close();
+    if (hits(rememberRow)) return toggleRemember();
+    if (hits(startStop)) return live.active() ? live.stop() : start();
     if (live.active()) return;
-    if (hits(kPaste)) return pasteKey();
-    if (hits(kKey)) return focusKey(true);
-    if (hits(kLocalCopy)) {
+    if (hits(paste)) return pasteKey();
+    if (hits(keyRow)) return focusKey(true);
+    if (hits(localCopyRow)) {
         settings.value.streamLocalCopy = !settings.value.streamLocalCopy;
         settings.save();
     } else if (onRecommended) {
@@ -154,7 +154,7 @@ void Streaming::pasteKey() {
         errorText = "CLIPBOARD IS EMPTY";
         return;
     }
-    key = Secret(text.substr(0, video::kLongestStreamKey));
+    key = Secret(text.substr(0, video::longestStreamKey));
     wipe(clipboard.get(), text.size());
     errorText.clear();
     focusKey(true);
@@ -174,7 +174,7 @@ void Streaming::start() {
 
     const PixelSize window = gpu.outputSize();
     if (std::min(window.w, window.h) < 2 ||
-        std::max(config.width, config.height) > video::kLargestStreamSide) {
+        std::max(config.width, config.height) > video::largestStreamSide) {
         errorText = "RESOLUTION MUST BE BETWEEN 2 AND 8192 PIXELS";
     } else if (settings.value.streamLocalCopy && config.copyDir.empty()) {
         errorText = "NO USER FOLDER FOR A LOCAL COPY - UNTICK SAVE A LOCAL COPY";
@@ -248,6 +248,6 @@ std::string Streaming::banner(const video::StreamStatus& status) const {
     return bannerText(status, upload.uploadSlow(), chord.key == 0 ? "" : raised(chordName(chord)));
 }
 
-float Streaming::bannerBottom() const { return open || banner(live.status()).empty() ? 0 : kBannerBottom; }
+float Streaming::bannerBottom() const { return open || banner(live.status()).empty() ? 0 : bannerEnd; }
 
 }  // namespace vh

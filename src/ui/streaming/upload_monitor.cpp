@@ -35,7 +35,7 @@ std::string bannerText(const video::StreamStatus& status, bool uploadSlow, std::
         if (!part.empty()) text.append(" - ").append(part);
     };
     if (status.active) {
-        if (uploadSlow) add(kSlowUploadWarning);
+        if (uploadSlow) add(slowUploadWarning);
         if (status.copyState != "LOCAL COPY SAVED" &&
             !(uploadSlow && status.copyState == "SAVING LOCAL COPY"))
             add(status.copyState);

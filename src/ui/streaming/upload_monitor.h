@@ -8,7 +8,7 @@
 
 namespace vh {
 
-constexpr std::string_view kSlowUploadWarning = "UPLOAD CAN'T KEEP UP - LOWER THE BITRATE";
+constexpr std::string_view slowUploadWarning = "UPLOAD CAN'T KEEP UP - LOWER THE BITRATE";
 
 // Measures a stream's upload once a second and judges whether the connection keeps up. The warning needs
 // three slow seconds among five, and ends only after five good ones, so that it does not flicker.

@@ -3,11 +3,11 @@
 namespace vh::block_glyphs {
 namespace {
 
-constexpr int kPerBand = 14;
+constexpr int perBand = 14;
 
 // ASCII from the space on, without the small letters.
 // clang-format off
-constexpr const char* kBands[][kRows] = {
+constexpr const char* bands[][rows] = {
     {"..... ..#.. .#.#. .#.#. ..#.. ##..# .##.. ..#.. ...#. ..#.. ..... ..... ..... .....",
      "..... ..#.. .#.#. .#.#. .#### ##..# #..#. ..#.. ..#.. ...#. #.#.# ..#.. ..... .....",
      "..... ..#.. .#.#. ##### #.#.. ...#. #.#.. ..#.. ..#.. ...#. .###. ..#.. ..... .....",
@@ -53,7 +53,7 @@ bool inked(char32_t character, int column, int row) {
     if (code > 'z') code -= 'z' - 'a' + 1;
     else if (code >= 'a') code -= 'a' - 'A';
     const int index = code - ' ';
-    return kBands[index / kPerBand][row][index % kPerBand * (kColumns + 1) + column] == '#';
+    return bands[index / perBand][row][index % perBand * (columns + 1) + column] == '#';
 }
 
 }  // namespace vh::block_glyphs

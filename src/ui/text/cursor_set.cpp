@@ -13,11 +13,11 @@
 namespace vh {
 namespace {
 
-constexpr std::array<std::string_view, kCursorCount> kNames{
+constexpr std::array<std::string_view, cursorCount> names{
     "normal", "select", "move",      "attack",   "airstrike", "toofar",   "patrol",
     "defend", "repair", "load",      "unload",   "reclaim",   "revive",   "findsite",
     "green",  "red",    "hourglass", "pathicon", "capture",   "teleport", "pickup"};
-constexpr int kLargestSystemCursor = 256;
+constexpr int largestSystemCursor = 256;
 
 const gaf::Sequence* namedExactly(const std::vector<gaf::Sequence>& art, std::string_view kind) {
     const std::string name = "cursor" + std::string(kind);
@@ -141,19 +141,19 @@ bool CursorSet::load(Gpu& gpu, const hpi::Vfs& vfs) {
     options = gpu.art;
     const std::vector<gaf::Sequence> art = findCursorArt(vfs);
     std::string missing;
-    for (std::size_t kind = 0; kind < kCursorCount; ++kind) {
-        if (const gaf::Sequence* sequence = sequenceOf(art, kNames[kind]))
+    for (std::size_t kind = 0; kind < cursorCount; ++kind) {
+        if (const gaf::Sequence* sequence = sequenceOf(art, names[kind]))
             for (const gaf::Frame& frame : sequence->frames)
                 kinds[kind].push_back({frame, art::makeTexture(gpu, frame.pixels, frame.width, frame.height,
                                                                nullptr, options.cursorFactor)});
-        if (kinds[kind].empty()) missing.append(" cursor").append(kNames[kind]);
+        if (kinds[kind].empty()) missing.append(" cursor").append(names[kind]);
     }
     if (!missing.empty()) reportOnce("cursors: missing" + missing);
     return loaded();
 }
 
 std::size_t CursorSet::frameCount(CursorId kind) const {
-    return static_cast<std::size_t>(kind) < kCursorCount ? framesOf(kind).size() : 0;
+    return static_cast<std::size_t>(kind) < cursorCount ? framesOf(kind).size() : 0;
 }
 
 std::size_t CursorSet::frameAtTick(CursorId kind, std::uint64_t tick) const {
@@ -187,7 +187,7 @@ bool CursorSet::applyHardware(CursorId kind, int scale, SDL_Color tint, std::uin
     const Picture& picture = framesOf(kind)[frameAtTick(kind, tickAt(nowMs))];
     const SDL_Rect box = paddedBox(picture.art);
     SystemCursor& cursor = systemCursors[&picture];
-    if (!cursor.handle && std::max(box.w, box.h) * scale <= kLargestSystemCursor) {
+    if (!cursor.handle && std::max(box.w, box.h) * scale <= largestSystemCursor) {
         cursor.image =
             std::make_shared<const video::CursorImage>(cursorImage(picture.art, scale, tint, options));
         cursor.handle.reset(createSystemCursor(*cursor.image));

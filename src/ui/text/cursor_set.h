@@ -39,7 +39,7 @@ class CursorSet {
 
     // Draws one frame with its hot spot at (x, y). The frame number wraps; a missing kind draws nothing.
     void drawFrame(Gpu& gpu, CursorId kind, std::uint64_t frame, float x, float y, int scale,
-                   SDL_Color tint = kWhite) const;
+                   SDL_Color tint = pureWhite) const;
     // These two animate by the time, and take the normal cursor for a missing kind.
     void draw(Gpu& gpu, CursorId kind, float x, float y, int scale, SDL_Color tint,
               std::uint64_t nowMs) const;
@@ -49,7 +49,7 @@ class CursorSet {
     // Shows this frame's pointer: through the system if that is wanted and works, else drawn at `pointer`.
     // Without any cursors the system's arrow stays.
     void show(Gpu& gpu, CursorId kind, WindowPoint pointer, bool wantHardware, std::uint64_t nowMs,
-              SDL_Color tint = kWhite);
+              SDL_Color tint = pureWhite);
 
   private:
     struct Picture {
@@ -68,7 +68,7 @@ class CursorSet {
         return kinds[static_cast<std::size_t>(kind)];
     }
 
-    std::array<std::vector<Picture>, kCursorCount> kinds;
+    std::array<std::vector<Picture>, cursorCount> kinds;
     ArtOptions options;
     std::map<const Picture*, SystemCursor> systemCursors;
     int systemScale = 0, refusedScale = 0;

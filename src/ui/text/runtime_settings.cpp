@@ -18,12 +18,12 @@ void applyRuntimeSettings(Gpu& gpu, const Settings& settings) {
                                                            : 8,
                .videoDeblock = settings.videoDeblock};
     const int limit = snapGpuMemoryLimit(settings.gpuMemoryLimit);
-    if (limit == Settings::kUnlimitedGpuMemory) {
-        if (gpu.budget.configure(TextureBudget::kUnlimited)) logLine("gpu: texture memory limit unlimited");
-    } else if (gpu.budget.configure(limit * TextureBudget::kMiB)) {
+    if (limit == Settings::unlimitedGpuMemory) {
+        if (gpu.budget.configure(TextureBudget::noLimit)) logLine("gpu: texture memory limit unlimited");
+    } else if (gpu.budget.configure(limit * TextureBudget::mib)) {
         logLine("gpu: texture memory limit %d MiB", limit);
     }
-    setUiFontStyle(settings.uiFont == Settings::kClassicFont ? UiFontStyle::Blocks : UiFontStyle::TrueType);
+    setUiFontStyle(settings.uiFont == Settings::classicFont ? UiFontStyle::Blocks : UiFontStyle::TrueType);
 }
 
 void applyWindowSettings(Gpu& gpu, const Settings& settings) {

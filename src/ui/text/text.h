@@ -13,7 +13,7 @@ namespace vh {
 
 class Gpu;
 
-constexpr float kCapitalHeight = 7;
+constexpr float capitalHeight = 7;
 
 enum class UiFontStyle { TrueType, Blocks };
 

@@ -10,8 +10,8 @@
 namespace vh {
 namespace {
 
-constexpr int kAtlasSide = 1024;
-constexpr float kSmallestCapital = 4, kLargestCapital = 128;
+constexpr int atlasSide = 1024;
+constexpr float smallestCapital = 4, largestCapital = 128;
 
 // A line of text, in pixels of the output.
 struct Line {
@@ -28,7 +28,7 @@ void emptyAtlas(GlyphAtlas& atlas) {
 bool prepareAtlas(Gpu& gpu) {
     Texture& texture = gpu.glyphAtlas.texture;
     if (texture || gpu.budget.heldOff()) return bool(texture);
-    texture = gpu.create(kAtlasSide, kAtlasSide);
+    texture = gpu.create(atlasSide, atlasSide);
     if (!texture) {
         gpu.budget.noteFail();
         return false;
@@ -45,16 +45,16 @@ const GlyphAtlas::Glyph* findOrAdd(GlyphAtlas& atlas, char32_t character, int ca
     if (const auto known = atlas.glyphs.find(key); known != atlas.glyphs.end()) return &known->second;
     const true_type::Bitmap bitmap = true_type::rasterise(character, capital);
     const int width = bitmap.width + 2, height = bitmap.height + 2;
-    if (atlas.penX + width > kAtlasSide) {
+    if (atlas.penX + width > atlasSide) {
         atlas.rowTop += std::exchange(atlas.rowHeight, 0);
         atlas.penX = 0;
     }
-    if (atlas.rowTop + height > kAtlasSide) return nullptr;
+    if (atlas.rowTop + height > atlasSide) return nullptr;
     const SDL_Rect place{atlas.penX, atlas.rowTop, width, height};
     atlas.penX += width;
     atlas.rowHeight = std::max(atlas.rowHeight, height);
 
-    std::vector<SDL_Color> texels(static_cast<std::size_t>(width * height), withAlpha(kWhite, 0));
+    std::vector<SDL_Color> texels(static_cast<std::size_t>(width * height), withAlpha(pureWhite, 0));
     for (int y = 0; y < bitmap.height; ++y)
         for (int x = 0; x < bitmap.width; ++x)
             texels[(y + 1) * width + x + 1].a = bitmap.coverage[y * bitmap.width + x];
@@ -70,16 +70,16 @@ void pushGlyph(Vertices& list, const GlyphAtlas::Glyph& glyph, SDL_FPoint pen, f
     pushQuad(list, pen.x + glyph.left * stretch, pen.y + glyph.top * stretch, texels.w * stretch,
              texels.h * stretch, colour);
     for (SDL_Vertex& corner : std::span(list).last(6))
-        corner.tex_coord = {(texels.x + corner.tex_coord.x * texels.w) / kAtlasSide,
-                            (texels.y + corner.tex_coord.y * texels.h) / kAtlasSide};
+        corner.tex_coord = {(texels.x + corner.tex_coord.x * texels.w) / atlasSide,
+                            (texels.y + corner.tex_coord.y * texels.h) / atlasSide};
 }
 
 void drawOutlines(Gpu& gpu, Line line, Vertices& list) {
     if (!prepareAtlas(gpu)) return;
     GlyphAtlas& atlas = gpu.glyphAtlas;
-    const float height = kCapitalHeight * line.size, baseLine = std::round(line.y + height);
-    const int capital = static_cast<int>(std::clamp(std::round(height), kSmallestCapital, kLargestCapital));
-    const float stretch = std::max(1.0F, height / kLargestCapital);
+    const float height = capitalHeight * line.size, baseLine = std::round(line.y + height);
+    const int capital = static_cast<int>(std::clamp(std::round(height), smallestCapital, largestCapital));
+    const float stretch = std::max(1.0F, height / largestCapital);
     while (!line.text.empty()) {
         const char32_t character = takeShownCharacter(line.text);
         const GlyphAtlas::Glyph* glyph = findOrAdd(atlas, character, capital);
@@ -97,10 +97,10 @@ void drawOutlines(Gpu& gpu, Line line, Vertices& list) {
 
 void drawBlocks(Gpu& gpu, Line line, Vertices& list) {
     const auto edge = [&](float from, int squares) { return std::round(from + squares * line.size); };
-    for (; !line.text.empty(); line.x += block_glyphs::kAdvance * line.size) {
+    for (; !line.text.empty(); line.x += block_glyphs::glyphAdvance * line.size) {
         const char32_t character = takeShownCharacter(line.text);
-        for (int row = 0; row < block_glyphs::kRows; ++row)
-            for (int column = 0; column < block_glyphs::kColumns; ++column)
+        for (int row = 0; row < block_glyphs::rows; ++row)
+            for (int column = 0; column < block_glyphs::columns; ++column)
                 if (block_glyphs::inked(character, column, row))
                     pushBox(list, edge(line.x, column), edge(line.y, row), edge(line.x, column + 1),
                             edge(line.y, row + 1), line.colour);
@@ -132,7 +132,7 @@ void uiTextShadow(Gpu& gpu, std::string_view text, float x, float y, float size,
 
 void uiTextCentred(Gpu& gpu, std::string_view text, const Rect& box, float size, SDL_Color colour) {
     uiText(gpu, text, box.x + (box.w - uiTextWidth(text, size)) / 2,
-           box.y + (box.h - kCapitalHeight * size) / 2, size, colour);
+           box.y + (box.h - capitalHeight * size) / 2, size, colour);
 }
 
 void releaseUiTextGlyphs(Gpu& gpu) { gpu.glyphAtlas = {}; }
@@ -140,11 +140,11 @@ void releaseUiTextGlyphs(Gpu& gpu) { gpu.glyphAtlas = {}; }
 float hudBanner(Gpu& gpu, std::string_view text, float y, float size, SDL_Color colour, int width, float x) {
     if (text.empty()) return y;
     const float textWidth = uiTextWidth(text, size),
-                textHeight = kCapitalHeight * size + uiTextInkDescent(text, size);
+                textHeight = capitalHeight * size + uiTextInkDescent(text, size);
     if (x < 0) x = (static_cast<float>(width) - textWidth) / 2;
     const Rect box(x - 10, y, textWidth + 20, textHeight + 12);
     fill(gpu, box, {0, 0, 0, 180});
-    outline(gpu, box, withAlpha(kWhite, 40));
+    outline(gpu, box, withAlpha(pureWhite, 40));
     uiText(gpu, text, x, y + 6, size, colour);
     return box.bottom() + 6;
 }

@@ -8,14 +8,14 @@
 namespace vh {
 namespace {
 
-constexpr std::string_view kDots = "...";
+constexpr std::string_view ellipsis = "...";
 
 UiFontStyle chosenStyle = UiFontStyle::TrueType;
 
 // In units of the text size.
 float advanceOf(char32_t character) {
-    return uiFontStyle() == UiFontStyle::Blocks ? block_glyphs::kAdvance
-                                                : kCapitalHeight * true_type::advance(character);
+    return uiFontStyle() == UiFontStyle::Blocks ? block_glyphs::glyphAdvance
+                                                : capitalHeight * true_type::advance(character);
 }
 
 using Measure = std::function<float(std::string_view)>;
@@ -59,14 +59,14 @@ float uiTextWidth(std::string_view text, float size) {
 }
 
 float uiTextDescent(float size) {
-    return uiFontStyle() == UiFontStyle::Blocks ? 0 : kCapitalHeight * size * true_type::descent();
+    return uiFontStyle() == UiFontStyle::Blocks ? 0 : capitalHeight * size * true_type::descent();
 }
 
 float uiTextInkDescent(std::string_view text, float size) {
     if (uiFontStyle() == UiFontStyle::Blocks) return 0;
     float lowest = 0;
     while (!text.empty()) lowest = std::max(lowest, true_type::inkDescent(takeShownCharacter(text)));
-    return kCapitalHeight * size * lowest;
+    return capitalHeight * size * lowest;
 }
 
 float uiTextFitPx(std::string_view text, float size, float width, float least) {
@@ -76,7 +76,7 @@ float uiTextFitPx(std::string_view text, float size, float width, float least) {
 
 std::string uiTextFit(std::string_view text, float size, float width, bool dots) {
     if (uiTextWidth(text, size) <= width) return std::string(text);
-    const std::string_view ending = dots ? kDots : "";
+    const std::string_view ending = dots ? ellipsis : "";
     float used = uiTextWidth(ending, 1);
     if (used * size > width) return {};
     std::size_t length = 0;
@@ -90,9 +90,9 @@ std::string uiTextFit(std::string_view text, float size, float width, bool dots)
 std::string uiTextFitStart(std::string_view text, float size, float width) {
     float used = uiTextWidth(text, 1);
     if (used * size <= width) return std::string(text);
-    used += uiTextWidth(kDots, 1);
+    used += uiTextWidth(ellipsis, 1);
     while (!text.empty() && used * size > width) used -= advanceOf(takeShownCharacter(text));
-    return std::string(kDots).append(text);
+    return std::string(ellipsis).append(text);
 }
 
 FittedText uiTextFitted(std::string_view text, float size, float width) {

@@ -23,7 +23,7 @@ struct Face {
 
     int glyphOf(char32_t character) const {
         const int glyph = stbtt_FindGlyphIndex(&info, static_cast<int>(character));
-        return glyph != 0 ? glyph : stbtt_FindGlyphIndex(&info, kReplacementCharacter);
+        return glyph != 0 ? glyph : stbtt_FindGlyphIndex(&info, replacementCharacter);
     }
     float advanceOf(char32_t character) const {
         int units = 0;

@@ -11,16 +11,16 @@
 namespace vh::title {
 namespace {
 
-constexpr std::pair<std::string_view, std::string_view> kPlanets[] = {
+constexpr std::pair<std::string_view, std::string_view> planets[] = {
     {"Archipelago", "archi"}, {"Wet Desert", "wdesert"}, {"Desert", "desert"}, {"Lava", "lava"},
     {"Red Planet", "mars"},   {"Lunar", "lunar"},        {"Metal", "metal"},   {"Lunar2", "lunar2"},
     {"Ice", "ice"},           {"Lush", "lush"},          {"Slate", "slate"},   {"Water World", "water"},
     {"Acid", "acid"},         {"Crystal", "crystal"}};
-constexpr Rect kPanorama(45, 130, 550, 123), kTextArea(48, 285, 356, 148);
-constexpr int kWheelLines = 3, kLinesLeftAtEnd = 8;
+constexpr Rect panoramaFile(45, 130, 550, 123), textArea(48, 285, 356, 148);
+constexpr int wheelLines = 3, linesLeftAtEnd = 8;
 
 std::string animationsOf(std::string_view planet) {
-    for (const auto& [name, stem] : kPlanets)
+    for (const auto& [name, stem] : planets)
         if (sameName(name, planet)) return std::string(stem) + "brief";
     return "greenbrief";
 }
@@ -58,15 +58,15 @@ class BriefingPage final : public GuiPage {
         loadPlanet(valueOf("planet"));
         font.loadGaf(visit.gpu, visit.data, "hattfont12", view.art.palette());
         const Bytes text = visit.data.tryRead("camps/briefs/" + valueOf("brief") + ".txt").value_or(Bytes());
-        lines = layOutBriefing({reinterpret_cast<const char*>(text.data()), text.size()}, int(kTextArea.w),
+        lines = layOutBriefing({reinterpret_cast<const char*>(text.data()), text.size()}, int(textArea.w),
                                [&](std::string_view word) { return font.width(word); });
         startMs = visit.clock.ms();
     }
 
     Next input(const SDL_Event& event, PixelSize window) override {
         if (event.type == SDL_MOUSEWHEEL)
-            scroll = std::clamp(scroll - kWheelLines * event.wheel.y, 0,
-                                std::max(0, int(lines.size()) - kLinesLeftAtEnd));
+            scroll = std::clamp(scroll - wheelLines * event.wheel.y, 0,
+                                std::max(0, int(lines.size()) - linesLeftAtEnd));
         return GuiPage::input(event, window);
     }
 
@@ -111,24 +111,24 @@ class BriefingPage final : public GuiPage {
                                           [](int sum, const Sprite& piece) { return sum + piece.width; });
         if (total <= 0) return;
         const RenderState before(visit.gpu);
-        const Rect window = layout.toWindow(kPanorama);
+        const Rect window = layout.toWindow(panoramaFile);
         const int left = int(std::floor(window.x)), top = int(std::floor(window.y));
         const SDL_Rect clip{left, top, int(std::ceil(window.right())) - left,
                             int(std::ceil(window.bottom())) - top};
         SDL_RenderSetClipRect(visit.gpu.renderer(), &clip);
-        float x = kPanorama.x - tick / 2 % total;
-        for (std::size_t i = 0; x < kPanorama.right(); i = (i + 1) % pieces.size()) {
-            if (x + pieces[i].width > kPanorama.x) pieces[i].draw(visit.gpu, layout, x, kPanorama.y);
+        float x = panoramaFile.x - tick / 2 % total;
+        for (std::size_t i = 0; x < panoramaFile.right(); i = (i + 1) % pieces.size()) {
+            if (x + pieces[i].width > panoramaFile.x) pieces[i].draw(visit.gpu, layout, x, panoramaFile.y);
             x += pieces[i].width;
         }
     }
 
     void drawText(const GuiLayout& layout) {
         const int step = std::max(font.height() + 1, 10);
-        for (int row = 0; row < int(kTextArea.h) / step && scroll + row < std::ssize(lines); ++row) {
-            float x = kTextArea.x;
+        for (int row = 0; row < int(textArea.h) / step && scroll + row < std::ssize(lines); ++row) {
+            float x = textArea.x;
             for (const BriefWord& word : lines[scroll + row]) {
-                font.drawTinted(visit.gpu, layout, x, kTextArea.y + row * step, word.text, word.colour);
+                font.drawTinted(visit.gpu, layout, x, textArea.y + row * step, word.text, word.colour);
                 x += font.width(word.text);
             }
         }

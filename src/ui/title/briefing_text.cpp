@@ -5,7 +5,7 @@
 namespace vh::title {
 namespace {
 
-constexpr SDL_Color kPlain{220, 220, 220, 255};
+constexpr SDL_Color plain{220, 220, 220, 255};
 
 SDL_Color colourOf(char letter) {
     switch (lowered(letter)) {
@@ -31,7 +31,7 @@ std::vector<BriefLine> layOutBriefing(std::string_view text, int width,
     text = text.substr(0, text.find('\xFF'));
     std::vector<BriefLine> lines(1);
     std::string word;
-    SDL_Color colour = kPlain;
+    SDL_Color colour = plain;
     int used = 0;
     const auto endLine = [&] {
         lines.emplace_back();
@@ -50,7 +50,7 @@ std::vector<BriefLine> layOutBriefing(std::string_view text, int width,
         if (c == ' ' || c == '\t' || c == '\n' || c == '&') endWord();
         else if (c != '\r') word += c;
         if (c == '\n') endLine();
-        if (c == '&') colour = at + 1 < text.size() && isLetter(text[at + 1]) ? colourOf(text[++at]) : kPlain;
+        if (c == '&') colour = at + 1 < text.size() && isLetter(text[at + 1]) ? colourOf(text[++at]) : plain;
     }
     endWord();
     if (lines.back().empty()) lines.pop_back();

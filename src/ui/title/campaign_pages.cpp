@@ -76,7 +76,7 @@ class CampaignSelectPage final : public Page {
 
     void draw(PixelSize window, const Held&) override {
         screen.render(window);
-        drawNotice(visit, GuiLayout::fitted(window), kGuiHeight);
+        drawNotice(visit, GuiLayout::fitted(window), guiHeight);
     }
 
     VhGuiView& front() override { return screen.vhView(); }
@@ -108,10 +108,10 @@ bool isComplete(const Visit& visit) {
 std::vector<std::string> missionsWithOutcomes(const VhCampaign& campaign) {
     std::vector<std::string> rows;
     for (std::size_t i = 0; i < campaign.missions.size(); ++i) {
-        const char outcome = i < campaign.outcomes.size() ? campaign.outcomes[i] : VhCampaign::kUnplayed;
-        rows.push_back((outcome == VhCampaign::kWon    ? "Won   "
-                        : outcome == VhCampaign::kLost ? "Lost  "
-                                                       : "      ") +
+        const char outcome = i < campaign.outcomes.size() ? campaign.outcomes[i] : VhCampaign::unplayed;
+        rows.push_back((outcome == VhCampaign::won    ? "Won   "
+                        : outcome == VhCampaign::lost ? "Lost  "
+                                                      : "      ") +
                        campaign.missions[i].name);
     }
     return rows;

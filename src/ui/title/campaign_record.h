@@ -7,14 +7,14 @@ namespace vh {
 // The campaign that is being played, and how far. The shell keeps it between visits to the title screen.
 struct VhCampaign {
     using Mission = Campaign::Mission;
-    static constexpr char kWon = 'W', kLost = 'L', kUnplayed = 'U';
+    static constexpr char won = 'W', lost = 'L', unplayed = 'U';
 
     std::string name;  // of its file under "camps"
     std::vector<Mission> missions;
     int side = 0;
     int mission = 0;
     int difficulty = 1;  // 0 to 2
-    std::string outcomes = std::string(25, kUnplayed);
+    std::string outcomes = std::string(25, unplayed);
     bool fromPicker = false;  // it was chosen on the campaign screen, which is then also the way back
 
     // These three take the nearest mission when the index is out of range, and give nothing without missions.

@@ -60,7 +60,7 @@ TitleResult VhFrontEnd::run(SkirmishSetup& setup, VhCampaign& campaign) {
 TitleResult VhFrontEnd::endMission(SkirmishSetup& setup, VhCampaign& campaign, int result) {
     missionWon = result > 0;
     if (campaign.mission >= 0 && campaign.mission < std::ssize(campaign.outcomes))
-        campaign.outcomes[campaign.mission] = missionWon ? VhCampaign::kWon : VhCampaign::kLost;
+        campaign.outcomes[campaign.mission] = missionWon ? VhCampaign::won : VhCampaign::lost;
     logLine("front end: ENDMSN -- %s mission %d %s", campaign.name.c_str(), campaign.mission + 1,
             missionWon ? "won" : "lost");
     startPage = TitlePage::MissionEnd;
@@ -79,7 +79,7 @@ void VhFrontEnd::showGlamour(const std::string& picture, const std::string& narr
         for (SDL_Event event; loop.poll(event);)
             if (event.type == SDL_QUIT || event.type == SDL_KEYDOWN || event.type == SDL_MOUSEBUTTONDOWN)
                 return;
-        still.stretch(context.gpu, GuiLayout::fitted(loop.beginFrame()), Rect(0, 0, kGuiWidth, kGuiHeight));
+        still.stretch(context.gpu, GuiLayout::fitted(loop.beginFrame()), Rect(0, 0, guiWidth, guiHeight));
         loop.endFrame(15ms);
     } while (context.clock.ms() < deadline && !platform::quitRequested());
 }

@@ -19,7 +19,7 @@ vhgui::Screen withOurButtons(vhgui::Screen screen) {
         }
     if (!model) return screen;
     model->number = std::ranges::max(screen.gadgets, {}, &vhgui::Gadget::number).number;
-    model->xpos = (kGuiWidth - model->width) / 2;
+    model->xpos = (guiWidth - model->width) / 2;
     for (const auto& [name, y] : {std::pair{"CAMPAIGN", 426}, {"OPTIONS", 452}}) {
         model->name = model->text = name;
         model->quickkey = name[0];
@@ -70,12 +70,12 @@ class MainMenuPage final : public GuiPage {
         constexpr std::string_view words = "DETERMINISTIC IRON TIDES";
         constexpr float size = 2.5F;
         const VhFont& font = view.primaryFont;
-        const Rect place = layout.toWindow({(kGuiWidth - size * font.width(words)) / 2, 336, 0, 0});
+        const Rect place = layout.toWindow({(guiWidth - size * font.width(words)) / 2, 336, 0, 0});
         const GuiLayout large{size * layout.scale, place.x, place.y};
         const auto alpha = static_cast<Uint8>(255 * fade);
-        font.draw(visit.gpu, large, 2 / size, 2 / size, words, kWhite, static_cast<Uint8>(alpha * 4 / 5),
+        font.draw(visit.gpu, large, 2 / size, 2 / size, words, pureWhite, static_cast<Uint8>(alpha * 4 / 5),
                   VhFont::Pass::Shadow);
-        font.draw(visit.gpu, large, 0, 0, words, kWhite, alpha);
+        font.draw(visit.gpu, large, 0, 0, words, pureWhite, alpha);
     }
 
     std::uint64_t lastFrameMs;

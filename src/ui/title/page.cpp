@@ -58,19 +58,19 @@ void GuiPage::draw(PixelSize window, const Held& held) {
     if (dialog) dialog->draw(layout);
 }
 
-void GuiPage::drawOver(const GuiLayout& layout, const Held&) { drawNotice(visit, layout, kGuiHeight); }
+void GuiPage::drawOver(const GuiLayout& layout, const Held&) { drawNotice(visit, layout, guiHeight); }
 
 void drawNotice(Visit& visit, const GuiLayout& layout, float bottom) {
-    constexpr float margin = 8, width = kGuiWidth - 2 * margin;
+    constexpr float margin = 8, width = guiWidth - 2 * margin;
     if (visit.notice.empty()) return;
     const VhFont& font = visit.tableFont;
     std::vector<std::string> lines = chatbox::wrap(
         visit.notice, width, width, [&](std::string_view text) { return float(font.width(text)); });
     std::erase(lines, "");
     const float step = std::max(font.height() + 2, 12), height = lines.size() * step + 6;
-    fill(visit.gpu, layout.toWindow({0, bottom - height, kGuiWidth, height}), {0, 0, 0, 200});
+    fill(visit.gpu, layout.toWindow({0, bottom - height, guiWidth, height}), {0, 0, 0, 200});
     for (std::size_t i = 0; i < lines.size(); ++i)
-        font.draw(visit.gpu, layout, margin, bottom - height + 3 + i * step, lines[i], kNoticeColour);
+        font.draw(visit.gpu, layout, margin, bottom - height + 3 + i * step, lines[i], noticeColour);
 }
 
 }  // namespace vh::title

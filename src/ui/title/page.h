@@ -68,7 +68,7 @@ class GuiPage : public Page {
     std::optional<VhGuiView> dialog;
 };
 
-constexpr SDL_Color kNoticeColour{255, 220, 120, 255};
+constexpr SDL_Color noticeColour{255, 220, 120, 255};
 
 // Draws the notice, if there is one, in a dark band whose lower edge is at `bottom`.
 void drawNotice(Visit& visit, const GuiLayout& layout, float bottom);

@@ -12,12 +12,12 @@
 namespace vh::title {
 namespace {
 
-constexpr int kLevels = static_cast<int>(net::kLevelCycle.size());
+constexpr int levels = static_cast<int>(net::levelCycle.size());
 // By the number of the level, not by its place in the cycle.
-constexpr std::string_view kLevelNames[kLevels] = {
+constexpr std::string_view levelNames[levels] = {
     "Defensive",          "Easy",          "Normal",  "Hard",        "Absurd",
     "Absurdly Defensive", "Retail Medium", "Passive", "Retail Easy", "Retail Hard"};
-constexpr std::size_t kLongestInLargeFont = 14;
+constexpr std::size_t longestInLargeFont = 14;
 
 // The part of a map's own small picture that the map covers.
 struct MapPicture {
@@ -50,7 +50,7 @@ int seatsOn(const hpi::Vfs& data, const std::string& mapPath) {
     if (const tdf::Node* header = file.child("globalheader"))
         for (const auto& schema : header->orderedChildren())
             seats = std::max(seats, tnt::startCount(*schema.second));
-    return seats == 0 ? SkirmishSetup::kSlots : std::max(2, seats);
+    return seats == 0 ? SkirmishSetup::slotCount : std::max(2, seats);
 }
 
 class SkirmishPage final : public GuiPage {
@@ -87,11 +87,11 @@ class SkirmishPage final : public GuiPage {
     }
 
     void stepDifficulty(int steps) {
-        setup.difficulty = (std::clamp(setup.difficulty, 0, kLevels - 1) + steps + kLevels) % kLevels;
+        setup.difficulty = (std::clamp(setup.difficulty, 0, levels - 1) + steps + levels) % levels;
         vhgui::Gadget* const button = view.screen.find("Difficulty");
         if (!button) return;
-        button->text = kLevelNames[static_cast<std::size_t>(net::kLevelCycle[setup.difficulty])];
-        button->fontnumber = button->text.size() > kLongestInLargeFont ? 1 : 0;
+        button->text = levelNames[static_cast<std::size_t>(net::levelCycle[setup.difficulty])];
+        button->fontnumber = button->text.size() > longestInLargeFont ? 1 : 0;
     }
 
     void mouseDown(const SDL_MouseButtonEvent& press, const GuiLayout& layout) {
@@ -121,7 +121,7 @@ class SkirmishPage final : public GuiPage {
     }
 
     int seats() const {
-        return maps.empty() ? SkirmishSetup::kSlots : seatsOn(visit.data, maps[mapRow()].second);
+        return maps.empty() ? SkirmishSetup::slotCount : seatsOn(visit.data, maps[mapRow()].second);
     }
 
     void openMapDialog() {
@@ -169,7 +169,7 @@ class SkirmishPage final : public GuiPage {
 
     void drawOver(const GuiLayout& layout, const Held&) override {
         drawPlayerTable(visit.gpu, layout, visit.tableFont, setup);
-        visit.tableFont.draw(visit.gpu, layout, 46, 335, visit.notice, kNoticeColour);
+        visit.tableFont.draw(visit.gpu, layout, 46, 335, visit.notice, noticeColour);
     }
 
     SkirmishSetup& setup;

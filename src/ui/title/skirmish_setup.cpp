@@ -21,7 +21,7 @@ std::vector<std::pair<std::string, std::string>> skirmishMaps(const hpi::Vfs& da
 SkirmishSetup defaultSkirmish(const hpi::Vfs& data) {
     SkirmishSetup setup;
     setup.mapName = hpi::usualMap(data).first;
-    for (int slot = 0; slot < SkirmishSetup::kSlots; ++slot)
+    for (int slot = 0; slot < SkirmishSetup::slotCount; ++slot)
         setup.slots.push_back({.side = slot % sides::count(), .colour = slot});
     setup.slots[0].controller = Controller::Player;
     setup.slots[1].controller = Controller::Computer;
@@ -39,7 +39,7 @@ std::string skirmishRefusal(const SkirmishSetup& setup, int seats) {
         colours.insert(slot.colour);
     }
     if (players != 1 || computers == 0) return "A skirmish needs one Player and at least one Computer.";
-    if (teams.size() == 1 && !teams.contains(SkirmishSetup::kNoTeam)) return "Everyone is on the same team.";
+    if (teams.size() == 1 && !teams.contains(SkirmishSetup::noTeam)) return "Everyone is on the same team.";
     // The server would refuse these two without a word.
     if (std::ssize(colours) != players + computers) return "Two players have the same colour.";
     if (players + computers > seats) return "This map has seats for " + std::to_string(seats) + " players.";

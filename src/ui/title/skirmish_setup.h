@@ -13,13 +13,13 @@ namespace vh {
 // A game against computer players as the title screen prepares it. The match start makes a room of it.
 struct SkirmishSetup {
     enum class Controller { Open, Player, Computer };
-    static constexpr int kSlots = 10, kNoTeam = 5;
+    static constexpr int slotCount = 10, noTeam = 5;
 
     struct Slot {
         Controller controller = Controller::Open;
         int side = 0;
-        int colour = 0;      // 0 to 9
-        int team = kNoTeam;  // 0 to 4 are shown as 1 to 5
+        int colour = 0;     // 0 to 9
+        int team = noTeam;  // 0 to 4 are shown as 1 to 5
         int metal = 1000, energy = 1000;
     };
 
@@ -28,7 +28,7 @@ struct SkirmishSetup {
     bool startLocation = true;   // fixed, not random
     bool mapping = false;        // the map starts explored
     int lineOfSight = 1;
-    int difficulty = 2;  // a position in `net::kLevelCycle`; readers clamp it
+    int difficulty = 2;  // a position in `net::levelCycle`; readers clamp it
     std::vector<Slot> slots;
 };
 

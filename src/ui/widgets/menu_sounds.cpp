@@ -11,12 +11,12 @@
 namespace vh {
 namespace {
 
-constexpr int kClickRate = 11025, kSilence = 128;
+constexpr int clickRate = 11025, silence = 128;
 
 struct ButtonSound {
     std::string_view screen, buttons, key;
 };
-constexpr ButtonSound kButtonSounds[] = {
+constexpr ButtonSound buttonSounds[] = {
     {"MAINMENU", "SINGLE MULTI CAMPAIGN", "BIGBUTTON"},
     {"MAINMENU", "INTRO CREDITS", "SMLBUTTON"},
     {"MAINMENU", "EXIT", "EXIT"},
@@ -66,7 +66,7 @@ const AudioDevice& sharedDevice() {
     static std::string openedOn;
     if (device && openedOn == currentAudioDevice()) return device;
     device.close();
-    device = openQueue(kClickRate, AUDIO_U8, 1, 128);
+    device = openQueue(clickRate, AUDIO_U8, 1, 128);
     openedOn = currentAudioDevice();
     return device;
 }
@@ -81,7 +81,7 @@ bool queueClick(const Bytes& samples) {
 }  // namespace
 
 std::string guisound::frontEnd(std::string_view screen, std::string_view button) {
-    for (const ButtonSound& row : kButtonSounds)
+    for (const ButtonSound& row : buttonSounds)
         if (sameName(row.screen, screen) && std::ranges::count(piecesOf(row.buttons, ' '), raised(button)))
             return std::string(row.key);
     return {};
@@ -92,8 +92,7 @@ Bytes atMenuVolume(ByteView samples, const Settings& settings) {
         std::clamp(settings.masterVol, 0, 256) * std::clamp(settings.sfxVol, 0, 256) * 100;
     Bytes scaled;
     for (const int sample : samples)
-        scaled.push_back(
-            static_cast<std::uint8_t>(kSilence + (sample - kSilence) * level / (256 * 256 * 128)));
+        scaled.push_back(static_cast<std::uint8_t>(silence + (sample - silence) * level / (256 * 256 * 128)));
     return scaled;
 }
 
@@ -101,9 +100,9 @@ const Bytes& MenuSfx::load(const std::string& file) {
     const auto [entry, isNew] = clips.try_emplace(file);
     if (!isNew || file.empty()) return entry->second;
     if (std::optional<audio::Pcm> sound = audio::loadSound(data, "sounds/" + file);
-        sound && audio::convert(*sound, kClickRate, 1))
+        sound && audio::convert(*sound, clickRate, 1))
         for (const int sample : sound->samples)
-            entry->second.push_back(static_cast<std::uint8_t>(kSilence + (sample >> 8)));
+            entry->second.push_back(static_cast<std::uint8_t>(silence + (sample >> 8)));
     return entry->second;
 }
 

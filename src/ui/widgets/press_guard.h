@@ -8,7 +8,7 @@ namespace vh {
 // any number but 0 that changes when the buttons do.
 class PressGuard {
   public:
-    static constexpr std::uint64_t kSettleMs = 300;
+    static constexpr std::uint64_t settleMs = 300;
 
     void note(int fingerprint) {
         if (fingerprint != screenPrint) ++screenGen;
@@ -26,7 +26,7 @@ class PressGuard {
     bool stale(int fingerprint, int clicks, std::uint64_t nowMs) {
         note(fingerprint);
         if (pressGen == screenGen) return false;
-        if (clicks > 1 || shownGen != screenGen || nowMs - shownAtMs < kSettleMs) return true;
+        if (clicks > 1 || shownGen != screenGen || nowMs - shownAtMs < settleMs) return true;
         pressGen = screenGen;
         return false;
     }

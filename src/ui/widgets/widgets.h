@@ -7,10 +7,10 @@ namespace vh {
 
 class Gpu;
 
-constexpr SDL_Color kButtonFill{60, 66, 86, 255};
+constexpr SDL_Color buttonFill{60, 66, 86, 255};
 
 struct ButtonStyle {
-    SDL_Color fill = kButtonFill;
+    SDL_Color fill = buttonFill;
     float textScale = 2;
     bool capsOnly = false;  // the label is centred by its capitals, whatever hangs below them
 };

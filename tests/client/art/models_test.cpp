@@ -62,7 +62,7 @@ tdo::Object square(const char* name, const char* texture, float height = 0) {
 
 struct Models : testing::Test {
     SDL_Color drawn(const tdo::Object& model, std::size_t colour = 0, Pose pose = {}) {
-        surface.gpu.clear(test::kBlack);
+        surface.gpu.clear(test::opaqueBlack);
         art.drawModel(art.meshOf(model), {{}, pose, 0, colour, {{32, 32}, 2}});
         return surface.pixel(36, 26);
     }
@@ -95,7 +95,7 @@ TEST_F(Models, AFaceFindsItsPaint) {
     EXPECT_EQ(drawn(square("a", "")), colourOf(12));
     EXPECT_EQ(drawn(square("a", "nowhere")), colourOf(209));
     EXPECT_EQ(drawn(square("a", "sidelogo"), 7), colourOf(107));
-    EXPECT_EQ(drawn(square("aGP", "plain")), test::kBlack);
+    EXPECT_EQ(drawn(square("aGP", "plain")), test::opaqueBlack);
 }
 
 TEST_F(Models, HigherFacesCoverLowerOnesAndHiddenPiecesKeepTheirChildren) {
@@ -150,7 +150,7 @@ TEST_F(Models, ABuildingsRoofAndWallTakeTheirRowsOfTheShadeTable) {
 
 TEST_F(Models, AShadowDarkensTheGroundButNotThroughHoles) {
     for (const char* texture : {"plain", "holed"}) {
-        surface.gpu.clear(kWhite);
+        surface.gpu.clear(pureWhite);
         art.painter.drawShadow(art.meshOf(square("a", texture)), {{}, {}, 0, 0, {{32, 32}, 2}});
         EXPECT_EQ(surface.pixel(44, 26), (SDL_Color{140, 140, 140, 255})) << texture;
         EXPECT_EQ(surface.pixel(18, 26).r, texture[0] == 'h' ? 255 : 140) << texture;
@@ -214,14 +214,14 @@ TEST(DemoModels, HaveIconsAndBoxesAndGiveAllTheirMemoryBack) {
         GameArt art(surface.gpu, vfs);
         sim::UnitType type;
         type.name = "tarsol";
-        EXPECT_EQ(art.unitHitBox(type).w, kDefaultHitBox.w);
+        EXPECT_EQ(art.unitHitBox(type).w, defaultHitBox.w);
         const SDL_Rect port{10, 10, 100, 100};
         SDL_RenderSetViewport(surface.gpu.renderer(), &port);
         SDL_RenderCopy(surface.gpu.renderer(), art.modelIconTex("tarsol", 1, IconView::Tilted), nullptr,
                        nullptr);
         surface.gpu.resetState();
-        EXPECT_GT(surface.countOther(test::kBlack, {10, 10, 100, 100}), 2000);
-        EXPECT_EQ(surface.countOther(test::kBlack, {110, 0, 90, 200}), 0)
+        EXPECT_GT(surface.countOther(test::opaqueBlack, {10, 10, 100, 100}), 2000);
+        EXPECT_EQ(surface.countOther(test::opaqueBlack, {110, 0, 90, 200}), 0)
             << "the viewport outlives the icon's target";
         EXPECT_GT(art.unitHitBox(type).w, 50);
     }
@@ -246,8 +246,8 @@ TEST(ModelViewer, FitsAModelIntoItsOutputAndCanBeCancelled) {
     ModelView::Asset asset = ModelView::loadAsset(vfs, "TARRAD");
     EXPECT_TRUE(asset.script && asset.missingTextures.empty());
     ModelView(surface.gpu, std::move(asset)).draw(surface.size(), 0);
-    EXPECT_GT(surface.countOther(test::kBlack, {60, 9, 80, 82}), 500);
-    EXPECT_EQ(surface.countOther(test::kBlack, {0, 0, 200, 9}), 0);
+    EXPECT_GT(surface.countOther(test::opaqueBlack, {60, 9, 80, 82}), 500);
+    EXPECT_EQ(surface.countOther(test::opaqueBlack, {0, 0, 200, 9}), 0);
 
     const std::atomic<bool> cancel = true;
     EXPECT_THROW(ModelView::loadAsset(vfs, "tarrad", &cancel), std::runtime_error);
@@ -270,7 +270,7 @@ TEST(ModelViewer, ShowsLooseFilesAndRunsAnyFunctionOfTheScript) {
         ModelView view(surface.gpu, files);
         view.advance(0.5F);
         view.draw(surface.size(), 0);
-        EXPECT_GT(surface.countOther(test::kBlack, {0, 0, 200, 100}), 500);
+        EXPECT_GT(surface.countOther(test::opaqueBlack, {0, 0, 200, 100}), 500);
         return surface.pixels();
     };
     EXPECT_NE(picture("Activate"), picture("Create")) << "the dish turns";

@@ -36,20 +36,17 @@ struct Nanoframe : testing::Test {
 };
 
 TEST_F(Nanoframe, FillsAndThenRevealsTheModelFromTheBottomUp) {
-    constexpr std::uint32_t kClear = 0, kFill = 165, kEdge = 169, kOwn = 12;
+    constexpr std::uint32_t clear = 0, fill = 165, edge = 169, own = 12;
     const struct {
         float buildLeft;
         std::uint32_t low, high;
-    } cases[] = {{1, kClear, kClear},
-                 {0.655F, kFill, kClear},
-                 {0.45F, kFill, kFill},
-                 {0.32F, kOwn, kFill},
-                 {0, kOwn, kOwn}};
+    } cases[] = {
+        {1, clear, clear}, {0.655F, fill, clear}, {0.45F, fill, fill}, {0.32F, own, fill}, {0, own, own}};
     for (const auto& [buildLeft, low, high] : cases) {
         build(buildLeft);
         EXPECT_EQ(at(10, 10), low) << buildLeft;
         EXPECT_EQ(at(10, 90), high) << buildLeft;
-        EXPECT_EQ(at(0, 50), kEdge) << buildLeft;
+        EXPECT_EQ(at(0, 50), edge) << buildLeft;
     }
 }
 

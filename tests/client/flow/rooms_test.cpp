@@ -14,7 +14,7 @@ TEST(SkirmishPlan, SeatsThePlayerFirstAndNamesTeamsByAMembersSeat) {
     SkirmishSetup setup{.mapName = "Arena v1.2", .mapping = true, .difficulty = 12, .slots = {}};
     setup.slots = {{Computer, 1, 4, 1},
                    {Open, 0, 0, 1},
-                   {Player, 0, 7, SkirmishSetup::kNoTeam, 2500, 50},
+                   {Player, 0, 7, SkirmishSetup::noTeam, 2500, 50},
                    {Computer, 0, 2, 1},
                    {Computer, 1, 3, 0}};
     const RoomPlan plan = skirmishPlan(setup, 4, false);

@@ -233,9 +233,9 @@ TEST(Hud, KeepsAStrangersWordsInsideTheirBoxes) {
     p.view.messages.chatText = std::string(200, 'W');
     p.wait();
     const float left = p.view.prefs.chatAlign == 0 ? 48 : 279;
-    EXPECT_GT(p.surface.countOther(kBlack, {left, 300, 520, 300}), 1000);
-    EXPECT_EQ(p.surface.countOther(kBlack, {left + 521, 250, 1000 - left - 521, 400}), 0);
-    EXPECT_EQ(p.surface.countOther(kBlack, {347, 36, 600, 100}), 0);
+    EXPECT_GT(p.surface.countOther(opaqueBlack, {left, 300, 520, 300}), 1000);
+    EXPECT_EQ(p.surface.countOther(opaqueBlack, {left + 521, 250, 1000 - left - 521, 400}), 0);
+    EXPECT_EQ(p.surface.countOther(opaqueBlack, {347, 36, 600, 100}), 0);
 }
 
 }  // namespace

@@ -188,7 +188,7 @@ TEST(Hud, StaysPlayableInEveryLookAndWithoutArt) {
     for (const Look look : {ClassicPage, MissingArt, BlockGlyphs, DamagedArt}) {
         SCOPED_TRACE(look);
         Settings settings;
-        settings.uiFont = look == BlockGlyphs ? Settings::kClassicFont : 0;
+        settings.uiFont = look == BlockGlyphs ? Settings::classicFont : 0;
         Player p(openMatch(), settings, {1280, 720}, "plainfield",
                  look == ClassicPage
                      ? hpi::mountPlayVfs(demoInstallation(), {}, {"Night Shift"}, true, nullptr)

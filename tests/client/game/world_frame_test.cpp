@@ -130,9 +130,9 @@ TEST_F(WorldFrame, AMissileFiredEastAndUpHasItsFlameBelowAndToTheWest) {
     camera.zoom = 4;
     ShotPainter painter(surface.gpu, local.stage().art);
     const auto drawnIn = [&](const Rect& area) {
-        surface.gpu.clear(test::kBlack);
+        surface.gpu.clear(test::opaqueBlack);
         painter.draw(seenThrough(view.moment(), camera), shot);
-        return surface.countOther(test::kBlack, area);
+        return surface.countOther(test::opaqueBlack, area);
     };
     const Rect flame(100, 200, 75, 100), nose(215, 100, 100, 97);
     EXPECT_GT(drawnIn(flame), 0);

@@ -115,7 +115,7 @@ class Club : public testing::Test {
     // As a person does it: sees the screen, takes a moment, presses, and waits for the server.
     void click(Visitor& visitor, float x, float y, Uint8 button = SDL_BUTTON_LEFT) {
         visitor.draw();
-        pass(std::chrono::milliseconds(PressGuard::kSettleMs));
+        pass(std::chrono::milliseconds(PressGuard::settleMs));
         visitor.press(x, y, button);
         settle();
         visitor.draw();

@@ -22,7 +22,7 @@ TEST(FogTexture, WritesOnlyTheBlocksThatChangedAndEndsLikeAFreshOne) {
     EXPECT_EQ(kept.bytesWritten(), 0U);
 
     const auto picture = [&](SDL_Texture* fog) {
-        surface.gpu.clear(kWhite);
+        surface.gpu.clear(pureWhite);
         drawTexture(surface.gpu, fog, {0, 0, 200, 140});
         return surface.pixels();
     };
@@ -48,7 +48,7 @@ TEST(FogTexture, ThePlainLookShowsExploredCellsInTheirOwnColours) {
     FogTexture fog(surface.gpu, FogTexture::Look::Plain);
     fog.sync({cells, 4, 1});
     fog.setExploredColours(std::vector<gaf::Color>(4, {9, 9, 9, 255}));
-    surface.gpu.clear(kWhite);
+    surface.gpu.clear(pureWhite);
     drawTexture(surface.gpu, fog.sync({cells, 4, 1}), {0, 0, 4, 1});
     const std::array reds{0, 9, 255, 0};
     for (int x = 0; x < 4; ++x) EXPECT_EQ(surface.pixel(x, 0).r, reds[x]);
@@ -63,9 +63,9 @@ TEST(FogVeil, LeavesNoRowOrColumnOfTheViewUncovered) {
     for (int step = 0; step < 40; ++step) {
         camera.x = camera.z = 100 + 7.3F * float(step);
         camera.zoom = 0.11F + 0.09F * float(step);
-        surface.gpu.clear(kWhite);
+        surface.gpu.clear(pureWhite);
         fog.draw({cells, 100, 70}, camera, surface.size());
-        ASSERT_EQ(surface.count(kWhite), 0) << camera.zoom;
+        ASSERT_EQ(surface.count(pureWhite), 0) << camera.zoom;
     }
 }
 

@@ -8,7 +8,7 @@ namespace {
 
 using namespace std::chrono_literals;
 
-constexpr SDL_Color kMagenta{255, 0, 255, 255};
+constexpr SDL_Color magenta{255, 0, 255, 255};
 
 struct MapViewTest : testing::Test {
     test::Surface surface{160, 120};
@@ -29,7 +29,7 @@ TEST_F(MapViewTest, SectionsShowTheMapAtOnceAndChunksTakeOver) {
     test::settle(view, window);
     const std::uint64_t requests = view.chunkRequests(), creates = surface.gpu.budget.creates();
     surface.clock.advance(3s);
-    surface.gpu.clear(kMagenta);
+    surface.gpu.clear(magenta);
     view.draw(window);
     EXPECT_EQ(wrongPixels(), 0);
     EXPECT_EQ(view.sectionBytes(), 0U);
@@ -76,13 +76,13 @@ TEST_F(MapViewTest, ATileWithoutGraphicsIsAHoleAndNoMore) {
     broken.tileMap[31 * broken.tilesWide + 31] = 60000;
     view.replace(std::move(broken));
     test::settle(view, window);
-    surface.gpu.clear(kMagenta);
+    surface.gpu.clear(magenta);
     view.draw(window);
-    EXPECT_EQ(surface.count(kMagenta), 32 * 32);
+    EXPECT_EQ(surface.count(magenta), 32 * 32);
 }
 
 TEST_F(MapViewTest, UnderATightCapOldChunksMakeRoomForTheView) {
-    surface.gpu.budget.configure(chunkTextureBytes(0) + kMiB);
+    surface.gpu.budget.configure(chunkTextureBytes(0) + mib);
     for (const float x : {100.0F, 1200.0F, 100.0F}) {
         window = {x, 100, 1, 160, 120};
         surface.clock.advance(2s);

@@ -9,20 +9,20 @@
 namespace vh::featureart {
 namespace {
 
-constexpr std::uint8_t kStone = 200;
+constexpr std::uint8_t stoneShade = 200;
 
 // A level square round the origin.
 Bytes slab(double side) {
     demo::Piece root;
     const double half = side / 2;
     root.points = {{-half, 0, -half}, {half, 0, -half}, {half, 0, half}, {-half, 0, half}};
-    root.faces = {{{0, 1, 2, 3}, {"", kStone}}};
+    root.faces = {{{0, 1, 2, 3}, {"", stoneShade}}};
     return demo::writeModel(root);
 }
 
 hpi::Vfs artData() {
     demo::GafFrame stone;
-    stone.picture = demo::Canvas(16, 16, kStone);
+    stone.picture = demo::Canvas(16, 16, stoneShade);
     return test::dataSet({{"palettes/palette.pal", test::noisePalette()},
                           {"anims/rocks.gaf", demo::writeGaf({{"Rock", {stone}}})},
                           {"objects3d/slab.3do", slab(20)},
@@ -49,7 +49,7 @@ TEST(FeaturePictures, FallBackFromSpriteToModelToFootprint) {
             << def.filename << " " << def.object;
         EXPECT_EQ(picture.pixels.size(), 4U * picture.width * picture.height);
     }
-    EXPECT_EQ(painter.image({"", "", "slab"}).pixels[4 * (10 * 21 + 10)], test::noiseColour(kStone).r);
+    EXPECT_EQ(painter.image({"", "", "slab"}).pixels[4 * (10 * 21 + 10)], test::noiseColour(stoneShade).r);
 }
 
 TEST(BigMapView, ShowsTheWholeMapWithItsFeaturesInPlace) {
@@ -70,7 +70,7 @@ TEST(BigMapView, ShowsTheWholeMapWithItsFeaturesInPlace) {
     while (!preview.settled()) used = preview.draw({0, 0, 400, 256});
     EXPECT_EQ(used, Rect(72, 0, 256, 256));
     EXPECT_EQ(surface.countOther(test::noiseColour(corner), {312, 240, 16, 16}), 0);
-    EXPECT_EQ(surface.countOther(test::noiseColour(kStone), {72 + 28 * 8 + 1, 20 * 8 + 1, 6, 6}), 0);
+    EXPECT_EQ(surface.countOther(test::noiseColour(stoneShade), {72 + 28 * 8 + 1, 20 * 8 + 1, 6, 6}), 0);
 }
 
 }  // namespace

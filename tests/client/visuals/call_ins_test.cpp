@@ -17,7 +17,7 @@ struct Function {
     const char* name;
     int arguments = 0;
 };
-constexpr Function kFunctions[] = {
+constexpr Function functions[] = {
     {"StartMoving"},     {"StopMoving"},   {"MoveRate2"},    {"MoveRate3"},        {"TurnDirection", 1},
     {"BeginFlight"},     {"BeginLanding"}, {"EndTransport"}, {"StartCloaking"},    {"StopCloaking"},
     {"Activate"},        {"Deactivate"},   {"StopBuilding"}, {"StartBuilding", 1}, {"Killed", 1},
@@ -26,11 +26,11 @@ constexpr Function kFunctions[] = {
 // Each function reports its number and its arguments by setting values.
 std::shared_ptr<const cob::File> reportingScript() {
     demo::Script script;
-    for (const Function& function : kFunctions)
+    for (const Function& function : functions)
         script.function(function.name, [&] {
             std::vector<demo::Variable> arguments;
             for (int i = 0; i < function.arguments; ++i) arguments.push_back(script.local());
-            script.set(demo::Fact{0}, static_cast<std::int32_t>(&function - kFunctions));
+            script.set(demo::Fact{0}, static_cast<std::int32_t>(&function - functions));
             for (const demo::Variable argument : arguments) script.set(demo::Fact{1}, argument);
         });
     return std::make_shared<const cob::File>(cob::load(script.write(), "reporter"));
@@ -39,7 +39,7 @@ std::shared_ptr<const cob::File> reportingScript() {
 struct CallIns : testing::Test {
     CallIns() {
         anim.vm.setHook = [this](std::int32_t what, std::int32_t value) {
-            log += " " + (what == 0 ? kFunctions[value].name : std::to_string(value));
+            log += " " + (what == 0 ? functions[value].name : std::to_string(value));
         };
         type.maxVelocity = sim::Fixed::fromInt(1);
         unit.type = &type;

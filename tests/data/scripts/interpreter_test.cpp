@@ -259,7 +259,7 @@ TEST(Interpreter, AsksItsHost) {
               "drop 501\n");
 
     Running aiming(ScriptSource{.scripts = {{"Aim", {PushConst, 1, Return}}}});
-    aiming.state.threads()[static_cast<std::size_t>(aiming.start("Aim"))].kind = kAimThread + 2;
+    aiming.state.threads()[static_cast<std::size_t>(aiming.start("Aim"))].kind = aimThread + 2;
     aiming.ticks(1);
     EXPECT_EQ(aiming.host.log, "aimed 2\n");
 }
@@ -300,7 +300,7 @@ TEST(Interpreter, AnswersQueriesAlsoFromACopy) {
 // The World caps all scripts of a tick together: whoever still runs then is ended, not merely late.
 TEST(Interpreter, StopsAtCommonCeiling) {
     Running unit(ScriptSource{.scripts = {{"Main", {PushConst, 1, PopStatic, 0, Return}}}, .statics = 1});
-    unit.host.work() = kWorkCeiling;
+    unit.host.work() = workCeiling;
     unit.start("Main");
     testing::internal::CaptureStderr();
     unit.ticks(1);

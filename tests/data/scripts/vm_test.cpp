@@ -14,7 +14,7 @@ using enum Opcode;
 Vm machine(const ScriptSource& source) { return Vm(std::make_shared<const File>(source.load())); }
 
 // Static 0 counts its ticks.
-const test::Code kCount = {PushStatic, 0, PushConst, 1, Add, PopStatic, 0, PushConst, 34, Sleep, Jump, 0};
+const test::Code count = {PushStatic, 0, PushConst, 1, Add, PopStatic, 0, PushConst, 34, Sleep, Jump, 0};
 
 TEST(CosmeticVm, StepsWholeTicks) {
     const struct {
@@ -28,7 +28,7 @@ TEST(CosmeticVm, StepsWholeTicks) {
         {{3600}, 30},
     };
     for (const auto& one : cases) {
-        Vm vm = machine({.scripts = {{"Main", kCount}}, .statics = 1});
+        Vm vm = machine({.scripts = {{"Main", count}}, .statics = 1});
         vm.start("main");
         for (const double seconds : one.frames) vm.tick(seconds);
         EXPECT_EQ(vm.getStatic(0), one.ticks + 1) << "after the run that starts it";

@@ -51,7 +51,7 @@ TEST(MusicFiles, SurroundVorbisIsPutInSpeakerOrderAndBroughtDownToTheRate) {
 }
 
 TEST(MusicFiles, SaysWhyAFileWillNotPlay) {
-    constexpr std::size_t kRateField = 24;
+    constexpr std::size_t rateField = 24;
     const auto text = [](std::string_view bytes) { return Bytes(bytes.begin(), bytes.end()); };
     const std::pair<Bytes, std::string> cases[] = {
         {{}, "empty file"},
@@ -59,7 +59,7 @@ TEST(MusicFiles, SaysWhyAFileWillNotPlay) {
         {text("fLaC and nothing more"), "not a FLAC file this can play"},
         {text("OggS and nothing more"), "not an Ogg Vorbis file this can play"},
         {wav(10, {22050, 10, 16}), "unsupported WAV format"},
-        {with(wav(50000), kRateField, 1), "unsupported WAV format"}};
+        {with(wav(50000), rateField, 1), "unsupported WAV format"}};
     for (const auto& [file, expected] : cases) {
         std::string reason;
         EXPECT_FALSE(music::decode(file, 44100, &reason));
@@ -74,13 +74,13 @@ TEST(MusicFiles, ATrackEndsWhereItGrowsTooLongOrChangesItsFormat) {
     EXPECT_FALSE(sink.append(second, 1, 44100));
     EXPECT_FALSE(sink.overflowed());
     std::size_t bytes = 0;
-    while (sink.append(second, 2, 44100)) ASSERT_LE(bytes += 2 * second.size(), kMaxTrackBytes);
+    while (sink.append(second, 2, 44100)) ASSERT_LE(bytes += 2 * second.size(), maxTrackBytes);
     EXPECT_TRUE(sink.overflowed());
 }
 
 TEST(WavReader, TakesWhatIsThereAndNoMoreRoomThanAllowed) {
-    constexpr std::size_t kDataLengthField = 40;
-    const Bytes file = with(wav(100, {11025, 1, 8}), kDataLengthField, 0x7FFFFFF0);
+    constexpr std::size_t dataLengthField = 40;
+    const Bytes file = with(wav(100, {11025, 1, 8}), dataLengthField, 0x7FFFFFF0);
     for (const std::size_t start : {0, 8}) {  // With and without the RIFF chunk around it.
         const std::optional<Pcm> lying = readWav(ByteView(file).subspan(start));
         ASSERT_TRUE(lying) << start;

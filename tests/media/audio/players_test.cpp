@@ -13,8 +13,8 @@ namespace vh::audio {
 namespace {
 
 Bytes steady(double level, double seconds) {
-    return demo::writeWav(std::vector<double>(static_cast<std::size_t>(seconds * kOutputRate), level),
-                          {kOutputRate});
+    return demo::writeWav(std::vector<double>(static_cast<std::size_t>(seconds * outputRate), level),
+                          {outputRate});
 }
 
 // Notes the last frame of each block.
@@ -88,7 +88,7 @@ TEST_F(Players, AFadedTrackComesBackWhenItsSuccessorWillNotPlay) {
     for (const char* when : {"as the track fails", "when it is known to fail"}) {
         bank.mixer()->musicFade = 0;
         playlist.play(data, {2}, Playlist::AtEnd::Hold);
-        EXPECT_TRUE(eventually([&] { return playlist.update(), bank.mixer()->musicFade == kFullLevel; }))
+        EXPECT_TRUE(eventually([&] { return playlist.update(), bank.mixer()->musicFade == fullLevel; }))
             << when;
     }
 }

@@ -13,8 +13,8 @@ namespace {
 
 using namespace std::chrono_literals;
 
-constexpr int kSpeakers = 6;
-const std::string kChannelMap = "front-left,front-right,front-center,lfe,rear-left,rear-right";
+constexpr int speakers = 6;
+const std::string channelMap = "front-left,front-right,front-center,lfe,rear-left,rear-right";
 
 // The limit only ends a test that has failed.
 bool eventually(const std::function<bool()>& state) {
@@ -35,7 +35,7 @@ struct SoundServer {
                                      "module-null-sink sink_name=two norewinds=1", "-L",
                                      "module-null-sink sink_name=six channels=6 norewinds=1 "
                                      "sink_properties=device.description=Six channel_map=" +
-                                         kChannelMap,
+                                         channelMap,
                                      "-L", "module-native-protocol-unix auth-anonymous=1 socket=" + socket},
             platform::SpawnOptions{platform::Capture::OutputAndErrors});
         if (!eventually([&] { return std::filesystem::exists(socket); }))
@@ -61,18 +61,18 @@ TEST(Devices, ASoundReachesItsCornerOfSixSpeakersAndAnUnpluggedChoiceFallsBack) 
     setAudioDevice("Six");
     SoundBank bank;
     bank.init(data);
-    ASSERT_EQ(bank.outChannels(), kSpeakers);
+    ASSERT_EQ(bank.outChannels(), speakers);
 
     platform::Process recorder("parec",
                                {"-d", "six.monitor", "--format=s16le", "--channels=6", "--latency-msec=20",
-                                "--channel-map=" + kChannelMap},
+                                "--channel-map=" + channelMap},
                                {platform::Capture::Output});
     bank.listen({0, 0, 100, 100});
     bank.playAt("hum", {.priority = 3, .place = Playing::Place{100, 100}, .loop = true});
     std::string recorded;
     const auto lastSample = [&](int channel) {
-        const std::size_t frames = recorded.size() / (2 * kSpeakers);
-        return frames == 0 ? 0 : i16At(viewOf(recorded), 2 * ((frames - 1) * kSpeakers + channel));
+        const std::size_t frames = recorded.size() / (2 * speakers);
+        return frames == 0 ? 0 : i16At(viewOf(recorded), 2 * ((frames - 1) * speakers + channel));
     };
     ASSERT_TRUE(eventually([&] { return recorded += recorder.readOutput(), lastSample(3) > 5000; }))
         << "the subwoofer";

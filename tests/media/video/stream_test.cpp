@@ -41,9 +41,9 @@ void perform(Stream& stream, const std::function<bool()>& done) {
     std::vector<std::int16_t> tone;
     for (int i = 0; i < 6 * 100; ++i)
         tone.push_back(std::int16_t(9000 * std::sin(i / 6 * std::numbers::pi / 50)));
-    stream.cursor({std::make_shared<CursorImage>(CursorImage{40, 40, 20, 20, plainPicture(40, 40, kBright)}),
+    stream.cursor({std::make_shared<CursorImage>(CursorImage{40, 40, 20, 20, plainPicture(40, 40, bright)}),
                    200, 150, 1, 400, 300});
-    const Bytes red = plainPicture(400, 300, kRed);
+    const Bytes red = plainPicture(400, 300, redTone);
     EXPECT_TRUE(eventually([&] {
         stream.video(red.data(), 400, 300, 4 * 400);
         stream.audio(tone.data(), 100, 6);
@@ -57,7 +57,7 @@ void expectThePerformance(const Footage& footage) {
               "h264,320,180,0,tv,bt709\n");
     EXPECT_EQ(footage.probe("a", "stream=codec_name,sample_rate,channels"), "aac,44100,2\n");
     for (const auto& [x, colour] :
-         {std::pair{34, kDark}, {46, kRed}, {160, kBright}, {274, kRed}, {286, kDark}})
+         {std::pair{34, dark}, {46, redTone}, {160, bright}, {274, redTone}, {286, dark}})
         EXPECT_PRED2(looksLike, footage.pixel(x, 90), colour) << "at " << x;
     EXPECT_NEAR(footage.pitch(), 441, 5);
 }
@@ -78,7 +78,7 @@ TEST(Stream, ArrivesWithPictureSoundAndPointerAndLeavesALocalCopy) {
     receiver.stop();
     EXPECT_THAT(testing::internal::GetCapturedStderr(), Not(HasSubstr(key)));
 
-    EXPECT_EQ(live.state, live.detail == kCpuEncoder ? "LIVE - CPU FALLBACK" : "LIVE");
+    EXPECT_EQ(live.state, live.detail == softwareEncoder ? "LIVE - CPU FALLBACK" : "LIVE");
     EXPECT_EQ(live.copyState, "SAVING LOCAL COPY");
     EXPECT_EQ(ended.state, "OFF");
     EXPECT_EQ(ended.copyState, "LOCAL COPY SAVED");
@@ -124,7 +124,7 @@ TEST(Stream, ComesBackAfterABreakWithANewLocalCopy) {
     service.retryUnit = 300ms;
     Stream stream(service);
     StreamConfig config = usual(videos.path);
-    config.encoder = kCpuEncoder;
+    config.encoder = softwareEncoder;
     ASSERT_TRUE(stream.start(config) && reaches(stream, "LIVE"));
     const std::string firstCopy = stream.status().copyDetail;
     receiver.stop();
@@ -166,7 +166,7 @@ TEST(Stream, RecordsBlackAndSilenceWhenNothingIsFedAndGoesOnWithoutItsCopy) {
     const StreamStatus ended = atItsEnd(stream);
     EXPECT_EQ(ended.copyState, "LOCAL COPY FAILED - CANNOT CREATE THE VIDEOS FOLDER");
     EXPECT_EQ(footage.frameCount(), ended.frames);
-    EXPECT_PRED2(looksLike, footage.pixel(160, 90), kDark);
+    EXPECT_PRED2(looksLike, footage.pixel(160, 90), dark);
     EXPECT_EQ(footage.pitch(), 0);
 }
 
@@ -202,9 +202,9 @@ TEST(AudioRing, KeepsTheNewestTwoSecondsAndThenGivesSilence) {
     for (std::size_t i = 0; i < mono.size(); ++i) mono[i] = static_cast<std::int16_t>(i / 4);
     ring->offer(std::span(mono).first(500), 1);
     ring->offer(std::span(mono).subspan(500), 1);
-    std::vector<StereoFrame> out(AudioRing::kFrames + 1, {1, 1});
+    std::vector<StereoFrame> out(AudioRing::ringFrames + 1, {1, 1});
     ring->take(out);
-    for (std::size_t i = 0; i < AudioRing::kFrames; ++i)
+    for (std::size_t i = 0; i < AudioRing::ringFrames; ++i)
         ASSERT_TRUE(out[i].left == mono[11'800 + i] && out[i].right == out[i].left) << i;
     EXPECT_EQ(out.back().left, 0);
 }

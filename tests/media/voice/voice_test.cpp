@@ -15,14 +15,14 @@ namespace vh::voice {
 namespace {
 
 using Sound = std::vector<float>;
-constexpr std::size_t kCodecDelay = 312;  // samples
+constexpr std::size_t codecDelay = 312;  // samples
 
 // A vowel whose pitch keeps rising, so that no stretch of it is like another.
 Sound vowel(std::size_t frames) {
-    Sound sound(frames * kFrameSamples);
+    Sound sound(frames * frameSamples);
     double phase = 0;
     for (std::size_t i = 0; i < sound.size(); ++i) {
-        phase += 2 * std::numbers::pi * (170 + 60.0 * i / kRate) / kRate;
+        phase += 2 * std::numbers::pi * (170 + 60.0 * i / rate) / rate;
         for (int overtone = 1; overtone <= 6; ++overtone)
             sound[i] += static_cast<float>(0.2 * std::sin(overtone * phase) / overtone);
     }
@@ -31,8 +31,8 @@ Sound vowel(std::size_t frames) {
 
 double likeness(const Sound& said, const Sound& heard) {
     double both = 0, saidPower = 0, heardPower = 0;
-    for (std::size_t i = 0; i < said.size() && i + kCodecDelay < heard.size(); ++i) {
-        const double a = said[i], b = heard[i + kCodecDelay];
+    for (std::size_t i = 0; i < said.size() && i + codecDelay < heard.size(); ++i) {
+        const double a = said[i], b = heard[i + codecDelay];
         both += a * b;
         saidPower += a * a;
         heardPower += b * b;
@@ -59,8 +59,8 @@ struct Voice : testing::Test {
         transmitter.pump(config, talk, [&](const Frame& frame) { sent.push_back(frame); });
     }
     void speak(const Sound& sound) {
-        for (std::size_t at = 0; at < sound.size(); at += kFrameSamples) {
-            transmitter.capture({&sound[at], kFrameSamples});
+        for (std::size_t at = 0; at < sound.size(); at += frameSamples) {
+            transmitter.capture({&sound[at], frameSamples});
             pump(true);
         }
     }
@@ -127,20 +127,20 @@ TEST_F(Voice, ASenderWhoVanishesFadesOutAndABurstIsNotPlayedLate) {
     for (std::size_t i = 5; i < sent.size(); ++i) deliver(sent[i]);
     playOut();
     EXPECT_GT(heard.size(), 0U);
-    EXPECT_LE(heard.size(), 8 * kFrameSamples);
+    EXPECT_LE(heard.size(), 8 * frameSamples);
 }
 
 TEST_F(Voice, ActivationSendsTheOnsetAndClosesInAPause) {
     config.activation = true;
-    speak(Sound(5 * kFrameSamples));
+    speak(Sound(5 * frameSamples));
     EXPECT_TRUE(sent.empty());
     speak(vowel(1));
     ASSERT_EQ(sent.size(), 3U);
-    EXPECT_EQ(sent.front().kind, kStart);
-    speak(Sound(10 * kFrameSamples));
+    EXPECT_EQ(sent.front().kind, talkStart);
+    speak(Sound(10 * frameSamples));
     EXPECT_TRUE(transmitter.transmitting());
-    speak(Sound(20 * kFrameSamples));
-    EXPECT_EQ(sent.back().kind, kEnd);
+    speak(Sound(20 * frameSamples));
+    EXPECT_EQ(sent.back().kind, talkEnd);
     EXPECT_TRUE(sent.back().data.empty());
 }
 
@@ -160,9 +160,10 @@ TEST_F(Voice, NoiseFromAStrangerObeysHisVolumeAndManyStayWithinFullScale) {
         heard.clear();
         for (int seq = 0; seq < rounds; ++seq) {
             for (std::uint32_t from = 1; from <= talkers; ++from) {
-                Bytes noise(1 + random() % (kLargestPacket + 50));
+                Bytes noise(1 + random() % (largestPacket + 50));
                 for (auto& byte : noise) byte = static_cast<std::uint8_t>(random());
-                deliver({static_cast<std::uint16_t>(seq), seq == 0 ? kStart : std::uint8_t{}, noise}, from);
+                deliver({static_cast<std::uint16_t>(seq), seq == 0 ? talkStart : std::uint8_t{}, noise},
+                        from);
             }
             play();
         }

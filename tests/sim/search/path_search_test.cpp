@@ -15,7 +15,7 @@ namespace {
 using test::DrawnGrid;
 using Cells = std::vector<PathCell>;
 
-constexpr std::int32_t kUsualWeight = 3 * 65536 / 2;
+constexpr std::int32_t usualWeight = 3 * 65536 / 2;
 
 struct Result {
     PathOutcome first = PathOutcome::None, last = PathOutcome::None;
@@ -25,7 +25,7 @@ struct Result {
 
 Result find(DrawnGrid& grid, const PathTask& task, std::int32_t budget = 1 << 30) {
     RetailSearchAttempt attempt;
-    auto slice = attempt.begin(grid, 1, task, kUsualWeight);
+    auto slice = attempt.begin(grid, 1, task, usualWeight);
     Result result;
     result.first = slice.outcome;
     result.work = slice.work;

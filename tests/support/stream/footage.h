@@ -19,7 +19,7 @@ bool eventually(const std::function<bool()>& holds);
 bool fileHolds(const std::filesystem::path& file, std::string_view text);
 
 using Rgb = std::array<int, 3>;
-constexpr Rgb kRed{255, 0, 0}, kBlue{0, 0, 255}, kDark{0, 0, 0}, kBright{255, 255, 255};
+constexpr Rgb redTone{255, 0, 0}, blue{0, 0, 255}, dark{0, 0, 0}, bright{255, 255, 255};
 
 // Whether an encoder may have made the one out of the other.
 bool looksLike(Rgb seen, Rgb meant);

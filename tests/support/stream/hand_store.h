@@ -14,7 +14,7 @@ struct HandStore final : credstore::Store {
     std::atomic<bool> blocks = false;
 
     std::string name() const override { return "HAND STORE"; }
-    std::string probe() override { return missing ? credstore::kNoStore : ""; }
+    std::string probe() override { return missing ? credstore::noStore : ""; }
 
     Loaded load(Secret& key) override {
         blocks.wait(true);

@@ -12,7 +12,7 @@ Surface::Surface(int width, int height)
     : surface(SDL_CreateRGBSurfaceWithFormat(0, width, height, 32, SDL_PIXELFORMAT_ABGR8888),
               SDL_FreeSurface),
       gpu(SDL_CreateSoftwareRenderer(surface.get()), clock) {
-    gpu.clear(kBlack);
+    gpu.clear(opaqueBlack);
 }
 
 Surface::~Surface() {

@@ -33,7 +33,7 @@ class Surface {
     void show(const std::string& name);
 };
 
-constexpr SDL_Color kBlack{0, 0, 0, 255};
+constexpr SDL_Color opaqueBlack{0, 0, 0, 255};
 
 // Events as SDL would deliver them.
 SDL_Event keyDown(SDL_Keycode key, Uint16 mods = 0);

@@ -61,25 +61,25 @@ TEST(GuiView, APlainButtonTakesTheNearestArtAndShowsItsState) {
             looks.insert(page.pixels());
         }
     EXPECT_EQ(looks.size(), 4U);
-    EXPECT_EQ(page.countOther(kBlack, {0, 10, 200, 1}), 96);
+    EXPECT_EQ(page.countOther(opaqueBlack, {0, 10, 200, 1}), 96);
 }
 
 TEST(GuiView, AHugeScreenIsTiledOnlyWhereItShows) {
     Page page("[GADGET0]{width=32767;height=32767;panel=missing;}");
     page.view.draw({});
-    EXPECT_EQ(page.count(kBlack), 0);
+    EXPECT_EQ(page.count(opaqueBlack), 0);
 }
 
 TEST(GuiView, LabelsAreComposedFromTheLettersOfTheMoveOrders) {
     Page page("[GADGET0]{}");
-    const gaf::Sequence* const letters = page.view.art.rawSequence(kCommonArt, letterSourceOf("tarONOFF"));
+    const gaf::Sequence* const letters = page.view.art.rawSequence(commonArt, letterSourceOf("tarONOFF"));
     ASSERT_TRUE(letters);
     gaf::Frame face{.width = 100, .height = 20, .pixels = Bytes(8000)};
     EXPECT_FALSE(stampLabel(face, "BOX", 84, *letters));
     EXPECT_TRUE(stampLabel(face, "AUTO REPAIR", 40, *letters));
     Sprite(page.gpu, face).draw(page.gpu, {}, 0, 0);
-    EXPECT_GT(page.countOther(kBlack, {0, 0, 40, 20}), 50);
-    EXPECT_EQ(page.countOther(kBlack, {40, 0, 60, 20}), 0);
+    EXPECT_GT(page.countOther(opaqueBlack, {0, 0, 40, 20}), 50);
+    EXPECT_EQ(page.countOther(opaqueBlack, {40, 0, 60, 20}), 0);
 }
 
 TEST(VhFont, AMissingFontStillWrites) {
@@ -87,8 +87,8 @@ TEST(VhFont, AMissingFontStillWrites) {
     const VhFont font;
     font.draw(surface.gpu, {}, 4, 0, "SKIRMISH", {200, 100, 0, 255});
     const auto end = static_cast<float>(4 + font.width("SKIRMISH"));
-    EXPECT_GT(surface.countOther(kBlack, {4, 0, end - 4, 20}), 60);
-    EXPECT_EQ(surface.countOther(kBlack, {end, 0, 100 - end, 20}), 0);
+    EXPECT_GT(surface.countOther(opaqueBlack, {4, 0, end - 4, 20}), 60);
+    EXPECT_EQ(surface.countOther(opaqueBlack, {end, 0, 100 - end, 20}), 0);
 }
 
 TEST(VhFont, RowsOfBitsAreNotPaddedAndAHugeHeightIsRefused) {
@@ -100,8 +100,8 @@ TEST(VhFont, RowsOfBitsAreNotPaddedAndAHugeHeightIsRefused) {
     VhFont font;
     ASSERT_TRUE(font.loadFnt(surface.gpu, file));
     font.draw(surface.gpu, {}, 0, 0, "AA");
-    EXPECT_EQ(surface.count(kWhite), 4);
-    EXPECT_EQ(surface.pixel(4, 1), kWhite);
+    EXPECT_EQ(surface.count(pureWhite), 4);
+    EXPECT_EQ(surface.pixel(4, 1), pureWhite);
     setU16(file, 0, 65535);
     EXPECT_FALSE(font.loadFnt(surface.gpu, file));
     EXPECT_EQ(font.height(), 2);

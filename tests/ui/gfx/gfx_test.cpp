@@ -12,23 +12,23 @@ namespace vh {
 namespace {
 
 using namespace std::chrono_literals;
-constexpr std::uint64_t kMiB = TextureBudget::kMiB;
+constexpr std::uint64_t mib = TextureBudget::mib;
 
 TEST(TextureBudget, FailuresTightenTheCapForEverLongerTimes) {
     test::HandClock clock;
     TextureBudget budget(clock);
-    BudgetShare share(budget, 300 * kMiB);
+    BudgetShare share(budget, 300 * mib);
     budget.noteFail();
     EXPECT_FALSE(budget.admits(1));
     clock.advance(3s);
     EXPECT_FALSE(budget.underStress()) << "so little in use is no reason to tighten";
     for (const auto& [used, cap, quiet] : {std::tuple{1000, 875, 60s}, {800, 700, 120s}, {400, 384, 240s}}) {
         share = {};
-        share = BudgetShare(budget, used * kMiB);
+        share = BudgetShare(budget, used * mib);
         budget.noteFail();
         clock.advance(quiet - 1ms);
         EXPECT_FALSE(budget.admits(1));
-        EXPECT_EQ(budget.cap(), cap * kMiB);
+        EXPECT_EQ(budget.cap(), cap * mib);
         clock.advance(1ms);
         EXPECT_TRUE(budget.admits(1));
     }
@@ -56,8 +56,8 @@ TEST(Gpu, DrawingGoesOnWhereItWasAfterADetour) {
         gpu.clear({1, 2, 3, 255});
         EXPECT_EQ(readPixels(gpu, {1, 1, 1, 1}), (Bytes{1, 2, 3, 255}));
     }
-    fill(gpu, {0, 0, 1, 1}, kWhite);
-    EXPECT_EQ(surface.count(kWhite, {7, 7, 2, 2}), 4);
+    fill(gpu, {0, 0, 1, 1}, pureWhite);
+    EXPECT_EQ(surface.count(pureWhite, {7, 7, 2, 2}), 4);
 }
 
 TEST(Art, DoublingFillsInStepsAndKeepsStraightEdges) {

@@ -52,7 +52,7 @@ TEST_F(MainMenuTest, NoPageGoesOnAir) {
     MainMenu streamed({screen.gpu, data, settings, screen.clock, &camera});
     for (const bool connect : {false, true}) {
         connect ? streamed.openConnect() : streamed.openSettings();
-        screen.gpu.clear(test::kBlack);
+        screen.gpu.clear(test::opaqueBlack);
         streamed.draw(screen.size());
     }
     ASSERT_EQ(camera.pictures.size(), 2U);

@@ -58,7 +58,7 @@ TEST(Intro, PlaysToItsEndByTheClockAlsoWhenItsSoundEndsFirst) {
         const std::uint64_t began = cinema.clock.ms();
         cinema.play("1.zrb");
         EXPECT_TRUE(cinema.seen.contains(1) && cinema.seen.contains(10));
-        EXPECT_EQ(cinema.pixel(32, 4), kBlack);
+        EXPECT_EQ(cinema.pixel(32, 4), opaqueBlack);
         EXPECT_EQ(cinema.gpu.budget.bytes(), 0U);
         if (secondsOfSound > 0) continue;
         EXPECT_NEAR(cinema.clock.ms() - began, 1000, 10);

@@ -100,7 +100,7 @@ TEST(BriefingScreen, StaysUntilItIsDismissedOrTheConnectionIsGone) {
                                      {2, "The Upper Lock", "These mods are always on: none."},
                                      [&] { return ++polls < 3; }));
     surface.show("paused");
-    EXPECT_GT(surface.countOther(kBlack, {200, 150, 400, 150}), 300);
+    EXPECT_GT(surface.countOther(opaqueBlack, {200, 150, 400, 150}), 300);
     BriefingScreen page({});
     EXPECT_FALSE(page.input(keyDown(SDLK_PAGEDOWN)));
     EXPECT_TRUE(page.input(keyDown(SDLK_SPACE)));

@@ -53,16 +53,16 @@ TEST(Streaming, RowsStepThroughWhatTheServiceTakesAndAreSaved) {
     constexpr Uint8 left = SDL_BUTTON_LEFT, right = SDL_BUTTON_RIGHT;
     Desk desk;
     desk.panel.input(streamingPanelRequest());
-    for (const Step& step : {Step{kResolution, right, 4, 60, 4000},  // A window of 360 lines gets no more.
-                             {kResolution, right, 3, 60, 30000},
-                             {kRecommended, right, 3, 60, 30000},
-                             {kRecommended, left, 3, 60, 50000},
-                             {kResolution, right, 2, 60, 34000},
-                             {kResolution, right, 1, 60, 17000},
-                             {kFrameRate, left, 1, 30, 14000},
-                             {kBitrate, left, 1, 30, 3000},
-                             {kBitrate, right, 1, 30, 14000},
-                             {kBitrate, right, 1, 30, 12000}}) {
+    for (const Step& step : {Step{resolutionRow, right, 4, 60, 4000},  // A window of 360 lines gets no more.
+                             {resolutionRow, right, 3, 60, 30000},
+                             {recommended, right, 3, 60, 30000},
+                             {recommended, left, 3, 60, 50000},
+                             {resolutionRow, right, 2, 60, 34000},
+                             {resolutionRow, right, 1, 60, 17000},
+                             {frameRate, left, 1, 30, 14000},
+                             {bitrate, left, 1, 30, 3000},
+                             {bitrate, right, 1, 30, 14000},
+                             {bitrate, right, 1, 30, 12000}}) {
         desk.click(step.area, step.button);
         const Settings saved = desk.saved();
         EXPECT_EQ(std::tuple(saved.streamResolution, saved.streamFps, saved.streamBitrate),
@@ -75,14 +75,15 @@ TEST(Streaming, GoesLiveByItsButtonsAndKeepsPanelAndKeyToItself) {
     Desk desk(receiver.service());
     video::Stream& stream = desk.panel.stream();
     desk.panel.input(keyDown(SDLK_F9));
-    desk.click(kStartStop);
+    desk.click(startStop);
     EXPECT_FALSE(stream.active()) << "without a key";
 
     for (const SDL_Event& event : {typed("wrong"), keyDown(SDLK_a, KMOD_LCTRL), typed("hush-"),
                                    typed("hush\xC3\xA4"), keyDown(SDLK_BACKSPACE)})
         desk.panel.input(event);
     ASSERT_TRUE(desk.panel.waitKeyStore(std::chrono::minutes(1)));
-    for (const Rect& area : {kRemember, kLocalCopy, kFrameRate, kStartStop, kResolution}) desk.click(area);
+    for (const Rect& area : {rememberRow, localCopyRow, frameRate, startStop, resolutionRow})
+        desk.click(area);
     EXPECT_EQ(desk.saved().streamResolution, 5) << "no choice changes under a running stream";
 
     std::optional<std::int64_t> framesBefore;
@@ -97,14 +98,14 @@ TEST(Streaming, GoesLiveByItsButtonsAndKeepsPanelAndKeyToItself) {
     desk.show("streaming-panel");
     EXPECT_NE(desk.pixel(320, 180), (SDL_Color{0, 0, 255, 255}));
     EXPECT_EQ(desk.panel.bannerBottom(), 0);
-    desk.click(kBack);
+    desk.click(backButton);
     EXPECT_EQ(desk.panel.bannerBottom(), 40);
     stream.stop();
     ASSERT_TRUE(eventually([&] { return !stream.active(); }));
     EXPECT_EQ(desk.panel.bannerBottom(), 0);
 
     receiver.stop();
-    EXPECT_PRED2(looksLike, receiver.recording("hush-hush").pixel(320, 180), kBlue);
+    EXPECT_PRED2(looksLike, receiver.recording("hush-hush").pixel(320, 180), blue);
     ASSERT_TRUE(desk.panel.waitKeyStore(std::chrono::minutes(1)));
     EXPECT_EQ(desk.store->kept, "hush-hush");
     EXPECT_TRUE(desk.saved().streamRememberKey);

@@ -42,19 +42,19 @@ TEST(Text, ShortensAndWrapsBetweenWholeCharacters) {
 
 TEST(Text, IsAsSharpOnAScaledRendererAsAtFullSize) {
     Surface large(300, 80), scaled(300, 80);
-    uiText(large.gpu, "Hamburg", 12, 12, 6, kWhite);
+    uiText(large.gpu, "Hamburg", 12, 12, 6, pureWhite);
     SDL_RenderSetScale(scaled.gpu.renderer(), 3, 3);
-    uiText(scaled.gpu, "Hamburg", 4, 4, 2, kWhite);
+    uiText(scaled.gpu, "Hamburg", 4, 4, 2, pureWhite);
     EXPECT_EQ(large.pixels(), scaled.pixels());
-    EXPECT_EQ(large.count(kWhite, {19, 0, 1, 80}), 42) << "the stem of the H";
+    EXPECT_EQ(large.count(pureWhite, {19, 0, 1, 80}), 42) << "the stem of the H";
 }
 
 TEST(Text, AFullAtlasStartsAnewWithoutHarm) {
     Surface fresh(900, 130), worn(900, 130);
     for (float size = 12; size < 18; size += 0.15F) {
         for (Surface* surface : {&fresh, &worn}) {
-            surface->gpu.clear(kBlack);
-            uiText(surface->gpu, "WMQ@%&#B", 0, 2, size, kWhite);
+            surface->gpu.clear(opaqueBlack);
+            uiText(surface->gpu, "WMQ@%&#B", 0, 2, size, pureWhite);
         }
         ASSERT_EQ(fresh.pixels(), worn.pixels()) << size;
         releaseUiTextGlyphs(fresh.gpu);
@@ -66,12 +66,12 @@ TEST(Cursors, TheDemoHasAllAndTheirHotSpotIsAtThePointer) {
     screen.gpu.clear({70, 90, 60, 255});
     CursorSet cursors;
     ASSERT_TRUE(cursors.load(screen.gpu, screen.data));
-    for (std::size_t kind = 0; kind < kCursorCount; ++kind) {
+    for (std::size_t kind = 0; kind < cursorCount; ++kind) {
         EXPECT_TRUE(cursors.has(CursorId(kind))) << kind;
         cursors.drawFrame(screen.gpu, CursorId(kind), 0, 20 + 52 * kind, kind == 0 ? 10 : 30, 2);
     }
     screen.show("cursors");
-    EXPECT_EQ(screen.pixel(20, 10), kWhite);
+    EXPECT_EQ(screen.pixel(20, 10), pureWhite);
     EXPECT_FALSE(cursors.load(screen.gpu, dataSet({{"anims/cursors.gaf", "broken"}})));
 }
 

@@ -31,7 +31,7 @@ struct Player : DemoScreen {
     }
     VhGuiView& view() { return pages->page().front(); }
     void look(const std::string& name, Held held = {}) {
-        gpu.clear(kBlack);
+        gpu.clear(opaqueBlack);
         pages->page().draw(size(), held);
         show(name + "-" + std::to_string(size().w));
     }

@@ -29,7 +29,7 @@ TEST(Widgets, APressMeetsWhatWasDrawn) {
         widgets.field(130, 10, 200, "PASSWORD", "secret", 12, true, FieldText::Hidden);
         widgets.field(130, 60, 200, "NAME", "A game with a rather long name", 11);
         setUiFontStyle(UiFontStyle::Blocks);
-        uiText(surface.gpu, "The quick brown fox, 0123456789 {|}~", 10, 140, 1.5F, kWhite);
+        uiText(surface.gpu, "The quick brown fox, 0123456789 {|}~", 10, 140, 1.5F, pureWhite);
         setUiFontStyle(UiFontStyle::TrueType);
     }
     surface.show("widgets");

@@ -64,7 +64,7 @@ class EntranceSearch {
 
     // True when the way to the goal from all eight directions is hardly longer than on open ground.
     bool liesOpen() {
-        return std::ranges::all_of(kDirections, [&](Cell direction) {
+        return std::ranges::all_of(neighbourSteps, [&](Cell direction) {
             const std::int32_t distance = radius + edgeCells;
             const Cell cell =
                 goal + direction * (direction.x != 0 && direction.z != 0 ? distance * 7 / 10 : distance);
@@ -74,7 +74,7 @@ class EntranceSearch {
 
     CellIndex search() {
         const Cell start = cellOf(who.unit);
-        if (offRoute || !who.plane.fitsAt(start) || valueAt(start) == kUnreached) return noCell;
+        if (offRoute || !who.plane.fitsAt(start) || valueAt(start) == unreached) return noCell;
         std::vector<Cell> path{start};
         std::optional<std::size_t> edge;
         while (path.size() <= longestWalk && !(edge && path.size() > *edge + edgeCells)) {
@@ -158,7 +158,7 @@ void tradeAtEntrance(const Claimant& who, const Point& point, const Field& field
         const auto known = point.groupEntrances.find(other.groupId);
         const std::uint32_t value = field.cellAt(cellOf(unit));
         return (known == point.groupEntrances.end() || known->second.cell == entranceCell) &&
-               value != kUnreached && value > behind && lengthOf(placeOf(who.plane, other) - door) > ownDepth;
+               value != unreached && value > behind && lengthOf(placeOf(who.plane, other) - door) > ownDepth;
     };
     tradeForBest(who, point, isBehind, [&](Vec place) {
         return lengthOf(place - door) - 2 * std::abs(frame.across(place - door) - aside);
@@ -212,12 +212,12 @@ void enterArea(const Claimant& claimant, const Point& point, CellIndex entranceC
     const Field* const field = fieldOf(claimant.world, claimant.group);
     if (member.areaEntry == AreaEntry::Entered || !field || !field->readable()) return;
     const std::uint32_t door = field->known(entranceCell), own = field->known(cellOf(claimant.unit));
-    if (!field->complete && (door == kUnreached || own == kUnreached))
+    if (!field->complete && (door == unreached || own == unreached))
         return runOnRoute(claimant.world, claimant.group, RouteNeed::Area);
-    if (door == kUnreached) return;
+    if (door == unreached) return;
 
     const std::uint32_t behind = door + entranceCells * straightCost;
-    if (own != kUnreached && own > behind) {
+    if (own != unreached && own > behind) {
         member.areaEntry = AreaEntry::Approaching;
     } else if (member.areaEntry == AreaEntry::Unknown) {
         member.areaEntry = AreaEntry::Entered;  // It set out from there, and nobody is held up by it.

@@ -49,7 +49,7 @@ void LayoutGround::measureWalks(std::int64_t reach) {
         queue.pop();
         const Cell from{x, z};
         if (walks[slotIn(box, from)] != walk) continue;
-        for (const Cell direction : kDirections) {
+        for (const Cell direction : neighbourSteps) {
             const Cell to = from + direction;
             const std::int32_t longer =
                 walk + (direction.x != 0 && direction.z != 0 ? diagonalWalk : straightWalk);

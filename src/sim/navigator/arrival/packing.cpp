@@ -32,8 +32,8 @@ Packing packAround(World& world, const Plane& plane, CellIndex goalCell, std::in
          ++doublings, half *= 2) {
         candidates.clear();
         forCells(boxAround(plane.cellOf(goalCell), half).clipped(plane.width, plane.height), [&](Cell cell) {
-            const std::uint32_t value = plane.fitsAt(cell) ? valueOf(cell) : kUnreached;
-            if (value != kUnreached) candidates.emplace_back(value, plane.indexOf(cell));
+            const std::uint32_t value = plane.fitsAt(cell) ? valueOf(cell) : unreached;
+            if (value != unreached) candidates.emplace_back(value, plane.indexOf(cell));
         });
         sortByPotential(candidates);
 

@@ -22,7 +22,7 @@ struct Packing {
     std::uint32_t lastValue = 0;
 };
 // Puts up to `count` footprints side by side on the passable cells round `goalCell` that have the lowest
-// values. Cells for which `valueOf` answers kUnreached are left out.
+// values. Cells for which `valueOf` answers unreached are left out.
 Packing packAround(World& world, const Plane& plane, CellIndex goalCell, std::int32_t count,
                    const std::function<std::uint32_t(Cell)>& valueOf);
 

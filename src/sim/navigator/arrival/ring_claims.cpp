@@ -42,7 +42,7 @@ bool isOpen(const Claimant& who, std::size_t place) {
     if (ring.claimedBy[place] != 0 || ring.isBlocked(place) || !who.plane.fitsAt(ring.cells[place]))
         return false;
     const Field* const field = fieldOf(who.world, who.group);
-    return field && field->cellAt(ring.cells[place]) != kUnreached;
+    return field && field->cellAt(ring.cells[place]) != unreached;
 }
 
 bool isStoodOn(const Claimant& who, std::size_t place) {
@@ -101,7 +101,7 @@ bool coversRing(const Claimant& who, const Field& field) {
     if (field.complete) return true;
     const std::int32_t label = groupComp(who.group, who.plane);
     const bool covers = std::ranges::all_of(who.group.ring.cells, [&](CellIndex cell) {
-        return field.cellAt(cell) != kUnreached ||
+        return field.cellAt(cell) != unreached ||
                provenUnreached(*who.world.navigator, field, who.plane, label, cell);
     });
     if (!covers) runOnRoute(who.world, who.group, RouteNeed::Ring);

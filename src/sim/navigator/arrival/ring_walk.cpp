@@ -67,7 +67,7 @@ bool RingWalk::run(Cell start, Firing firing, CellIndex avoid, std::span<const G
             if (std::ranges::none_of(goals, isInRange)) continue;
         }
         if (firing == Firing::EndsTheWay && from != start && groundAt(from) == Ground::Firing) continue;
-        for (const Cell direction : kDirections) {
+        for (const Cell direction : neighbourSteps) {
             const Cell to = from + direction;
             if (!box.contains(to) || steps[slotIn(box, to)] >= 0) continue;
             if (avoid != noCell && bodyOf(plane).overlaps(to, plane.cellOf(avoid))) continue;

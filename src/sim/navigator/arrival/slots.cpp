@@ -32,7 +32,7 @@ bool buildSlots(const Claimant& who, const Field& field, Slots& set, std::int32_
     Packing packing = packAround(who.world, who.plane, who.member.targetCell, count, [&](Cell cell) {
         const Reading reading = certainValue(nav, field, who.plane, label, who.plane.indexOf(cell));
         isCertain = isCertain && reading.certain;
-        return set.avoidClaimed && claimed.meets(bodyOf(who.plane).at(cell)) ? kUnreached : reading.value;
+        return set.avoidClaimed && claimed.meets(bodyOf(who.plane).at(cell)) ? unreached : reading.value;
     });
     if (!isCertain) return false;
     set.cells = std::move(packing.cells);
@@ -53,7 +53,7 @@ std::optional<std::size_t> farthestSlot(const Claimant& who, const Field& field,
     for (std::size_t slot = 0; slot < set.cells.size(); ++slot) {
         const Cell cell = who.plane.cellOf(set.cells[slot]);
         if (set.taken[slot] != 0 || claimed.meets(bodyOf(who.plane).at(cell)) || !who.plane.fitsAt(cell) ||
-            field.cellAt(cell) == kUnreached)
+            field.cellAt(cell) == unreached)
             continue;
         const Vec offset{cell.x - target.x, cell.z - target.z};
         const std::pair rank{-dot(approach, offset), std::abs(cross(approach, offset))};
@@ -73,7 +73,7 @@ void claimFromSlotSet(const Claimant& who, Cell cell) {
 
     const std::uint32_t value = field->known(cell);
     const auto size = static_cast<std::uint32_t>(bodyOf(who.plane).size());
-    if (value == kUnreached || value > set.lastValue + choosingRange * size) return;
+    if (value == unreached || value > set.lastValue + choosingRange * size) return;
     const std::optional<std::size_t> slot = farthestSlot(who, *field, set, cell);
     if (!slot) return;
     set.taken[*slot] = 1;
@@ -89,7 +89,7 @@ bool isHemmedIn(const Plane& plane, Cell cell, Cell direction) {
 // True when the only way down from the cell leads to one that is hemmed in.
 bool opensOnDefile(const Plane& plane, const Field& field, Cell cell, std::uint32_t value) {
     std::optional<Cell> only;
-    for (const Cell direction : kDirections) {
+    for (const Cell direction : neighbourSteps) {
         if (!step(plane, cell, direction) || field.known(cell + direction) >= value) continue;
         if (only) return false;
         only = direction;
@@ -108,10 +108,10 @@ bool isInTheOpen(const Plane& plane, Cell cell) {
 // Returns the lowest neighbour that lies in a passage one footprint wide, or in its mouth.
 CellIndex defileAhead(const Plane& plane, const Field& field, Cell from, std::uint32_t lowest) {
     CellIndex found = noCell;
-    if (lowest == kUnreached || isInTheOpen(plane, from)) return found;
-    for (const Cell direction : kDirections) {
+    if (lowest == unreached || isInTheOpen(plane, from)) return found;
+    for (const Cell direction : neighbourSteps) {
         const Cell cell = from + direction;
-        const std::uint32_t value = step(plane, from, direction) ? field.known(cell) : kUnreached;
+        const std::uint32_t value = step(plane, from, direction) ? field.known(cell) : unreached;
         if (value == 0 || value >= lowest) continue;
         if (!isHemmedIn(plane, cell, direction) && !opensOnDefile(plane, field, cell, value)) continue;
         found = plane.indexOf(cell);

@@ -28,7 +28,7 @@ bool goesFirst(const Navigator& nav, const Member& claimer, const Member& member
     const Field* const field = nav.routes.field(nav.core.groups[member.groupId].field);
     if (!field || !field->readable()) return true;
     const std::uint32_t theirs = field->known(claimer.claimCell), ours = field->known(wanted);
-    if (theirs == kUnreached || ours == kUnreached) return true;
+    if (theirs == unreached || ours == unreached) return true;
     return theirs != ours ? theirs < ours : member.claimCell == noCell || claimer.unit < member.unit;
 }
 

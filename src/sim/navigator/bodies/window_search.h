@@ -34,8 +34,8 @@ class WindowSearch {
             if (verdict == SearchOn::No) return;
             if (verdict == SearchOn::Elsewhere) continue;
             const std::uint8_t open = steps(plane, from);
-            for (std::uint8_t i = 0; i < kDirections.size(); ++i) {
-                const Cell to = from + kDirections[i];
+            for (std::uint8_t i = 0; i < neighbourSteps.size(); ++i) {
+                const Cell to = from + neighbourSteps[i];
                 if (!(open >> i & 1) || !window.contains(to) || reached(to) || !mayStep(from, to)) continue;
                 cameBy[slotIn(window, to)] = static_cast<std::uint8_t>(i + 1);
                 queue[queued++] = to;
@@ -48,7 +48,7 @@ class WindowSearch {
     // Replaces `way` with the cells that lead to a reached cell, without the start.
     void readWay(Cell end, std::vector<CellIndex>& way) const {
         way.clear();
-        for (Cell cell = end; cell != centre; cell = cell - kDirections[cameBy[slotIn(window, cell)] - 1U])
+        for (Cell cell = end; cell != centre; cell = cell - neighbourSteps[cameBy[slotIn(window, cell)] - 1U])
             way.push_back(plane.indexOf(cell));
         std::ranges::reverse(way);
     }

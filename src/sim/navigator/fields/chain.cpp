@@ -37,9 +37,9 @@ TileCache::Serial findOrBuild(Navigator& nav, Tile keyed, const Plane& plane, Ti
 std::optional<std::uint32_t> joiningOffset(const Tile& tile, const std::vector<std::uint32_t>& entries) {
     std::int64_t offset = -1;
     for (std::size_t i = 0; i < entries.size(); ++i)
-        if (entries[i] != kUnreached && tile.key.boundary[i] != kUnreached)
+        if (entries[i] != unreached && tile.key.boundary[i] != unreached)
             offset = std::max(offset, std::int64_t{entries[i]} - tile.key.boundary[i]);
-    if (offset < 0 || offset + tile.maxPotential >= kUnreached - 1) return std::nullopt;
+    if (offset < 0 || offset + tile.maxPotential >= unreached - 1) return std::nullopt;
     return static_cast<std::uint32_t>(offset);
 }
 
@@ -59,8 +59,8 @@ void layTile(Field& field, RouteGrid::Tile& place, const Tile& tile, std::uint32
     }
     std::uint32_t* const values = place.values.edit();
     for (std::size_t slot = 0; slot < field.tileCells(); ++slot) {
-        if (values[slot] != kUnreached) values[slot] += place.offset;
-        else if (tile.potentials[slot] != kUnreached) values[slot] = tile.potentials[slot] + offset;
+        if (values[slot] != unreached) values[slot] += place.offset;
+        else if (tile.potentials[slot] != unreached) values[slot] = tile.potentials[slot] + offset;
     }
     place.offset = 0;
 }
@@ -108,7 +108,7 @@ bool attachNode(World& world, Field& field, std::size_t index, std::uint64_t& wo
 
     const std::vector<std::uint32_t> entries = entryValues(field, plane, node);
     work += entries.size();
-    const bool wave = node.prev >= 0 && std::ranges::find(entries, kUnreached) == entries.end();
+    const bool wave = node.prev >= 0 && std::ranges::find(entries, unreached) == entries.end();
     Tile keyed = keyTile(world, field, index, wave ? Boundary::Wave : Boundary::Exact, work);
     const TileCache::Serial serial = findOrBuild(nav, std::move(keyed), plane, world.clock.tick, work);
 

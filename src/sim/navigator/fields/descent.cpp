@@ -11,7 +11,7 @@
 namespace vh::sim::nav {
 namespace {
 
-constexpr std::size_t noDirection = kDirections.size();
+constexpr std::size_t noDirection = neighbourSteps.size();
 
 constexpr Cell moved(Cell cell, Cell by, std::int32_t times = 1) {
     return {cell.x + by.x * times, cell.z + by.z * times};
@@ -44,15 +44,15 @@ bool conflictAcross(const Plane& plane, Cell cell, Cell axis, std::int32_t size)
 }
 
 // How steeply each neighbour of a cell lies below it; 0 for one that is closed or no lower.
-using Slopes = std::array<std::uint64_t, kDirections.size()>;
+using Slopes = std::array<std::uint64_t, neighbourSteps.size()>;
 
 Slopes slopesAt(const Plane& plane, const Field& field, Cell from) {
     const unsigned open = steps(plane, from);
     Slopes slopes{};
     const auto measure = [&](std::uint32_t here, auto valueAt) {
 #pragma GCC unroll 8
-        for (std::size_t i = 0; i < kDirections.size(); ++i) {
-            const std::uint32_t value = valueAt(kDirections[i]);
+        for (std::size_t i = 0; i < neighbourSteps.size(); ++i) {
+            const std::uint32_t value = valueAt(neighbourSteps[i]);
             // The drop divided by the length of the step, scaled by the product of both lengths.
             const std::uint64_t slope = std::uint64_t{here - value} * (i < 4 ? diagonalCost : straightCost);
             slopes[i] = (open >> i & 1) != 0 && value < here ? slope : 0;
@@ -63,7 +63,7 @@ Slopes slopesAt(const Plane& plane, const Field& field, Cell from) {
         if (tile.values.empty()) return slopes;
         const std::uint32_t* const here = &tile.values[field.slotOf(from)];
         // The tile's offset drops out of every difference but that to a cell without a value.
-        if (*here != kUnreached) {
+        if (*here != unreached) {
             measure(*here, [&, side = 1 << field.tileShift](Cell by) { return here[by.z * side + by.x]; });
             return slopes;
         }
@@ -74,7 +74,7 @@ Slopes slopesAt(const Plane& plane, const Field& field, Cell from) {
 
 std::size_t steepest(const Slopes& slopes, const Plane& plane, Cell from, CellIndex goalCell) {
     const auto distanceSq = [&](std::size_t direction) {
-        const Cell to = moved(from, kDirections[direction]), goal = plane.cellOf(goalCell);
+        const Cell to = moved(from, neighbourSteps[direction]), goal = plane.cellOf(goalCell);
         return (to.x - goal.x) * (to.x - goal.x) + (to.z - goal.z) * (to.z - goal.z);
     };
     std::size_t best = noDirection;
@@ -92,12 +92,12 @@ std::size_t wayDown(const Plane& plane, const Field& field, Cell from, CellIndex
     const Slopes slopes = slopesAt(plane, field, from);
     const std::size_t first = steepest(slopes, plane, from, goalCell);
     if (first == noDirection || lanes == Lanes::Ignore ||
-        !laneConflict(plane, moved(from, kDirections[first])))
+        !laneConflict(plane, moved(from, neighbourSteps[first])))
         return first;
     std::size_t best = first;
     std::uint64_t bestSlope = 0;
     for (std::size_t i = 0; i < slopes.size(); ++i) {
-        if (i == first || slopes[i] <= bestSlope || laneConflict(plane, moved(from, kDirections[i])))
+        if (i == first || slopes[i] <= bestSlope || laneConflict(plane, moved(from, neighbourSteps[i])))
             continue;
         best = i;
         bestSlope = slopes[i];
@@ -109,7 +109,7 @@ std::size_t wayDown(const Plane& plane, const Field& field, Cell from, CellIndex
 bool advanceMemo(DescentMemo& memo, const Plane& plane, CellIndex cell) {
     CellIndex reached = memo.from;
     for (std::uint8_t taken = 0; taken < memo.length;) {
-        reached += plane.indexOf(kDirections[memo.codes[taken++]]);
+        reached += plane.indexOf(neighbourSteps[memo.codes[taken++]]);
         if (reached != cell) continue;
         std::copy(memo.codes.begin() + taken, memo.codes.begin() + memo.length, memo.codes.begin());
         memo.length = static_cast<std::uint8_t>(memo.length - taken);
@@ -125,8 +125,7 @@ Reading certainValue(const Navigator& nav, const Field& field, const Plane& plan
     const Cell place = plane.cellOf(cell);
     const std::uint32_t value = field.cellAt(place);
     if (field.complete || field.vouchesFor(place, value)) return {value, true};
-    return provenUnreached(nav, field, plane, label, cell) ? Reading{kUnreached, true}
-                                                           : Reading{value, false};
+    return provenUnreached(nav, field, plane, label, cell) ? Reading{unreached, true} : Reading{value, false};
 }
 
 bool provenUnreached(const Navigator& nav, const Field& field, const Plane& plane, std::int32_t label,
@@ -142,15 +141,15 @@ bool laneConflict(const Plane& plane, Cell cell) {
 
 CellIndex descend(const Plane& plane, const Field& field, Cell from, CellIndex goalCell, Lanes lanes) {
     const std::size_t direction = wayDown(plane, field, from, goalCell, lanes);
-    return direction == noDirection ? noCell : plane.indexOf(moved(from, kDirections[direction]));
+    return direction == noDirection ? noCell : plane.indexOf(moved(from, neighbourSteps[direction]));
 }
 
 CellIndex descendStrictly(const Plane& plane, const Field& field, Cell from, CellIndex goalCell, Lanes lanes,
                           bool& offRoute) {
     if (!field.complete) {
         const unsigned open = steps(plane, from);
-        for (std::size_t i = 0; i < kDirections.size() && !offRoute; ++i)
-            offRoute = (open >> i & 1) != 0 && !field.settled(moved(from, kDirections[i]));
+        for (std::size_t i = 0; i < neighbourSteps.size() && !offRoute; ++i)
+            offRoute = (open >> i & 1) != 0 && !field.settled(moved(from, neighbourSteps[i]));
     }
     return descend(plane, field, from, goalCell, lanes);
 }
@@ -181,7 +180,7 @@ void descentAt(Member& member, const Plane& plane, const Field& field, CellIndex
 CellIndex descentStep(Member& member, const Plane& plane, const Field& field, std::int32_t n,
                       CellIndex cell) {
     DescentMemo& memo = member.descent;
-    if (n >= 1 && n <= memo.length) return cell + plane.indexOf(kDirections[memo.codes[at(n - 1)]]);
+    if (n >= 1 && n <= memo.length) return cell + plane.indexOf(neighbourSteps[memo.codes[at(n - 1)]]);
     if (n != memo.length + 1 || n > DescentMemo::maxSteps)
         return descend(plane, field, plane.cellOf(cell), member.goalCell);
     if (memo.ended) return noCell;
@@ -189,13 +188,13 @@ CellIndex descentStep(Member& member, const Plane& plane, const Field& field, st
     memo.ended = direction == noDirection;
     if (memo.ended) return noCell;
     memo.codes[memo.length++] = static_cast<std::uint8_t>(direction);
-    return cell + plane.indexOf(kDirections[direction]);
+    return cell + plane.indexOf(neighbourSteps[direction]);
 }
 
 bool freeDescent(World& world, const Group& group, const Plane& plane, const Field& field, Cell from) {
     const std::uint32_t here = field.known(from);
     const SoftView soft(world, plane, group);
-    return std::ranges::any_of(kDirections, [&](Cell by) {
+    return std::ranges::any_of(neighbourSteps, [&](Cell by) {
         const Cell to = moved(from, by);
         return step(plane, from, by) && field.known(to) < here && !soft.blocks(to);
     });

@@ -17,8 +17,8 @@ namespace vh::sim::nav {
 struct Plane;
 
 struct Reading {
-    std::uint32_t value = kUnreached;  // What the field holds so far.
-    bool certain = false;              // It will not change. kUnreached then means that no way leads there.
+    std::uint32_t value = unreached;  // What the field holds so far.
+    bool certain = false;             // It will not change. unreached then means that no way leads there.
 };
 
 // `label` is the component of the group's goal, or -1 when that is not known.

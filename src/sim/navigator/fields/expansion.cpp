@@ -46,7 +46,7 @@ class Expansion {
             // A cell is queued again whenever its value falls, and only the last entry counts.
             if (value + field.estimate(cell) != field.bound) continue;
             expand({cell, value, viaOfSlot(tile, slot)}, tile, slot);
-            work += kDirections.size();
+            work += neighbourSteps.size();
         }
         return work;
     }
@@ -60,7 +60,7 @@ class Expansion {
 
     Cell takeLowest() {
         auto& seeds = field.frontier.waitingSeeds;
-        field.bound = queue.empty() ? kUnreached : queue.lowestKey();
+        field.bound = queue.empty() ? unreached : queue.lowestKey();
         if (!seeds.empty()) field.bound = std::min(field.bound, seeds.back().first);
         queue.raiseTo(field.bound);
         for (; !seeds.empty() && seeds.back().first == field.bound; seeds.pop_back())
@@ -78,26 +78,26 @@ class Expansion {
         // Which neighbours can improve is as good as random, so they are first found without a branch.
         std::uint32_t* const values = tiles[tile].values.edit();
         const auto slotBeside = [&, side = 1 << field.tileShift](std::size_t i) {
-            return slot + at(kDirections[i].z * side + kDirections[i].x);
+            return slot + at(neighbourSteps[i].z * side + neighbourSteps[i].x);
         };
         unsigned higher = 0;
 #pragma GCC unroll 8
-        for (std::size_t i = 0; i < kDirections.size(); ++i)
+        for (std::size_t i = 0; i < neighbourSteps.size(); ++i)
             higher |= unsigned{from.value + lengthOfStep(i) < values[slotBeside(i)]} << i;
         for (higher &= open; higher != 0; higher &= higher - 1) {
             const std::size_t i = at(std::countr_zero(higher)), next = slotBeside(i);
-            relax({from.cell.x + kDirections[i].x, from.cell.z + kDirections[i].z}, tile, next, values[next],
-                  from.value, lengthOfStep(i), from.via);
+            relax({from.cell.x + neighbourSteps[i].x, from.cell.z + neighbourSteps[i].z}, tile, next,
+                  values[next], from.value, lengthOfStep(i), from.via);
         }
     }
 
     void expandAtEdge(const Source& from, unsigned open) {
-        for (std::size_t i = 0; i < kDirections.size(); ++i) {
-            const Cell to{from.cell.x + kDirections[i].x, from.cell.z + kDirections[i].z};
+        for (std::size_t i = 0; i < neighbourSteps.size(); ++i) {
+            const Cell to{from.cell.x + neighbourSteps[i].x, from.cell.z + neighbourSteps[i].z};
             if ((open >> i & 1) == 0 || !field.window.contains(to)) continue;
             const std::size_t tile = field.tileOf(to), slot = field.slotOf(to);
             if (!tiles[tile].expands) continue;
-            std::uint32_t& value = writable(tiles[tile].values, field, kUnreached)[slot];
+            std::uint32_t& value = writable(tiles[tile].values, field, unreached)[slot];
             if (from.value + lengthOfStep(i) >= value) continue;
             const Via crossed = field.viaTracking ? viaBetween(from.cell, to) : noVia;
             relax(to, tile, slot, value, from.value + chargeOf(crossed), lengthOfStep(i),
@@ -183,7 +183,7 @@ void plantSeeds(World& world, Field& field) {
     for (const CellIndex seed : field.seeds) {
         const Cell cell = cellOf(seed, field.stride);
         if (!field.inside(cell)) continue;
-        writable(field.tiles.edit()[field.tileOf(cell)].values, field, kUnreached)[field.slotOf(cell)] = 0;
+        writable(field.tiles.edit()[field.tileOf(cell)].values, field, unreached)[field.slotOf(cell)] = 0;
         waiting.emplace_back(field.estimate(cell), seed);
     }
     std::ranges::sort(waiting, std::greater());

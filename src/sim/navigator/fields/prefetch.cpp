@@ -36,7 +36,7 @@ std::uint64_t stageTiles(World& world, const Field& field, std::uint64_t budget,
         cost += at(node.portal.length);
         Tile keyed = keyTile(world, field, i, node.prev < 0 ? Boundary::Exact : Boundary::Wave, cost);
         if (nav.routes.tiles.find(keyed.hash, keyed.key) != TileCache::noTile) continue;
-        cost += kDirections.size() * plane.hierarchy.boxOf(node.sector).cellCount();
+        cost += neighbourSteps.size() * plane.hierarchy.boxOf(node.sector).cellCount();
         if (stagedTile(nav.routes, keyed)) continue;
         const auto tile = std::make_shared<Tile>(std::move(keyed));
         nav.routes.staged.emplace(tile->hash, StagedTile{tile, world.clock.tick});

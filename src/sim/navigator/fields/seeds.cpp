@@ -17,7 +17,7 @@ void eachEntry(const Group& group, const Plane& plane, Visit&& visit) {
             continue;
         }
         const Cell from = plane.cellOf(seed);
-        for (const Cell by : kDirections)
+        for (const Cell by : neighbourSteps)
             if (step(plane, from, by)) visit(seed + plane.indexOf(by));
     }
 }

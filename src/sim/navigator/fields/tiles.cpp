@@ -113,13 +113,13 @@ void buildTile(Tile& tile, const Plane& plane) {
     const hier::Hierarchy& hierarchy = plane.hierarchy;
     const Box box = hierarchy.boxOf(key.sector());
     const std::vector<std::uint8_t> factors = costFactors(key, plane);
-    tile.potentials.assign(factors.size(), kUnreached);
+    tile.potentials.assign(factors.size(), unreached);
     std::uint32_t* const potentials = tile.potentials.edit();
 
     BucketQueue queue;
     const hier::Crossing entrance{key.portal, !key.fromB};
     for (std::int32_t i = 0; i < key.portal.length; ++i)
-        if (const std::uint32_t value = key.boundary[at(i)]; value != kUnreached)
+        if (const std::uint32_t value = key.boundary[at(i)]; value != unreached)
             queue.push(value, entrance.fromCell(hierarchy, key.portal.start + i));
 
     while (!queue.empty()) {
@@ -130,10 +130,10 @@ void buildTile(Tile& tile, const Plane& plane) {
             if (potentials[hierarchy.slotOf(cell)] != value) continue;
             tile.maxPotential = value;
         }
-        tile.work += kDirections.size();
+        tile.work += neighbourSteps.size();
         const unsigned open = steps(plane, cell);
-        for (std::size_t i = 0; i < kDirections.size(); ++i) {
-            const Cell to{cell.x + kDirections[i].x, cell.z + kDirections[i].z};
+        for (std::size_t i = 0; i < neighbourSteps.size(); ++i) {
+            const Cell to{cell.x + neighbourSteps[i].x, cell.z + neighbourSteps[i].z};
             if ((open >> i & 1) == 0 || !box.contains(to)) continue;
             const std::size_t slot = at(hierarchy.slotOf(to));
             const std::uint32_t offered = value + lengthOfStep(i) * factors[slot];

@@ -20,7 +20,7 @@ constexpr std::int32_t windowMargin = 8;
 constexpr std::uint64_t windowCellWork = 8;
 
 // Diagonal steps join nothing that straight ones do not, for they need both cells beside them.
-constexpr std::span<const Cell> straightSteps{kDirections.data(), 4};
+constexpr std::span<const Cell> straightSteps{neighbourSteps.data(), 4};
 
 // Breadth-first floods over the passable cells of a box, which see each other's marks.
 class Floods {

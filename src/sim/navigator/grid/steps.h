@@ -14,7 +14,7 @@ inline bool step(const Plane& plane, Cell from, Cell by) {
            (plane.fitsAt(Cell{from.x + by.x, from.z}) && plane.fitsAt(Cell{from.x, from.z + by.z}));
 }
 
-// Returns the steps that `step` allows, with bit i for entry i of kDirections.
+// Returns the steps that `step` allows, with bit i for entry i of neighbourSteps.
 inline std::uint8_t steps(const Plane& plane, Cell from) {
     unsigned set = 0;
     if (from.x > 0 && from.z > 0 && from.x + 1 < plane.width && from.z + 1 < plane.height) {
@@ -25,8 +25,8 @@ inline std::uint8_t steps(const Plane& plane, Cell from) {
               (west & south & below[-1]) << 5 | (east & north & above[1]) << 6 |
               (west & north & above[-1]) << 7;
     } else {
-        for (std::size_t i = 0; i < kDirections.size(); ++i)
-            set |= unsigned{step(plane, from, kDirections[i])} << i;
+        for (std::size_t i = 0; i < neighbourSteps.size(); ++i)
+            set |= unsigned{step(plane, from, neighbourSteps[i])} << i;
     }
     return static_cast<std::uint8_t>(set);
 }

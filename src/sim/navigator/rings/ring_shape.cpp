@@ -65,7 +65,7 @@ Inroads::Inroads(const Ring& ring, const Plane& plane, std::int32_t label, const
     for (std::size_t next = 0; next < queue.size(); ++next) {
         const Cell from = queue[next];
         if (ground[slotIn(box, from)] != Ground::Through) continue;
-        for (const Cell direction : kDirections) {
+        for (const Cell direction : neighbourSteps) {
             const Cell to = from + direction;
             if (!isOpen(to) || stepsTo(to) >= 0 || !isOpen({to.x, from.z}) || !isOpen({from.x, to.z}))
                 continue;

@@ -35,7 +35,7 @@ Route routeFrom(World& world, const Group& group, const Field& field, CellIndex 
     for (std::int32_t walked = 0; walked < lookAheadCells && cell != noCell; ++walked) {
         const Reading reading = certainValue(nav, field, ground, label, cell);
         if (!reading.certain) return Route::Unknown;
-        if (reading.value == kUnreached || reading.value < nearGoal) break;
+        if (reading.value == unreached || reading.value < nearGoal) break;
         const Cell here = ground.cellOf(cell);
         bool offRoute = false;
         cell = descendStrictly(ground, field, here, group.seeds.front(), Lanes::Ignore, offRoute);

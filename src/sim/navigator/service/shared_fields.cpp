@@ -46,7 +46,7 @@ class Wish {
             case FieldMode::Chain:
                 break;
         }
-        const auto hasValue = [&](const Traveller& one) { return field.cellAt(one.cell) != kUnreached; };
+        const auto hasValue = [&](const Traveller& one) { return field.cellAt(one.cell) != unreached; };
         return field.mode == FieldMode::Chain && field.complete &&
                std::ranges::all_of(travellersOf(world, group), hasValue);
     }

@@ -166,7 +166,7 @@ void driveWithoutRoute(Mover& mover) {
 
 CellIndex neighbourNearestToGoal(const Mover& mover) {
     Cell best = mover.cell;
-    for (const Cell direction : kDirections)
+    for (const Cell direction : neighbourSteps)
         if (cellsApartSq(mover.cell + direction, mover.goal()) < cellsApartSq(best, mover.goal()) &&
             step(mover.plane, mover.cell, direction))
             best = mover.cell + direction;
@@ -226,7 +226,7 @@ void driveToGoal(Mover& mover) {
     if (aim.direct) {
         member.aimSource = AimSource::Goal;
     } else {
-        if (!mover.field || mover.field->cellAt(mover.cell) == kUnreached) return driveWithoutRoute(mover);
+        if (!mover.field || mover.field->cellAt(mover.cell) == unreached) return driveWithoutRoute(mover);
         if (!followField(mover, aim)) return holdBlocked(mover, Why::HoldNoAim);
         if (!lanes) member.commitCell = noCell;
         if (lanes && mover.nav.tuning.instrumentProbes) instrument(mover);

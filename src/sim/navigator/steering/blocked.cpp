@@ -34,7 +34,7 @@ Vec confinedTo(const Mover& mover, Cell target, Vec stride) {
 // Of two mates that want the same ground, the one that has waited longer may reserve it.
 bool deservesReservation(const Mover& mover, const Field& field) {
     const std::uint32_t own = field.cellAt(mover.cell);
-    if (fights(mover.member.missionKind) || !mover.inFormation() || own == kUnreached) return false;
+    if (fights(mover.member.missionKind) || !mover.inFormation() || own == unreached) return false;
     const Tick waited = heldFor(mover.member, mover.now);
     bool contested = false;
     const auto comesFirst = [&](std::int32_t id) {
@@ -43,7 +43,7 @@ bool deservesReservation(const Mover& mover, const Field& field) {
         return !other || other->groupId != mover.member.groupId || hasStopped(*other) ||
                (other->state == MemberState::Held && heldFor(*other, mover.now) > waited);
     };
-    for (const Cell direction : kDirections) {
+    for (const Cell direction : neighbourSteps) {
         const Cell cell = mover.cell + direction;
         if (field.cellAt(cell) < own && step(mover.plane, mover.cell, direction) &&
             anyBody(mover.world, mover.body.at(cell), mover.unit.id, comesFirst))

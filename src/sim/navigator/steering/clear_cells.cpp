@@ -41,7 +41,7 @@ std::optional<Cell> clearCell(World& world, const Unit& unit, const Member& memb
 
     std::optional<Cell> best;
     std::int64_t bestScore = INT64_MAX;
-    for (const Cell direction : kDirections) {
+    for (const Cell direction : neighbourSteps) {
         if (dot(wide(direction), lastWay) < 0) continue;
         Cell cell = cellOf(unit);
         for (std::int32_t taken = 1; taken <= farthest; ++taken) {
@@ -81,7 +81,7 @@ std::optional<Cell> settledClearCell(const World& world, const Unit& unit, const
     const bool hasLeft = nav.steering.returns.contains(unit.id);
 
     std::optional<Cell> best;
-    for (const Cell direction : kDirections) {
+    for (const Cell direction : neighbourSteps) {
         const Cell spot = from + direction;
         if (best && cellsApartSq(spot, home) >= cellsApartSq(*best, home)) continue;
         if (!hasLeft && lengthSq(body.centreAt(spot) - positionOf(unit)) > square(tether)) continue;

@@ -13,7 +13,7 @@ namespace vh::sim::nav {
 namespace {
 
 struct Values {
-    std::uint32_t least = kUnreached, middle = kUnreached;
+    std::uint32_t least = unreached, middle = unreached;
 };
 
 // Returns the route values of the cells on which the member's middle would lie on the other body.
@@ -23,15 +23,15 @@ Values valuesUnder(const Mover& mover, const Field& field, const CellRect& other
         const std::uint32_t value = field.known(Cell{other.x, other.z});
         return {value, value};
     }
-    std::uint32_t least = kUnreached, greatest = 0;
+    std::uint32_t least = unreached, greatest = 0;
     forCells({other.x - body.x / 2, other.z - body.z / 2, other.x + other.width - (body.x + 1) / 2,
               other.z + other.height - (body.z + 1) / 2},
              [&](Cell cell) {
                  const std::uint32_t value = field.known(cell);
                  least = std::min(least, value);
-                 if (value != kUnreached) greatest = std::max(greatest, value);
+                 if (value != unreached) greatest = std::max(greatest, value);
              });
-    return least == kUnreached ? Values{} : Values{least, least + (greatest - least) / 2};
+    return least == unreached ? Values{} : Values{least, least + (greatest - least) / 2};
 }
 
 class ContactScan {
@@ -55,7 +55,7 @@ class ContactScan {
 
   private:
     bool isAhead(const Unit& other, Values values) const {
-        if (values.least != kUnreached || bodyOf(*other.type) != mover.body)
+        if (values.least != unreached || bodyOf(*other.type) != mover.body)
             return values.least < field.known(mover.cell);
         return lengthSq(goalOf(key) - positionOf(other)) < square(toTarget);
     }
@@ -80,7 +80,7 @@ class ContactScan {
             contact.blocked = true;
         } else if (theirs == key) {
             contact.arrivedAhead = true;
-            if (value != kUnreached && (contact.bestAhead == kUnreached || value > contact.bestAhead))
+            if (value != unreached && (contact.bestAhead == unreached || value > contact.bestAhead))
                 contact.bestAhead = value;
         }
     }

@@ -9,7 +9,7 @@ struct CrowdContact {
     bool blocked = false;       // An idle unit that is not of its command stands between it and the goal.
     bool arrivedAhead = false;  // A mate that has arrived, or is about to, does.
     bool busy = false;          // A stranger or a unit at work is close by.
-    std::uint32_t bestAhead = kUnreached;  // The highest route value among the arrived mates ahead.
+    std::uint32_t bestAhead = unreached;  // The highest route value among the arrived mates ahead.
 };
 
 // Looks at the bodies within two cells. `toTarget` is the member's distance from the command's target. Mates

@@ -73,20 +73,20 @@ std::optional<Vec> flowStep(const Drive& drive) {
 
     const std::int64_t own = flowMeasure(mover, aim, mover.cell);
     const std::uint8_t open = steps(mover.plane, mover.cell);
-    std::array<std::int64_t, kDirections.size()> measures;
-    for (std::size_t i = 0; i < kDirections.size(); ++i) {
-        const Cell direction = kDirections[i], cell = mover.cell + direction;
+    std::array<std::int64_t, neighbourSteps.size()> measures;
+    for (std::size_t i = 0; i < neighbourSteps.size(); ++i) {
+        const Cell direction = neighbourSteps[i], cell = mover.cell + direction;
         const bool wanted = (open >> i & 1) && !flowsAgainstItsSide(mover, direction) &&
                             !(mover.inFormation() && dot(wide(direction), drive.way) < 0) &&
                             !(justCame && mover.plane.indexOf(cell) == member.driveMemoFrom) &&
-                            aim.field->cellAt(cell) != kUnreached;
+                            aim.field->cellAt(cell) != unreached;
         measures[i] = wanted ? flowMeasure(mover, aim, cell) : own;
     }
 
     for (auto best = std::ranges::min_element(measures); *best < own;
          best = std::ranges::min_element(measures)) {
         *best = own;
-        const Cell cell = mover.cell + kDirections[at(best - measures.begin())];
+        const Cell cell = mover.cell + neighbourSteps[at(best - measures.begin())];
         if (!stepFree(mover.world, mover.unit, mover.cell, cell)) continue;
         const std::optional<Vec> stride = freeStride(mover, cell, drive.speed);
         if (!stride) continue;
@@ -116,14 +116,14 @@ void sidestep(Mover& mover, Cell blocked) {
         return;
     const Cell side = rightOf(signsOf(blocked - mover.cell));
     const std::uint32_t value = mover.field->cellAt(mover.cell + side);
-    if (value != kUnreached && value <= std::uint64_t{mover.field->cellAt(mover.cell)} + diagonalCost &&
+    if (value != unreached && value <= std::uint64_t{mover.field->cellAt(mover.cell)} + diagonalCost &&
         mover.canStep(side))
         setVia(mover, mover.cell + side, ViaKind::Sidestep);
 }
 
 std::optional<Vec> makeRoom(Mover& mover, Cell direction, std::int64_t speed) {
     const std::uint32_t own = mover.field->cellAt(mover.cell);
-    if (own == kUnreached || own <= 2 * std::uint64_t{areaBound(mover.world, mover.group, mover.member)})
+    if (own == unreached || own <= 2 * std::uint64_t{areaBound(mover.world, mover.group, mover.member)})
         return std::nullopt;
     const std::optional<Cell> reserved = reservedAhead(mover, direction);
     const std::int32_t away = reserved ? signOf(cross(wide(direction), wide(mover.cell - *reserved))) : 0;

@@ -22,7 +22,7 @@ void sample(Mover& mover, std::uint32_t value) {
     sums.sumX += mover.cell.x;
     sums.sumZ += mover.cell.z;
     ++sums.count;
-    if (value != kUnreached && (sums.rearCell == noCell || value > sums.rearValue)) {
+    if (value != unreached && (sums.rearCell == noCell || value > sums.rearValue)) {
         sums.rearCell = mover.here;
         sums.rearValue = value;
     }
@@ -95,13 +95,13 @@ bool lacksField(Mover& mover) {
     const std::uint32_t value = field.cellAt(mover.cell);
     if (field.complete || field.vouchesFor(mover.cell, value)) mover.field = &field;
 
-    const bool inside = value != kUnreached || field.inside(mover.cell);
+    const bool inside = value != unreached || field.inside(mover.cell);
     if (field.readable()) {
         if (mover.field && isUnderWay(mover.member)) sample(mover, value);
         claimSlot(mover.claimant(), mover.cell);
         if (!field.complete && inside) keepFieldAhead(mover, field);
     }
-    const bool strayed = !inside || (field.complete && value == kUnreached);
+    const bool strayed = !inside || (field.complete && value == unreached);
     const bool couldCoverMore = field.bounded && (!mover.group.wideWindow || field.mode != FieldMode::Window);
     return strayed && couldCoverMore && stopsOutside(mover, field);
 }

@@ -73,7 +73,7 @@ bool isLevelWithRingPlace(Mover& mover) {
         return false;
     }
     const std::uint32_t slack = 3 * straightCost * static_cast<std::uint32_t>(mover.body.size());
-    return own.value != kUnreached && place.value != kUnreached && own.value <= place.value + slack;
+    return own.value != unreached && place.value != unreached && own.value <= place.value + slack;
 }
 
 SpotRoute spotRoute(Mover& mover) {

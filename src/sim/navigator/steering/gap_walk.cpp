@@ -46,7 +46,7 @@ class GapWindow {
         seen[slotIn(box, here)] = true;
         for (std::size_t next = 0; next < queue.size(); ++next) {
             const Cell from = queue[next];
-            for (const Cell direction : kDirections) {
+            for (const Cell direction : neighbourSteps) {
                 const Cell to = from + direction;
                 const bool cutsCorner = direction.x != 0 && direction.z != 0 &&
                                         !(has(free, {to.x, from.z}) && has(free, {from.x, to.z}));
@@ -92,7 +92,7 @@ class GapWindow {
             if (has(from, cell)) queue.push_back(cell);
         });
         for (std::size_t next = 0; next < queue.size(); ++next) {
-            for (const Cell direction : kDirections) {
+            for (const Cell direction : neighbourSteps) {
                 const Cell to = queue[next] + direction;
                 if (!has(open, to) || has(from, to) || body.overlaps(to, here)) continue;
                 from[slotIn(box, to)] = true;

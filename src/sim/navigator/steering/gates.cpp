@@ -211,7 +211,7 @@ void commitAhead(RouteProbe& probe) {
 // True while the way goes on along a narrow corridor in this direction.
 bool corridorGoesOn(RouteProbe& probe, Axis axis, std::int32_t sign) {
     const std::uint32_t value = probe.field.cellAt(probe.cell);
-    if (value == kUnreached || value < lanelessRange || !isInCorridor(probe.plane, probe.cell, axis))
+    if (value == unreached || value < lanelessRange || !isInCorridor(probe.plane, probe.cell, axis))
         return false;
     RoutePath path(probe);
     return path.extendTo(2) && !probe.offRoute && on(axis, path[1] - probe.cell) == sign;

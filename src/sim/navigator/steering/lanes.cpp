@@ -29,7 +29,7 @@ constexpr std::int32_t uncrossCells = 16;  // Members trade places only with mat
 bool isNearWall(const World& world, const Plane& plane, Cell cell) {
     return roomOn(plane, cell, Axis::X).total() <= widestPassage ||
            roomOn(plane, cell, Axis::Z).total() <= widestPassage ||
-           std::ranges::any_of(kDirections,
+           std::ranges::any_of(neighbourSteps,
                                [&](Cell direction) { return wallOrigin(world, plane, cell + direction); });
 }
 

@@ -64,7 +64,7 @@ void noteNearness(Mover& mover) {
     Member& member = mover.member;
     if (member.nearGoal != member.goalCell) {
         member.nearGoal = member.goalCell;
-        member.nearDist = kUnreached;
+        member.nearDist = unreached;
         forgetBestCell(member);
     }
     const std::int64_t distance = lengthOf(mover.body.centreAt(mover.goal()) - positionOf(mover.unit));

@@ -53,7 +53,7 @@ bool drivesTowards(Mover& mover, Position target) {
 std::optional<Cell> freeNeighbour(const Mover& mover, Vec target) {
     const auto distanceSq = [&](Cell cell) { return lengthSq(mover.body.centreAt(cell) - target); };
     std::optional<Cell> best;
-    for (const Cell direction : kDirections) {
+    for (const Cell direction : neighbourSteps) {
         const Cell cell = mover.cell + direction;
         if (mover.plane.fitsAt(cell) && (!best || distanceSq(cell) < distanceSq(*best)) &&
             bodiesFree(mover.world, mover.unit, cell))
@@ -74,7 +74,7 @@ void getOut(Mover& mover) {
         member.offCell = mover.plane.indexOf(*cell);
         member.offTries = 0;
     } else if (standKind(member)) {
-        for (const Cell direction : kDirections)
+        for (const Cell direction : neighbourSteps)
             if (mover.plane.fitsAt(mover.cell + direction)) liveStep(mover, mover.cell + direction);
         holdBlocked(mover, Why::HoldRefused);
     }
@@ -92,7 +92,7 @@ bool replaceGoal(Mover& mover) {
     member.steps.clear();
     member.spotCell = noCell;
     member.lineOpen = false;
-    member.lastValue = member.bestInSource = member.bestEver = kUnreached;
+    member.lastValue = member.bestInSource = member.bestEver = unreached;
     forgetBestCell(member);
     return true;
 }

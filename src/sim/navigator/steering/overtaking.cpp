@@ -163,7 +163,7 @@ class Overtake {
         return drive.aim.direct ? cellsApartSq(cell, mover.goal()) : drive.aim.field->cellAt(cell);
     }
     bool isOnRoute(Cell from, Cell by) const {
-        return step(mover.plane, from, by) && drive.aim.field->cellAt(from + by) != kUnreached;
+        return step(mover.plane, from, by) && drive.aim.field->cellAt(from + by) != unreached;
     }
     bool isFree(Cell from, Cell by) const {
         return isOnRoute(from, by) && stepFree(mover.world, mover.unit, from, from + by);

@@ -121,7 +121,7 @@ bool mustGiveWay(const Mover& mover, std::int32_t id) {
     const std::uint32_t ours = mover.field->cellAt(mover.cell), theirs = mover.field->cellAt(cellOf(*other));
     const std::uint8_t ourPartings = partingsOf(mover.nav, mover.member),
                        theirPartings = partingsOf(mover.nav, *mate);
-    if (theirs == kUnreached || theirs < ours || theirPartings >= maxPartings) return false;
+    if (theirs == unreached || theirs < ours || theirPartings >= maxPartings) return false;
     return theirs > ours || ourPartings > theirPartings ||
            (ourPartings == theirPartings && mover.unit.id < id);
 }
@@ -138,7 +138,7 @@ bool yieldLane(Mover& mover, Cell blocked) {
         return false;
 
     if (requestYield(mover.world, mover.unit, blocked)) return true;
-    std::array<Cell, kDirections.size()> directions = kDirections;
+    std::array<Cell, neighbourSteps.size()> directions = neighbourSteps;
     const auto distanceSq = [&](Cell by) { return cellsApartSq(mover.cell + by, mover.goal()); };
     for (auto next = directions.begin(); next != directions.end(); ++next) {
         const auto nearest = std::ranges::min_element(next, directions.end(), {}, distanceSq);

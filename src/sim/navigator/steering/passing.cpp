@@ -91,7 +91,7 @@ std::optional<Cell> stepToTheRight(const Mover& mover, const Aim& aim, Cell forw
     const auto keepsRoute = [&](Cell cell) {
         if (!aim.field) return true;
         const std::uint32_t value = aim.field->cellAt(cell);
-        return value != kUnreached &&
+        return value != unreached &&
                (aim.direct || value <= std::uint64_t{aim.field->cellAt(mover.cell)} + diagonalCost);
     };
     for (const Cell by : {signsOf(forward + rightOf(forward)), rightOf(forward)})

@@ -24,8 +24,8 @@ struct WallContact {
 WallContact wallsAround(const RouteProbe& probe, Cell cell) {
     WallContact contact;
     const std::uint8_t open = steps(probe.plane, cell);
-    for (std::size_t i = 0; i < kDirections.size(); ++i) {
-        const Cell direction = kDirections[i];
+    for (std::size_t i = 0; i < neighbourSteps.size(); ++i) {
+        const Cell direction = neighbourSteps[i];
         if ((open >> i & 1) || !wallOrigin(probe.world, probe.plane, cell + direction)) continue;
         contact.touches |= direction.x == 0 || direction.z == 0;
         contact.away = contact.away - wide(direction);
@@ -138,7 +138,7 @@ class PivotSearch {
             const Cell cell = start + Cell{saturate32(offset.x), saturate32(offset.z)};
             if (!probe.plane.fitsAt(cell)) {
                 if (wallOrigin(probe.world, probe.plane, cell)) break;
-            } else if (probe.field.cellAt(cell) == kUnreached) {
+            } else if (probe.field.cellAt(cell) == unreached) {
                 probe.offRoute |= !probe.field.complete &&
                                   !provenUnreached(*probe.world.navigator, probe.field, probe.plane,
                                                    probe.label, probe.plane.indexOf(cell));

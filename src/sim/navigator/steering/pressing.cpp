@@ -74,7 +74,7 @@ class Press {
     template <class Visit>
     void eachCell(Visit&& visit) const {
         visit(mover.cell);
-        for (const Cell direction : kDirections)
+        for (const Cell direction : neighbourSteps)
             if (mover.canStep(direction)) visit(mover.cell + direction);
     }
 

@@ -56,13 +56,13 @@ struct Measure {
     std::uint32_t value;
 
     static std::uint32_t byRoute(std::uint32_t cost) {
-        return cost == kUnreached ? cost : std::min(cost, largest / 64) * 64;
+        return cost == unreached ? cost : std::min(cost, largest / 64) * 64;
     }
     static std::uint32_t byLine(const Mover& mover, Cell cell) {
         return static_cast<std::uint32_t>(std::min<std::int64_t>(cellsApartSq(cell, mover.goal()), largest));
     }
     std::uint32_t of(const Mover& mover, CellIndex cell) const {
-        if (cell == noCell) return kUnreached;
+        if (cell == noCell) return unreached;
         return source == ValueSource::Route ? byRoute(mover.field->known(cell))
                                             : byLine(mover, mover.plane.cellOf(cell));
     }
@@ -93,7 +93,7 @@ void rescale(Mover& mover, const Measure& measure) {
 // A new best of all times gives the member back its patience for detours.
 void noteBestEver(Member& member, const Measure& measure) {
     const bool sameScale = measure.source == member.bestSource && measure.route == member.bestRoute;
-    if (member.bestEver != kUnreached && !sameScale) {
+    if (member.bestEver != unreached && !sameScale) {
         member.bestInSource = measure.value;
     } else if (measure.value < member.bestInSource) {
         member.bestInSource = measure.value;
@@ -110,9 +110,9 @@ void noteBestEver(Member& member, const Measure& measure) {
 // crowd.
 bool routeIsFine(Mover& mover) {
     const Field* const field = mover.readableField();
-    const std::uint32_t value = field ? field->known(mover.cell) : kUnreached;
-    return value != kUnreached && (freeDescent(mover.world, mover.group, mover.plane, *field, mover.cell) ||
-                                   areaBound(mover.world, mover.group, mover.member) >= value);
+    const std::uint32_t value = field ? field->known(mover.cell) : unreached;
+    return value != unreached && (freeDescent(mover.world, mover.group, mover.plane, *field, mover.cell) ||
+                                  areaBound(mover.world, mover.group, mover.member) >= value);
 }
 
 }  // namespace
@@ -126,7 +126,7 @@ void noteRecentCell(Mover& mover) {
 }
 
 void forgetBestCell(Member& member) {
-    member.bestValue = kUnreached;
+    member.bestValue = unreached;
     member.bestCell = noCell;
     member.reachedEnd = false;
     member.recentCells.fill(noCell);
@@ -136,9 +136,9 @@ bool settlesShortOfGoal(Mover& mover) {
     constexpr Tick stuckFor = 12, period = 4;
     Member& member = mover.member;
     if (!member.cutOff) return false;
-    const std::uint32_t value = mover.field ? mover.field->known(mover.cell) : kUnreached;
+    const std::uint32_t value = mover.field ? mover.field->known(mover.cell) : unreached;
     const Tick unseen = mover.now - std::exchange(member.cutSeenTick, mover.now);
-    if (value == kUnreached) {
+    if (value == unreached) {
         member.cutValueTick += unseen;
         return false;
     }
@@ -169,12 +169,12 @@ bool settlesInWindow(Mover& mover) {
 
 void measureProgress(Mover& mover) {
     Member& member = mover.member;
-    const std::uint32_t cost = mover.field ? mover.field->cellAt(mover.cell) : kUnreached;
-    const Measure measure = cost != 0 && cost != kUnreached
+    const std::uint32_t cost = mover.field ? mover.field->cellAt(mover.cell) : unreached;
+    const Measure measure = cost != 0 && cost != unreached
                                 ? Measure{ValueSource::Route, mover.field->serial, Measure::byRoute(cost)}
                                 : Measure{ValueSource::Line, noField, Measure::byLine(mover, mover.cell)};
 
-    if (member.lastValue != kUnreached &&
+    if (member.lastValue != unreached &&
         (measure.source != member.valueSource || measure.route != member.valueRoute)) {
         rescale(mover, measure);
         // Driving on to the field's very end changes the scale too, and that is progress.

@@ -35,7 +35,7 @@ class SettleTest {
           rank(stalled.sinceProgress() < ranksMatterFor ? rankOf(stalled.point, member.unit) : noRank) {}
 
     bool run() {
-        if (value == kUnreached) return false;
+        if (value == unreached) return false;
         const CrowdContact contact = crowdContact(mover, field, toTarget, rank);
         const bool blocked = contact.blocked || (contact.busy && mover.rules.ownTest && isPressed());
         if (isAloneAtTarget() || isJammedNearTarget()) return true;
@@ -89,12 +89,13 @@ class SettleTest {
 
     // True when a body stands on every neighbouring cell that lies lower.
     bool isPressed() const {
-        return std::ranges::none_of(
-            kDirections, [&](Cell by) { return field.known(mover.cell + by) < value && mover.canStep(by); });
+        return std::ranges::none_of(neighbourSteps, [&](Cell by) {
+            return field.known(mover.cell + by) < value && mover.canStep(by);
+        });
     }
     bool canStepToPlace() const {
         const std::int64_t ownSq = cellsApartSq(mover.cell, mover.goal());
-        return std::ranges::any_of(kDirections, [&](Cell by) {
+        return std::ranges::any_of(neighbourSteps, [&](Cell by) {
             return cellsApartSq(mover.cell + by, mover.goal()) < ownSq && mover.canStep(by);
         });
     }
@@ -126,11 +127,11 @@ class SettleTest {
 
     bool isWithinLimit(std::uint32_t bestAhead) {
         const std::int64_t growth = 2 * straightCost * size, radius = crowdRadius();
-        const bool justBehindMate = bestAhead != kUnreached && value <= bestAhead + growth;
+        const bool justBehindMate = bestAhead != unreached && value <= bestAhead + growth;
         std::int64_t widest = std::max(valueAcross(2 * radius), justBehindMate ? bestAhead + growth : 0);
         if (static_cast<std::int32_t>(member.commandKey.commandId) < -1)
             widest = std::min(widest, growth + boundOfAllComers() * (size + 1) * 9 / (8 * size));
-        widest = std::min<std::int64_t>(widest, kUnreached - 1);
+        widest = std::min<std::int64_t>(widest, unreached - 1);
 
         const std::int64_t limit =
             member.settleLimit != 0 ? member.settleLimit : std::min(widest, growth + ownAreaBound());

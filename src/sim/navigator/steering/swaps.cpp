@@ -30,7 +30,7 @@ bool maySwap(const Mover& mover, const Unit& unit, const Member& member, Cell ot
 
 bool gains(const Field* field, Cell goal, Cell from, Cell to) {
     if (!field || !field->readable()) return cellsApartSq(to, goal) < cellsApartSq(from, goal);
-    return field->cellAt(from) != kUnreached && field->cellAt(to) < field->cellAt(from);
+    return field->cellAt(from) != unreached && field->cellAt(to) < field->cellAt(from);
 }
 
 bool comesAtUs(const Mover& mover, const Unit& other, const Member& member) {

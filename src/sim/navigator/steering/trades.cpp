@@ -45,7 +45,7 @@ std::int64_t gainOf(const World& world, const Unit& unit, Cell to) {
     const Field* const field = nav.routes.field(nav.core.groups[member->groupId].field);
     if (field && field->readable() && !member->lineOpen) {
         const std::uint32_t before = field->cellAt(from), after = field->cellAt(to);
-        if (before != 0 && before != kUnreached && after != kUnreached) return std::int64_t{before} - after;
+        if (before != 0 && before != unreached && after != unreached) return std::int64_t{before} - after;
     }
     const auto costFrom = [&](Cell cell) { return lengthOf(wide(goal - cell) * straightCost); };
     return costFrom(from) - costFrom(to);

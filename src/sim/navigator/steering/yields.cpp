@@ -88,7 +88,7 @@ std::optional<Cell> spotNearHome(const World& world, const Unit& unit, const Kee
     const Cell from = cellOf(unit), home = cellOf(anchor.homeCell, world.terrain.mapWidth);
 
     std::optional<Cell> best;
-    for (const Cell direction : kDirections) {
+    for (const Cell direction : neighbourSteps) {
         const Cell spot = from + direction;
         if (cellsBetween(spot, home) > 1 || (best && cellsApartSq(spot, home) >= cellsApartSq(*best, home)))
             continue;

@@ -33,10 +33,10 @@ using PointId = std::int32_t;  // A place in the pool of points. It must not dec
 
 // The cost of a way counts 5 for a straight step and 7 for a diagonal one.
 constexpr std::uint32_t straightCost = 5, diagonalCost = 7;
-constexpr std::uint32_t kUnreached = 0xFFFFFFFF;
+constexpr std::uint32_t unreached = 0xFFFFFFFF;
 
 // Every walk over neighbours takes this order, and bit i of a set of steps stands for entry i.
-constexpr std::array<Cell, 8> kDirections{
+constexpr std::array<Cell, 8> neighbourSteps{
     {{1, 0}, {-1, 0}, {0, 1}, {0, -1}, {1, 1}, {-1, 1}, {1, -1}, {-1, -1}}};
 
 // Turns a cell, an id or a count that is known not to be negative into a subscript.
@@ -129,7 +129,7 @@ struct Policy {
     bool handsBack = false;    // The mission decides what to do when the goal was not reached.
 };
 
-inline constexpr std::array<Policy, 13> kPolicies = [] {
+inline constexpr std::array<Policy, 13> policies = [] {
     constexpr Policy move{.completes = true, .shares = true}, follow{.follows = true};
     constexpr Policy work{
         .completes = true, .accepts = true, .ownTest = true, .alone = true, .handsBack = true};
@@ -156,7 +156,7 @@ inline constexpr std::array<Policy, 13> kPolicies = [] {
             .completes = true, .accepts = true, .ownTest = true, .alone = true, .standChecks = true},  // Park
     };
 }();
-constexpr const Policy& policy(MissionKind kind) { return kPolicies[static_cast<std::size_t>(kind)]; }
+constexpr const Policy& policy(MissionKind kind) { return policies[static_cast<std::size_t>(kind)]; }
 
 // Names a point: who sent which command where.
 struct CommandKey {

@@ -28,7 +28,7 @@ struct DescentMemo {
     bool ended = false;  // The last cell has no lower neighbour.
     // The steering's own notes about the cells ahead. They are cleared whenever `from` changes.
     std::uint8_t aimBoxTested = 0, aimBoxClear = 0;  // Bit n is about step n.
-    std::array<std::uint8_t, maxSteps> codes{};      // Indices into kDirections.
+    std::array<std::uint8_t, maxSteps> codes{};      // Indices into neighbourSteps.
 };
 
 }  // namespace vh::sim::nav

@@ -74,12 +74,12 @@ struct alignas(64) Member {
     AreaEntry areaEntry = AreaEntry::Unknown;  // How far it is into an arrival area with a narrow entrance.
     ValueSource valueSource = ValueSource::None, bestSource = ValueSource::None;
     FieldId valueRoute = noField, bestRoute = noField, routeLowId = noField;
-    std::uint32_t lastValue = kUnreached;     // The lowest on the present scale.
-    std::uint32_t bestValue = kUnreached;     // The lowest that counts as a sign of life.
-    std::uint32_t bestEver = kUnreached;      // The lowest under this order.
-    std::uint32_t bestInSource = kUnreached;  // The lowest since the scale last changed.
-    std::uint32_t routeLow = kUnreached;      // The lowest in the field `routeLowId`.
-    std::uint32_t nearDist = kUnreached;      // The shortest straight way to `nearGoal`, in map units.
+    std::uint32_t lastValue = unreached;     // The lowest on the present scale.
+    std::uint32_t bestValue = unreached;     // The lowest that counts as a sign of life.
+    std::uint32_t bestEver = unreached;      // The lowest under this order.
+    std::uint32_t bestInSource = unreached;  // The lowest since the scale last changed.
+    std::uint32_t routeLow = unreached;      // The lowest in the field `routeLowId`.
+    std::uint32_t nearDist = unreached;      // The shortest straight way to `nearGoal`, in map units.
     CellIndex nearGoal = noCell;
 
     // Its course, which the heading of the body follows more calmly, and the lanes that it keeps to.
@@ -108,7 +108,7 @@ struct alignas(64) Member {
     CellIndex originCell = noCell;                    // The cell that a member which is cut off cannot reach.
     Tick cutOffTick = 0;                              // Since when it has been cut off.
     std::uint64_t cutOffEpoch = 0, trappedEpoch = 0;  // The state of the map for which that is known.
-    std::uint32_t cutValue = kUnreached;  // While cut off, the lowest cost in the field `cutRoute`,
+    std::uint32_t cutValue = unreached;  // While cut off, the lowest cost in the field `cutRoute`,
     FieldId cutRoute = noField;
     Tick cutValueTick = 0;  // when that was reached,
     Tick cutSeenTick = 0;   // and when it was last looked at. The time without a field does not count.
@@ -126,7 +126,7 @@ struct alignas(64) Member {
     // Being held. Its remedies come one after the other, and it skips steps while nothing changes.
     std::uint32_t restWake = 8;                 // The `restCount` at which it next looks for a detour.
     std::uint32_t sinceBest = 0;                // How many detours it has tried without a new `bestEver`.
-    std::uint32_t detourBest = kUnreached;      // Its `bestEver` at the last detour.
+    std::uint32_t detourBest = unreached;       // Its `bestEver` at the last detour.
     Tick asideTick = never;                     // When another last made way for it.
     Tick reservedTick = 0;                      // When it last wanted its reserved cell.
     CellIndex claimCell = noCell;               // The narrow cell ahead that it has claimed.

@@ -10,7 +10,7 @@
 
 namespace vh::sim::nav {
 
-// Takes an index into kDirections.
+// Takes an index into neighbourSteps.
 constexpr std::uint32_t lengthOfStep(std::size_t direction) {
     return direction < 4 ? straightCost : diagonalCost;
 }
@@ -31,7 +31,7 @@ constexpr std::uint32_t openGroundCost(Cell a, Cell b) {
 struct RouteGrid {
     struct Tile {
         SharedArray<std::uint32_t> values;  // Row by row. It is empty until the field gets here.
-        std::uint32_t offset = 0;           // Added to every value but kUnreached.
+        std::uint32_t offset = 0;           // Added to every value but unreached.
         bool inMask = true;                 // The tile belongs to the field.
         bool expands = true;   // The field computes it itself and does not take it from the cache.
         bool cached = false;   // The values are those of a tile of the cache.
@@ -95,11 +95,11 @@ struct RouteGrid {
 
     // Returns the value as it stands, final or not. Any cell may be asked for, also one off the map.
     std::uint32_t cellAt(Cell c) const {
-        if (!window.contains(c)) return kUnreached;
+        if (!window.contains(c)) return unreached;
         const Tile& tile = tiles[tileOf(c)];
-        if (tile.values.empty()) return kUnreached;
+        if (tile.values.empty()) return unreached;
         const std::uint32_t value = tile.values[slotOf(c)];
-        return value == kUnreached ? value : value + tile.offset;
+        return value == unreached ? value : value + tile.offset;
     }
     std::uint32_t cellAt(CellIndex cell) const { return cellAt(cellOf(cell, stride)); }
 
@@ -108,7 +108,7 @@ struct RouteGrid {
     // Takes the value that cellAt gave for the cell. True when that is final and the field has grown
     // `margin` beyond it.
     bool vouchesFor(Cell c, std::uint32_t value, std::uint32_t margin = 0) const {
-        return value != kUnreached &&
+        return value != unreached &&
                (complete || tiles[tileOf(c)].isFinal || margin + value + estimate(c) <= bound);
     }
     bool ahead(Cell c, std::uint32_t margin) const { return vouchesFor(c, cellAt(c), margin); }
@@ -118,10 +118,10 @@ struct RouteGrid {
     bool settled(Cell c) const { return ahead(c, 0); }
     bool settled(CellIndex cell) const { return ahead(cell, 0); }
 
-    // Returns the value when it is final, else kUnreached.
+    // Returns the value when it is final, else unreached.
     std::uint32_t known(Cell c) const {
         const std::uint32_t value = cellAt(c);
-        return vouchesFor(c, value) ? value : kUnreached;
+        return vouchesFor(c, value) ? value : unreached;
     }
     std::uint32_t known(CellIndex cell) const { return known(cellOf(cell, stride)); }
 

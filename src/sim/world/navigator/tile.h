@@ -50,7 +50,7 @@ struct TileKey {
 struct Tile {
     TileKey key;
     std::uint64_t hash = 0;
-    SharedArray<std::uint32_t> potentials;  // A whole sector; kUnreached outside the region.
+    SharedArray<std::uint32_t> potentials;  // A whole sector; unreached outside the region.
     std::uint32_t maxPotential = 0;
     std::uint64_t work = 0;  // What it took to build.
 };

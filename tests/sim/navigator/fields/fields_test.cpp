@@ -30,13 +30,13 @@ std::vector<std::uint32_t> plainCosts(RoutedGround& ground, const Group& group) 
                  [&](std::size_t i) { any |= ground.nav.soft.softOwner[i] != 0; });
         return any;
     };
-    std::vector<std::uint32_t> costs(plane.fits.size(), kUnreached);
+    std::vector<std::uint32_t> costs(plane.fits.size(), unreached);
     std::set<std::pair<std::uint32_t, CellIndex>> open{{0, group.goalCell}};
     while (!open.empty()) {
         const auto [cost, index] = open.extract(open.begin()).value();
-        if (costs[at(index)] != kUnreached) continue;
+        if (costs[at(index)] != unreached) continue;
         costs[at(index)] = cost;
-        for (const Cell by : kDirections) {
+        for (const Cell by : neighbourSteps) {
             if (!step(plane, plane.cellOf(index), by)) continue;
             const Cell to = plane.cellOf(index + plane.indexOf(by));
             const std::uint32_t crowding = covered({to.x, to.z, 2, 2})           ? 4
@@ -51,7 +51,7 @@ std::vector<std::uint32_t> plainCosts(RoutedGround& ground, const Group& group) 
 }
 
 TEST(Field, LeadsRoundAWallThroughAGapThatTheFootprintFits) {
-    for (const auto& [size, behindWall] : {std::pair{1, 379U}, {2, 382U}, {3, 385U}, {4, kUnreached}}) {
+    for (const auto& [size, behindWall] : {std::pair{1, 379U}, {2, 382U}, {3, 385U}, {4, unreached}}) {
         RoutedGround ground;
         ground.buildWall();
         Group& group = ground.send(size, {{5, 10}}, {40, 10});
@@ -119,7 +119,7 @@ TEST(Field, ACopyGrowsOnWithoutTouchingItsSource) {
     Field& copied = *copy.navigator->routes.field(group.field);
     advance(copy, copied, RoutedGround::unlimited);
     EXPECT_EQ(copied.cellAt(Cell{45, 10}), 25U);
-    EXPECT_EQ(field.cellAt(Cell{45, 10}), kUnreached);
+    EXPECT_EQ(field.cellAt(Cell{45, 10}), unreached);
 }
 
 TEST(Descent, KeepsToALaneInANarrowPassageOnly) {

@@ -54,8 +54,8 @@ TEST_F(Proximity, QueriesAgreeWithALookAtEveryCellOfAMaze) {
             if (plane.labelAt(i) == label) best = std::min(best, {dx * dx + dz * dz, i});
         }
         ASSERT_EQ(nearestReachable(plane, from, label, work), best.second);
-        for (std::size_t i = 0; i < kDirections.size(); ++i)
-            ASSERT_EQ((steps(plane, from) >> i & 1) != 0, step(plane, from, kDirections[i]));
+        for (std::size_t i = 0; i < neighbourSteps.size(); ++i)
+            ASSERT_EQ((steps(plane, from) >> i & 1) != 0, step(plane, from, neighbourSteps[i]));
     }
 }
 

@@ -96,7 +96,7 @@ TEST(FieldService, PutsOffABetterFieldForAGroupThatStands) {
     EXPECT_EQ(group.field, old);
     group.stepTick = ground.world.clock.tick;
     ground.serve(2);
-    EXPECT_EQ(ground.fieldOf(group)->known(Cell{31, 31}), kUnreached);
+    EXPECT_EQ(ground.fieldOf(group)->known(Cell{31, 31}), unreached);
 }
 
 TEST(FieldService, NobodyStarvesBesideACrowdAndNoTickOverspends) {

@@ -84,7 +84,7 @@ TEST(RoutePlan, AMemberBesideTheRouteGetsItsTileEvenWhenTheGroupThatAskedIsGone)
     const Plane& plane = ground.planeOf(sharer);
     const ChainNode& beside = field.chain.back();
     const CellIndex stray = plane.hierarchy[beside.sector].regions[beside.region].seed;
-    ASSERT_EQ(field.cellAt(stray), kUnreached);
+    ASSERT_EQ(field.cellAt(stray), unreached);
 
     EXPECT_TRUE(requestRepair(ground.world, field, stray));
     EXPECT_FALSE(requestRepair(ground.world, field, ground.index({20, 480})));

@@ -64,7 +64,7 @@ void checkVertex(World& world, const Member& member, LaneGeometry& seen) {
     const Group& group = world.navigator->core.groups[member.groupId];
     const Plane& ground = plane(world, group.plane);
     const Field* const field = world.navigator->routes.field(group.field);
-    if (!field || !field->complete || field->cellAt(cellOf(unit)) == kUnreached) return;
+    if (!field || !field->complete || field->cellAt(cellOf(unit)) == unreached) return;
 
     const Vertex found = vertexProbe(world, unit, member, group, ground, *field);
     std::vector<bool> sees;

@@ -99,7 +99,7 @@ TEST(AvoidZone, ABandClosesOnlyTheGroundOnWhichTheCrowdWillBeWhenTheGroupGetsThe
 
 // A sector that is missing here would make members blind to traffic from that side.
 TEST(PassMarks, EveryOncomingDirectionLiesInAnOpposedSector) {
-    for (const Cell forward : kDirections) {
+    for (const Cell forward : neighbourSteps) {
         unsigned sectors = 0;
         forCells({-40, -40, 40, 40}, [&](Cell way) {
             const std::int64_t along = dot(wide(forward), wide(way));
