@@ -1,10 +1,12 @@
 // Fails for every #include in src that leaves the order of the libraries. The linker cannot do that for us:
-// two static libraries that call each other link without a word.
+// two static libraries that call each other link without a word. Fails also for a constant with a k in front
+// of its name: constants are written like variables.
 //
 //     test_house ROOT PLAN
 //
 // PLAN is written by CMake, a line for each library: "name folder... : used...".
 
+#include <cctype>
 #include <cstdio>
 #include <filesystem>
 #include <fstream>
@@ -67,6 +69,35 @@ std::string objection(const Plan& plan, const std::string& file, const std::stri
     return {};
 }
 
+// Returns the first name outside of strings that is a k and a capital. What stands behind a "::" may be
+// another library's.
+std::string_view prefixedConstant(std::string_view line) {
+    const auto isPartOfName = [&](std::size_t at) {
+        return std::isalnum(static_cast<unsigned char>(line[at])) || line[at] == '_';
+    };
+    bool inString = false;
+    for (std::size_t at = 0; at + 1 < line.size(); ++at) {
+        if (line[at] == '"') inString = !inString;
+        if (inString || line[at] != 'k' || !std::isupper(static_cast<unsigned char>(line[at + 1]))) continue;
+        if (at > 0 && (isPartOfName(at - 1) || line[at - 1] == ':')) continue;
+        std::size_t end = at;
+        while (end < line.size() && isPartOfName(end)) ++end;
+        return line.substr(at, end - at);
+    }
+    return {};
+}
+
+template <class Visit>
+void eachLine(const fs::path& root, const char* folder, Visit&& visit) {
+    for (const auto& entry : fs::recursive_directory_iterator(root / folder)) {
+        if (entry.path().extension() != ".h" && entry.path().extension() != ".cpp") continue;
+        const std::string file = entry.path().lexically_relative(root).generic_string();
+        std::ifstream lines(entry.path());
+        int number = 1;
+        for (std::string line; std::getline(lines, line); ++number) visit(file, number, line);
+    }
+}
+
 }  // namespace
 
 int main(int argc, char** argv) {
@@ -76,22 +107,23 @@ int main(int argc, char** argv) {
     constexpr std::string_view opening = "#include \"";
 
     int includes = 0, faults = 0;
-    for (const auto& entry : fs::recursive_directory_iterator(root / "src")) {
-        if (entry.path().extension() != ".h" && entry.path().extension() != ".cpp") continue;
-        const std::string file = entry.path().lexically_relative(root).generic_string();
-        std::ifstream lines(entry.path());
-        int number = 1;
-        for (std::string line; std::getline(lines, line); ++number) {
-            if (!line.starts_with(opening)) continue;
-            ++includes;
-            const std::string included =
-                line.substr(opening.size(), line.find('"', opening.size()) - opening.size());
-            const std::string fault = objection(plan, file, included);
-            if (fault.empty()) continue;
-            std::printf("%s:%d: %s\n", file.c_str(), number, fault.c_str());
-            ++faults;
-        }
-    }
-    std::printf("%d includes, %d out of order\n", includes, faults);
+    const auto report = [&](const std::string& file, int number, const std::string& fault) {
+        std::printf("%s:%d: %s\n", file.c_str(), number, fault.c_str());
+        ++faults;
+    };
+    eachLine(root, "src", [&](const std::string& file, int number, const std::string& line) {
+        if (!line.starts_with(opening)) return;
+        ++includes;
+        const std::string included =
+            line.substr(opening.size(), line.find('"', opening.size()) - opening.size());
+        if (const std::string fault = objection(plan, file, included); !fault.empty())
+            report(file, number, fault);
+    });
+    for (const char* const folder : {"src", "demo", "tests", "bench", "tools"})
+        eachLine(root, folder, [&](const std::string& file, int number, const std::string& line) {
+            if (const std::string_view name = prefixedConstant(line); !name.empty())
+                report(file, number, std::string(name) + " has a k in front of its name");
+        });
+    std::printf("%d includes, %d faults\n", includes, faults);
     return includes == 0 || faults != 0;
 }
