@@ -2,6 +2,7 @@
 
 #include "base/ascii.h"
 #include "base/files.h"
+#include "client/art/model_textures.h"
 #include "client/art/model_view.h"
 #include "data/archives/optional_file.h"
 #include "data/archives/virtual_path.h"
