@@ -160,7 +160,9 @@ double Duels::shareLeft(const Army& army) const {
         const sim::Unit* const unit = world.unit(member.id);
         const double cost = costOf(*member.type);
         whole += cost;
-        if (unit && unit->alive()) left += cost * unit->health.toFloat() / member.type->maxDamage;
+        if (unit && unit->alive())
+            left +=
+                cost * std::max(unit->health.toFloat(), 0.0f) / static_cast<float>(member.type->maxDamage);
     }
     return left / whole;
 }
