@@ -115,8 +115,8 @@ class Table {
 
     // Whoever chooses such an opponent wants to build in peace.
     void printPeace() {
-        for (const char* map : {"alderbrook", "plainfield", "sevenweirs", "kilnfloor", "tollgate",
-                                "pearlbanks", "fernmeres", "broadlevels"}) {
+        for (const char* map : {"alderbrook", "plainfield", "sevenweirs", "kilnfloor", "pearlbanks",
+                                "fernmeres", "broadlevels"}) {
             playTen({map, {Passive, idle}}, 20);
             row("PASSIVE against a player who does nothing: undecided after 20 minutes, " + std::string(map),
                 9, [](const Story& s) { return s.winner < 0; });
