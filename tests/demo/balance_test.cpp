@@ -1,7 +1,9 @@
 #include "tests/support/data_set.h"
 #include "tests/support/duels.h"
 
+#include <cmath>
 #include <gtest/gtest.h>
+#include <utility>
 
 namespace vh::test {
 namespace {
