@@ -1,6 +1,9 @@
 // Plays computer players against each other and against nobody, on the demo's maps and without a server.
 //
 //     bench_ai_matches [table]          how often each line-up ends as it should
+//     bench_ai_matches peace            the rows of its table about a player who only defends
+//     bench_ai_matches sides MAP COUNT  which side wins when equals meet, so many matches at each level
+//     bench_ai_matches duels            which army of equal cost beats which
 //     bench_ai_matches speed            the processor time of brains with large armies and on a large map
 //     bench_ai_matches soak FIRST LAST  the matches with these numbers, watched for stalls and faults
 //
@@ -14,6 +17,7 @@
 #include "sim/tick/consistency.h"
 #include "tests/support/ai/ai_match.h"
 #include "tests/support/data_set.h"
+#include "tests/support/duels.h"
 
 #include <cstdio>
 
@@ -70,7 +74,7 @@ class Table {
 
     void print() {
         const auto firstWins = [](const Story& s) { return s.winner == 0; };
-        std::puts("| Match | Bar | Result | Minutes |\n|---|---|---|---|");
+        printHead();
         for (const char* map : {"sevenweirs", "kilnfloor", "broadlevels", "alderbrook"}) {
             playTen({map, {Normal, idle}}, 20);
             row("NORMAL beats an idle player, " + std::string(map), 9, firstWins);
@@ -96,6 +100,7 @@ class Table {
         row("HARD beats EASY, alderbrook, both seatings", 14, firstWins);
         playTen({"alderbrook", {RetailMedium, idle}}, 30);
         row("RETAIL MEDIUM beats an idle player, alderbrook", 6, firstWins);
+        printPeace();
         playTen({test::randomMap(mapgen::worlds::archipelago, 6), {Defensive, Defensive}}, 20);
         row("two DEFENSIVE own shipyards and never strike, Archipelago of seed 6", 9,
             [](const Story& s) { return s.allHaveShipyards && s.firstStrike == 0; });
@@ -104,6 +109,18 @@ class Table {
             [](const Story& s) { return s.longGunFired; });
         row("the same: a missile is fired", 1, [](const Story& s) { return s.missileFired; });
         printStalls(stalls);
+    }
+
+    static void printHead() { std::puts("| Match | Bar | Result | Minutes |\n|---|---|---|---|"); }
+
+    // Whoever chooses such an opponent wants to build in peace.
+    void printPeace() {
+        for (const char* map : {"alderbrook", "plainfield", "sevenweirs", "kilnfloor", "pearlbanks",
+                                "fernmeres", "broadlevels"}) {
+            playTen({map, {Passive, idle}}, 20);
+            row("PASSIVE against a player who does nothing: undecided after 20 minutes, " + std::string(map),
+                9, [](const Story& s) { return s.winner < 0; });
+        }
     }
 
   private:
@@ -125,6 +142,45 @@ class Table {
     std::vector<Story> stories;
     StallWatch::Counts stalls{};
 };
+
+// The seats take turns with the sides, so a better place on the map favours neither.
+void sides(const test::GameFiles& files, const std::string& map, std::uint32_t count) {
+    constexpr std::pair<const char*, net::AiLevel> levels[] = {
+        {"EASY", Easy}, {"NORMAL", Normal}, {"HARD", Hard}};
+    for (const auto& [name, level] : levels) {
+        std::array<int, 2> wins{};
+        std::vector<std::uint32_t> lengths;
+        for (std::uint32_t seed = 1; seed <= count; ++seed) {
+            AiMatch match(files, {map, {level, level}, seed, options});
+            match.playUntil(minutes(45));
+            lengths.push_back(match.world.clock.tick / minutes(1));
+            if (const int winner = match.world.roster.winningTeam; winner >= 0)
+                ++wins[(static_cast<std::uint32_t>(winner) + seed) % 2];
+        }
+        std::ranges::sort(lengths);
+        std::printf("| %s | %s | %d | %d | %d | %u |\n", map.c_str(), name, wins[0], wins[1],
+                    static_cast<int>(count) - wins[0] - wins[1], lengths[lengths.size() / 2]);
+        std::fflush(stdout);
+    }
+}
+
+// A row shows how one army fares against each of the others, in percent: 100 when it wins unhurt.
+void duels() {
+    constexpr const char* armies[] = {"sct", "wlk", "tnk",         "art",         "hov",        "lit",
+                                      "hvy", "cmd", "tnk tnk wlk", "tnk tnk art", "tnk wlk art"};
+    test::Duels field(test::demoInstallation());
+    std::printf("| |");
+    for (const char* const other : armies) std::printf(" %s |", other);
+    std::printf("\n|---|");
+    for ([[maybe_unused]] const char* const other : armies) std::printf("---|");
+    for (const char* const army : armies) {
+        std::printf("\n| %s |", army);
+        for (const char* const other : armies)
+            std::printf(" %.0f |", army == other ? 0.0 : 100 * field.fight(army, other));
+        std::fflush(stdout);
+    }
+    std::puts("");
+}
 
 void timeBrains(const char* what, AiMatch& match, std::uint32_t length) {
     double sum = 0, worst = 0;
@@ -218,13 +274,23 @@ int main(int argc, char** argv) {
     const test::GameFiles files(test::demoInstallation());
     if (mode == "table") {
         bench::Table(files).print();
+    } else if (mode == "peace") {
+        bench::Table::printHead();
+        bench::Table(files).printPeace();
+    } else if (mode == "sides" && argc == 4) {
+        bench::sides(files, argv[2], static_cast<std::uint32_t>(std::stoul(argv[3])));
+    } else if (mode == "duels") {
+        bench::duels();
     } else if (mode == "speed") {
         bench::speed(files);
     } else if (mode == "soak" && argc == 4) {
         bench::soak(files, static_cast<std::uint32_t>(std::stoul(argv[2])),
                     static_cast<std::uint32_t>(std::stoul(argv[3])));
     } else {
-        std::fputs("usage: bench_ai_matches [table | speed | soak FIRST LAST] [--rirozo]\n", stderr);
+        std::fputs(
+            "usage: bench_ai_matches [table | peace | sides MAP COUNT | duels | speed | soak FIRST LAST] "
+            "[--rirozo]\n",
+            stderr);
         return 2;
     }
 }

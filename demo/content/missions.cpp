@@ -22,7 +22,10 @@ Mission drySeason() {
                      .deposits = {{10, 70}, {28, 84}, {12, 88}, {40, 56}, {66, 12}, {84, 10}, {84, 28}},
                      .tracks = {{{18, 78}, {36, 64}, {56, 42}, {75, 19}}},
                      .woods = 0.35},
-            .goals = "BuildUnitType=tarrad;MoveUnitToRadius=tarcmd, 1200, 300, 160;CommanderKilled=1;",
+            // Without the towers among them he could run past everybody in a minute.
+            .goals =
+                "BuildUnitType=tarrad;KillAllOfType=scrlit;MoveUnitToRadius=tarcmd, 1200, 300, 160;"
+                "CommanderKilled=1;",
             .allowed = "mex sol wnd rad lit",
             .units = {{0, 1, "tarcmd", 18, 78, "", "reeve"},
                       {0, 1, "tartnk", 21, 75, "s, g reeve"},
@@ -32,6 +35,10 @@ Mission drySeason() {
                       {0, 2, "scrsol", 82, 18},
                       {0, 2, "scrtnk", 74, 27, "o 2 0"},
                       {1, 2, "scrsct", 62, 42, "p 1000 700, p 640 480"},
+                      {1, 2, "scrlit", 56, 50},
+                      {1, 2, "scrlit", 64, 42},
+                      {1, 2, "scrtnk", 60, 46, "o 2 0"},
+                      {1, 2, "scrtnk", 66, 36, "o 2 0"},
                       {1, 2, "scrtnk", 68, 22, "w 60, ma 288 1248"},
                       {2, 2, "scrlit", 66, 18},
                       {2, 2, "scrtnk", 70, 20, "wa, ma 288 1248"}},
@@ -48,6 +55,9 @@ Put up a &Ylantern& so that we can see what
 moves on the lake bed. Then walk across and
 look at the old sluice in the &Ynorth-east&
 with your own eyes.
+
+Their &YCairns& watch the way. A Cairn does
+not only watch: leave none standing.
 
 &RDo not get yourself killed.& You are the
 only one who can read the drawings.

@@ -10,17 +10,8 @@ namespace {
 constexpr std::string_view everywhere =
     R"(# The computer player's taste, used on every map that names no other.
 plan easy
-limit $nuk 0
-limit $ant 0
-limit $gun 0
 weight AIR 0.5
-plan medium hard
-limit $gun 1    # one is enough to be hated
-limit $nuk 2
 plan any
-limit $jam 4
-limit $wri 2
-limit $kam 0    # only a person knows when to set it off
 // The next two lines are here to be read over.
 favour $tnk 2
 weight WOOD 1.0x
@@ -35,7 +26,22 @@ weight $hov 1
 weight MOBILE 0.4
 )";
 
-Bytes written(std::string_view text) {
+// What is too much of a good thing anywhere.
+constexpr std::string_view limits = R"(plan easy
+limit $nuk 0
+limit $ant 0
+limit $gun 0
+plan medium hard
+limit $gun 1    # one is enough to be hated
+limit $nuk 2
+plan any
+limit $jam 2    # each takes all the power of a roof
+limit $wri 2
+limit $kam 0    # only a person knows when to set it off
+)";
+
+Bytes written(const std::string& lines) {
+    std::string_view text = lines;
     std::string out;
     while (!text.empty()) {
         const std::string line(text.substr(0, text.find('\n') + 1));
@@ -54,8 +60,8 @@ Bytes written(std::string_view text) {
 }  // namespace
 
 void addPlans(Files& files) {
-    files["ai/default.txt"] = written(everywhere);
-    files["ai/islands.txt"] = written(islands);
+    files["ai/default.txt"] = written(std::string(everywhere).append(limits));
+    files["ai/islands.txt"] = written(std::string(islands).append(limits));
 }
 
 }  // namespace vh::demo

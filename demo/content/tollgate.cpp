@@ -14,6 +14,7 @@ enum Condition {
     UnitsInRegionAbove = 15,
     UnitsInRegionBelow = 16,
     FlagAbove = 17,
+    Always = 19,
     RandomPercent = 23
 };
 enum Action {
@@ -30,7 +31,21 @@ enum Action {
     ShowFlag = 25
 };
 
-const CrtFile::Rule holdsTheGate{UnitsInRegionAbove, {"4", "", "gate"}};
+// A rule can count the units of one type or of all. Six wind mills must not hold the gate, so one flag adds
+// up whatever can move. A flag is known by its first letter alone.
+constexpr int enough = 5;
+const CrtFile::Rule holdsTheGate{FlagAbove, {"movers", std::to_string(enough - 1)}};
+
+std::vector<CrtFile::Group> countMovers() {
+    std::vector<CrtFile::Group> groups{{{{Always, {}}}, {{SetFlag, {"movers", "0"}}}}};
+    for (const Side& side : sides)
+        for (const Unit& unit : units())
+            for (int others = 0; others < enough && unit.speed > 0 && unit.shape != Template::Plane; ++others)
+                groups.push_back(
+                    {{{UnitsInRegionAbove, {std::to_string(others), unitName(side, unit), "gate"}}},
+                     {{AddToFlag, {"1", "movers"}}}});
+    return groups;
+}
 
 // A seat hears how far it has come, and now and then a walker joins it at home.
 std::vector<CrtFile::Group> rulesOf(const std::string& player, const std::string& walker,
@@ -53,7 +68,7 @@ CrtFile rules() {
         {{{AtStart, {}}},
          {{SetFlag, {"hold", "0"}},
           {ShowGameTime, {}},
-          {ShowMessage, {"All players", "Hold the gate with five or more, and the toll is yours."}}}},
+          {ShowMessage, {"All players", "Hold the gate with five that can move, and the toll is yours."}}}},
         {{holdsTheGate}, {{AddToFlag, {"1", "hold"}}}},
         {{{FlagAbove, {"hold", "45"}}},
          {{ShowMessage, {"All players", "Somebody has held the gate half the time."}}, {DisableGroup, {}}}},
@@ -61,6 +76,8 @@ CrtFile rules() {
         // A scenario ends only by its rules, so losing everything has to be one of them.
         {{{UnitsInRegionBelow, {"1", "", "anywhere"}}}, {{Lose, {}}, {EnemiesWin, {}}}},
     };
+    const std::vector<CrtFile::Group> count = countMovers();
+    file.rules[0].insert(file.rules[0].begin(), count.begin(), count.end());
     file.rules[1] = rulesOf("Player 1", "tarwlk", "north");
     file.rules[2] = rulesOf("Player 2", "scrwlk", "south");
     return file;
@@ -101,8 +118,9 @@ void addTollRules(Files& files) {
                 unit.code != "gun")
                 allowed.push_back({unitName(side, unit), {}, {}});
     files["maps/tollgate.tdf"] = writeTdf("maps/tollgate.tdf", allowed);
-    const ByteView notes =
-        viewOf("Toll Gate\r\nWhoever keeps five units at the gate for long enough wins.\r\n");
+    const ByteView notes = viewOf(
+        "Toll Gate\r\nWhoever keeps five units at the gate for long enough wins.\r\n"
+        "They must be able to move: buildings pay no toll.\r\n");
     files["maps/tollgate.txt"] = {notes.begin(), notes.end()};
 }
 

@@ -16,7 +16,7 @@ using enum Template;
 constexpr Unit table[] = {
     {A, "cmd", {"Reeve", "Gaffer"}, 2500, 25000, 32100, 3000, 1.2, 600, 300, 2, 2, "AMPH2", {"sidearm", "", "unmake"}, Walker,
      "commander=1;builder=1;workertime=300;builddistance=120;canreclamate=1;cancapture=1;candgun=1;"
-     "energymake=25;metalmake=1.5;energystorage=1000;metalstorage=1000;radardistance=700;activatewhenbuilt=1;"
+     "energymake=40;metalmake=1.5;energystorage=1000;metalstorage=1000;radardistance=700;activatewhenbuilt=1;"
      "cloakcost=200;cloakcostmoving=1000;amphibious=1;upright=1;explodeas=blast4;selfdestructas=blast4;", "CHIEF"},
     {A, "eng", {"Ditcher", "Quarrier"}, 120, 1300, 1550, 420, 1.4, 500, 220, 2, 2, "TRACK2", {}, Truck,
      "builder=1;workertime=90;builddistance=80;canreclamate=1;"},
@@ -38,8 +38,8 @@ constexpr Unit table[] = {
     {A, "tid", {"Paddle", "Float mill"}, 110, 900, 1400, 320, 0, 0, 140, 3, 3, "", {}, Spinner,
      "noshadow=1;tidalgenerator=1;floater=1;minwaterdepth=10;activatewhenbuilt=1;", "WOOD"},
 
-    {B, "wlk", {"Heron", "Ibex"}, 65, 600, 800, 340, 1.9, 800, 240, 2, 2, "WALK2", {"bolt|flame"}, Walker, "upright=1;"},
-    {B, "art", {"Bittern", "Talus"}, 190, 2200, 2500, 420, 1.0, 300, 260, 3, 3, "TRACK3", {"mortar"}, Tank, ""},
+    {B, "wlk", {"Heron", "Ibex"}, 65, 600, 800, 400, 1.9, 800, 240, 2, 2, "WALK2", {"bolt|flame"}, Walker, "upright=1;"},
+    {B, "art", {"Bittern", "Talus"}, 190, 2200, 2500, 420, 1.0, 300, 500, 3, 3, "TRACK3", {"mortar"}, Tank, ""},
     {B, "jam", {"Haze", "Dustpan"}, 90, 1600, 1300, 260, 1.4, 500, 200, 2, 2, "TRACK2", {"hush"}, Truck,
      "radardistancejam=420;stealth=1;energyuse=20;onoffable=1;activatewhenbuilt=1;"},
     {B, "kam", {"Fizz", "Blastcap"}, 60, 1500, 950, 120, 2.6, 900, 200, 1, 1, "WALK2", {}, Truck,

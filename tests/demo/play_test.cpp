@@ -4,7 +4,10 @@
 #include "demo/content/units.h"
 #include "sim/planes/placement.h"
 #include "sim/planes/terrain.h"
+#include "sim/setup/match_setup.h"
 #include "sim/types/type_registry.h"
+#include "sim/units/units.h"
+#include "sim/world/scenario_state.h"
 #include "tests/support/data_set.h"
 #include "tests/support/demo_match.h"
 
@@ -41,6 +44,26 @@ TEST(Demo, TheMissionsBuildingsStandOnGroundThatSuitsThem) {
                 << mission.plan.file << ": " << unit.unit << " at " << unit.x << ", " << unit.z;
         }
     }
+}
+
+TEST(Demo, TheTollGateIsHeldOnlyByWhatCanMove) {
+    test::DemoMatch match("tollgate");
+    sim::MatchConfig config;
+    config.dataSet = &match.data;
+    config.mapName = "maps/tollgate.tnt";
+    config.slots = {{.active = true, .side = 0, .team = 0}, {.active = true, .side = 1, .team = 1}};
+    config.mapScenario = true;
+    match.world.resetForMatch();
+    setupMatch(match.world, match.types, config);
+    const auto outcomeWithSix = [&](const char* type, float z) {
+        for (int i = 0; i < 6; ++i)
+            sim::units::spawn(match.world, match.types.find(type), 890 + 48 * static_cast<float>(i), z, {}, 0,
+                              true);
+        for (int tick = 0; tick < 100 * 30; ++tick) match.world.tick();
+        return sim::scenarioOutcome(match.world, 0);
+    };
+    EXPECT_EQ(outcomeWithSix("tarwnd", 1100), 0);
+    EXPECT_EQ(outcomeWithSix("tartnk", 900), sim::verdict::won);
 }
 
 TEST(Demo, ThePatchAndTheFirstOfTwoCount) {

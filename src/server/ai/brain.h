@@ -139,6 +139,7 @@ struct Brain {
     std::shared_ptr<const MapSurvey> survey;
 
     TypeTable types;
+    std::map<int, Point> homes;  // Where everybody began, by seat.
     Base base;
     CommanderWatch commander;
     Builders builders;

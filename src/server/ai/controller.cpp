@@ -6,6 +6,7 @@
 #include "server/ai/detours.h"
 #include "server/ai/economy_task.h"
 #include "server/ai/marching.h"
+#include "server/ai/neighbours.h"
 #include "server/ai/profile_script.h"
 #include "server/ai/site_search.h"
 #include "server/ai/squads.h"
@@ -31,6 +32,7 @@ void begin(Turn& turn) {
     if (!brain.survey) brain.survey = surveyMap(turn.world, brain.registry);
     brain.builders.landLattice = drawLattice(brain.dice, 10);
     brain.builders.waterLattice = drawLattice(brain.dice, 20);
+    noteHomes(turn);
     countBase(turn);
     appraiseTypes(turn);
     if (turn.temper.smart) blockDryTypes(turn);

@@ -1,6 +1,7 @@
 #include "server/ai/defence.h"
 
 #include "server/ai/marching.h"
+#include "server/ai/neighbours.h"
 #include "server/ai/open_spots.h"
 #include "server/ai/yards.h"
 
@@ -18,7 +19,7 @@ std::vector<Intruder> intrudersOf(Turn& turn, const Settlement& base) {
     for (const Unit* const enemy : turn.enemies()) {
         const Point at = positionOf(*enemy);
         if (distance(at, base.centre) > base.radius + tooNear || !isMobile(*enemy->type) ||
-            enemy->carrierId != 0 || enemy->underConstruction)
+            enemy->carrierId != 0 || enemy->underConstruction || isOthersGround(turn, at))
             continue;
         if (std::ranges::any_of(base.buildings,
                                 [&](Point building) { return distanceSq(building, at) < tooNear * tooNear; }))

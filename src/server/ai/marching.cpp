@@ -35,7 +35,9 @@ std::optional<Point> smartGoal(Turn& turn, const Unit& unit, Point to) {
     if (isMarching(unit) && wasSentLately(turn, unit)) return std::nullopt;
     if (!unit.type->canFly) {
         const std::optional<Point> spot = unitSpot(turn, unit, to);
-        if (!spot && std::exchange(turn.brain.army.spotFails[unit.id].sentAnyway, true)) return std::nullopt;
+        if (!spot &&
+            (!turn.temper.aggressive || std::exchange(turn.brain.army.spotFails[unit.id].sentAnyway, true)))
+            return std::nullopt;
         to = spot.value_or(to);
     }
     return keepsMarching(unit, to) ? std::nullopt : std::optional(to);

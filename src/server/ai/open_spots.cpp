@@ -1,6 +1,7 @@
 #include "server/ai/open_spots.h"
 
 #include "server/ai/flood.h"
+#include "server/ai/neighbours.h"
 #include "server/ai/site_plan.h"
 #include "sim/planes/nav_classes.h"
 #include "sim/world/world.h"
@@ -11,14 +12,22 @@ namespace {
 using sim::Cell;
 
 // Tries every other cell of every other square ring.
-std::optional<Point> firstAround(Cell middle, const auto& isGood) {
-    constexpr std::int32_t widest = 160;
+std::optional<Point> firstAround(Cell middle, std::int32_t widest, const auto& isGood) {
     for (std::int32_t ring = 0; ring <= widest; ring += 2)
         for (std::int32_t along = -ring; along <= ring; along += 2)
             for (const Cell offset : {Cell{along, -ring}, {along, ring}, {-ring, along}, {ring, along}})
                 if (const Cell cell{middle.x + offset.x, middle.z + offset.z}; isGood(cell))
                     return centreOf(cell);
     return std::nullopt;
+}
+
+// Could a body go straight there if nothing stood in its way?
+bool isJoined(const sim::NavGrid& grid, std::int32_t size, Point from, Point to) {
+    constexpr float step = 2 * cellSize;
+    const float away = distance(from, to);
+    for (float along = step; along < away; along += step)
+        if (!isPassable(grid, cellsAround(toward(from, to, along), size, size))) return false;
+    return true;
 }
 
 std::optional<Point> search(Turn& turn, const sim::NavGrid& grid, std::int32_t size, Point wanted,
@@ -33,15 +42,20 @@ std::optional<Point> search(Turn& turn, const sim::NavGrid& grid, std::int32_t s
     const auto isReached = [&](Cell cell) {
         return grid.fits(cell, room) && regions.componentAt(cell) == region;
     };
-    const auto isFree = [&](Cell cell) {
-        return !SiteBox::around(centreOf(cell), half).overlapsAny(sitePlanOf(turn).keepOut);
+    // A defender's way round a lake would lead him past others who live in peace.
+    const auto staysHome = [&](Cell cell) {
+        return isPeaceful(turn, centreOf(cell)) && isJoined(grid, size, from, centreOf(cell));
     };
-    const std::optional<Point> awayFromFactories = firstAround(cellAt(wanted), [&](Cell cell) {
+    const auto isFree = [&](Cell cell) {
+        return !SiteBox::around(centreOf(cell), half).overlapsAny(sitePlanOf(turn).keepOut) &&
+               (turn.temper.aggressive || staysHome(cell));
+    };
+    const std::int32_t widest = turn.temper.aggressive ? 160 : 40;
+    const std::optional<Point> awayFromFactories = firstAround(cellAt(wanted), widest, [&](Cell cell) {
         return isReached(cell) && !nearFactory(turn, centreOf(cell), half) && isFree(cell);
     });
-    return awayFromFactories
-               ? awayFromFactories
-               : firstAround(cellAt(wanted), [&](Cell cell) { return isReached(cell) && isFree(cell); });
+    if (awayFromFactories) return awayFromFactories;
+    return firstAround(cellAt(wanted), widest, [&](Cell cell) { return isReached(cell) && isFree(cell); });
 }
 
 }  // namespace

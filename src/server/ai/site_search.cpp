@@ -1,6 +1,7 @@
 #include "server/ai/site_search.h"
 
 #include "server/ai/flood.h"
+#include "server/ai/neighbours.h"
 #include "server/ai/site_plan.h"
 #include "sim/build/build_orders.h"
 #include "sim/economy/metal.h"
@@ -175,6 +176,7 @@ bool SiteSearch::accepts(Point site) {
     constexpr float avoidedRadius = 96;
     if (!canPlace(turn.world, &type, site.x, site.z)) return false;
     if (!turn.temper.smart) return true;
+    if (!turn.temper.aggressive && !isPeaceful(turn, site)) return false;
     const auto isNear = [&](const Builders::AvoidedSite& avoided) {
         return distance(avoided.site, site) < avoidedRadius;
     };

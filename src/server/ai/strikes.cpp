@@ -17,6 +17,13 @@ double awaySq(const Turn& turn, UnitId id, Point from) {
     return unit ? distanceSq(positionOf(*unit), from) : 0;
 }
 
+// Where the strike is. Whoever has no target, as tanks on an island, would hold the others back at home.
+std::optional<Point> middleOfStrike(const Turn& turn, const Squad& strikers) {
+    Squad fighting = strikers;
+    std::erase_if(fighting, [&](UnitId id) { return !turn.brain.army.strikeTargetOf.contains(id); });
+    return centroid(turn, fighting.empty() ? strikers : fighting);
+}
+
 // Stragglers fall back among the recruits, and recruits that have come near move up.
 void closeRanks(const Turn& turn, Force& force) {
     Squad &strikers = force.strikers, &recruits = force.recruits;
@@ -25,14 +32,14 @@ void closeRanks(const Turn& turn, Force& force) {
         strikers.push_back(recruits.front());
         recruits.erase(recruits.begin());
     }
-    std::optional<Point> middle = centroid(turn, strikers);
+    std::optional<Point> middle = middleOfStrike(turn, strikers);
     while (middle && strikers.size() >= 2) {
         const auto farthest =
             std::ranges::max_element(strikers, {}, [&](UnitId id) { return awaySq(turn, id, *middle); });
         if (awaySq(turn, *farthest, *middle) < allowedSq()) break;
         recruits.push_back(*farthest);
         strikers.erase(farthest);
-        middle = centroid(turn, strikers);
+        middle = middleOfStrike(turn, strikers);
     }
     if (!middle) return;
     const double nearSq = allowedSq();

@@ -100,6 +100,7 @@ class Turn {
     // Each of these is filled by the first task that needs it.
     std::optional<Census> census;
     std::optional<SitePlan> sitePlan;
+    std::optional<std::vector<Point>> homesOfOthers;
     std::map<UnitId, std::optional<Point>> yardExits;
     std::vector<SpotAnswer> spotAnswers;
 

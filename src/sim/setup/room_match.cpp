@@ -24,7 +24,8 @@ sim::MatchSlot slotFor(const SlotInfo& seat) {
     const bool isRetail =
         level == AiLevel::RetailEasy || level == AiLevel::RetailMedium || level == AiLevel::RetailHard;
     slot.isAi = true;
-    slot.defensive = level == AiLevel::Defensive || level == AiLevel::AbsurdlyDefensive;
+    slot.defensive =
+        level == AiLevel::Defensive || level == AiLevel::AbsurdlyDefensive || level == AiLevel::Passive;
     slot.safeNukes = !isRetail;
     slot.resourceMultiplier = incomeOfLevel[static_cast<std::size_t>(level)];
     return slot;

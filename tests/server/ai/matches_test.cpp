@@ -42,7 +42,7 @@ TEST_F(AiMatches, AreWonByTheStrongerSeat) {
         {{"broadlevels", {Normal, idle}}, 20},
         {{"alderbrook", {RetailMedium, idle}}, 30},
         {{"alderbrook", {Hard, Easy}}, 60},
-        {{test::randomMap(mapgen::worlds::archipelago, 4), {Normal, idle}}, 60},
+        {{test::randomMap(mapgen::worlds::archipelago, 4), {Normal, idle}}, 25},
         {{test::randomMap(mapgen::worlds::water, 1), {Normal, idle}}, 25}};
     for (const auto& [lineup, length] : cases) {
         AiMatch match(files, lineup);
@@ -77,6 +77,14 @@ TEST_F(AiMatches, OfDefendersBringShipyardsAndNoStrike) {
     });
     EXPECT_GT(match.countOf(0, "yrd"), 0);
     EXPECT_GT(match.countOf(1, "yrd"), 0);
+}
+
+// Whoever chooses such an opponent wants to build in peace.
+TEST_F(AiMatches, OfDefendersLeaveAPlayerAloneWhoDoesNothing) {
+    AiMatch match(files, {"alderbrook", {Passive, idle}});
+    match.playUntil(minutes(20));
+    EXPECT_EQ(match.world.roster.winningTeam, -1);
+    EXPECT_GT(match.countOf(0, "fac"), 0);
 }
 
 void expectSameFromCommands(const test::GameFiles& files, const test::Lineup& lineup, std::uint32_t length) {

@@ -1,0 +1,55 @@
+#include "server/ai/neighbours.h"
+
+#include "sim/world/world.h"
+
+namespace vh::ai {
+namespace {
+
+std::optional<Point> ownHome(const Turn& turn) {
+    const auto home = turn.brain.homes.find(turn.brain.player);
+    return home == turn.brain.homes.end() ? turn.brain.base.centre : home->second;
+}
+
+const std::vector<Point>& homesOfOthers(Turn& turn) {
+    if (turn.homesOfOthers) return *turn.homesOfOthers;
+    std::vector<Point>& homes = turn.homesOfOthers.emplace();
+    for (const auto& [player, home] : turn.brain.homes)
+        if (player != turn.brain.player && !turn.world.allied(player, turn.brain.player) &&
+            !turn.world.roster.players[static_cast<std::size_t>(player)].defeated)
+            homes.push_back(home);
+    return homes;
+}
+
+}  // namespace
+
+void noteHomes(Turn& turn) {
+    for (const Unit& unit : turn.world.roster.units)
+        if (unit.alive() && unit.type && unit.type->commander)
+            turn.brain.homes.try_emplace(unit.owner, positionOf(unit));
+}
+
+bool isOthersGround(Turn& turn, Point at) {
+    const std::optional<Point> own = ownHome(turn);
+    if (!own) return false;
+    const double awaySq = distanceSq(at, *own);
+    const auto isNearer = [&](Point place) { return distanceSq(at, place) < awaySq; };
+    return std::ranges::any_of(homesOfOthers(turn), isNearer) ||
+           std::ranges::any_of(turn.enemies(), [&](const Unit* enemy) {
+               return !isMobile(*enemy->type) && isNearer(positionOf(*enemy));
+           });
+}
+
+bool isPeaceful(Turn& turn, Point at) {
+    // Farther than artillery sees and fires. On a small map the base itself lies nearer than that.
+    constexpr float respected = 900, shareOfWay = 0.85f;
+    const std::optional<Point> own = ownHome(turn);
+    return own &&
+           std::ranges::none_of(homesOfOthers(turn),
+                                [&](Point home) {
+                                    return distance(at, home) <
+                                           std::min(respected, shareOfWay * distance(*own, home));
+                                }) &&
+           !isOthersGround(turn, at);
+}
+
+}  // namespace vh::ai

@@ -1,0 +1,18 @@
+#pragma once
+
+#include "server/ai/turn.h"
+
+// The ground of others. A player who only defends leaves it to them: with buildings there he would take them
+// for intruders in their own base, and artillery that waits within its range would shoot at them.
+namespace vh::ai {
+
+// Remembers where everybody begins. Call this once, before anybody has gone far.
+void noteHomes(Turn& turn);
+
+// Returns whether an enemy's first place or one of his buildings is nearer to the point than the player's own
+// first place.
+bool isOthersGround(Turn& turn, Point at);
+// Returns whether somebody who stays there leaves the others alone.
+bool isPeaceful(Turn& turn, Point at);
+
+}  // namespace vh::ai
