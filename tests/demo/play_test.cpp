@@ -5,6 +5,7 @@
 #include "sim/planes/placement.h"
 #include "sim/planes/terrain.h"
 #include "sim/setup/match_setup.h"
+#include "sim/tick/consistency.h"
 #include "sim/types/type_registry.h"
 #include "sim/units/units.h"
 #include "sim/world/scenario_state.h"
@@ -55,6 +56,7 @@ TEST(Demo, TheTollGateIsHeldOnlyByWhatCanMove) {
     config.mapScenario = true;
     match.world.resetForMatch();
     setupMatch(match.world, match.types, config);
+    EXPECT_EQ(firstInconsistency(match.world), "") << "this map closes cells itself";
     const auto outcomeWithSix = [&](const char* type, float z) {
         for (int i = 0; i < 6; ++i)
             sim::units::spawn(match.world, match.types.find(type), 890 + 48 * static_cast<float>(i), z, {}, 0,

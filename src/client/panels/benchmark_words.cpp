@@ -101,7 +101,7 @@ std::string benchTestLine(const Benchmark& benchmark) {
 }
 
 std::vector<std::string> benchSettingsLines(const PanelLinks& links, const Moment& m) {
-    const bool retail = m.facts.pathfindingMode == sim::PathfindingMode{};
+    const bool retail = m.facts.pathfindingMode == net::Retail;
     std::vector<std::string> lines{retail ? "PATHFINDING RETAIL" : "PATHFINDING RIROZO"};
     if (links.session) lines.push_back("SPEED       " + speedLevelText(links.session->gameSpeed() - 10));
     addThreadLines(lines, links);

@@ -118,7 +118,7 @@ class Audit {
         }
     }
 
-    // Where nobody can drive, there is a reason to be seen: a building, or a feature.
+    // Where nobody can drive, there is a reason: a building, a feature, or the map itself.
     void checkClosedCells() {
         const Terrain& terrain = world.terrain;
         if (terrain.mapFeatureCells.empty())
@@ -131,6 +131,7 @@ class Audit {
         for (const Unit& unit : world.roster.units)
             if (unit.alive() && isStructure(*unit.type)) eachClosedRect(*unit.type, footprintOf(unit), mark);
         for (std::size_t cell = 0; cell < terrain.mapFeatureCells.size(); ++cell) {
+            if (terrain.mapFeaturePlane[cell] == cell_code::blocker) stands[cell] = true;
             const std::uint16_t code = terrain.mapFeatureCells[cell].code;
             if (code >= cell_code::firstSpecial) continue;
             const RetailMapFeatureType& type = terrain.mapFeatureTypes[code];
