@@ -100,7 +100,8 @@ TEST(Campaign, PlaysAMissionOfARoughInstallation) {
     constexpr ScreenArea heading{400, 20, 480, 40};
     desk.clickUntilItChanges(640, 654, heading);
     desk.clickUntilItChanges(968, 608, heading);
-    desk.clickUntil(950, 608, "setupVhMission: tarn01 (medium) -- 9 placed units, UseOnly 10 types");
+    desk.clickUntil(950, 608, "setupVhMission: tarn01 (medium)");
+    EXPECT_TRUE(desk.awaits("UseOnly 10 types")) << desk.log();
     EXPECT_TRUE(desk.awaits("hud: ")) << desk.log();
 }
 

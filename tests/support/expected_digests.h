@@ -9,14 +9,14 @@
 namespace vh::test::expected {
 
 // The demo's data with which the others were made, so that a test can tell new data from a new rule.
-constexpr std::uint64_t demoData = 17105045292363902902U;
+constexpr std::uint64_t demoData = 4430078321027536045U;
 
-constexpr std::uint64_t crowdOnItsWay = 4107493462177137171U;      // tests/sim/world/world_test.cpp
-constexpr std::uint64_t recordedCommands = 18211860458529358346U;  // tests/sim/commands/commands_test.cpp
-constexpr std::uint64_t war = 7050669993754873146U;                // tests/sim/tick/war_test.cpp
-constexpr std::uint64_t navigatedWar = 9474404604191565556U;       // the same, with the group navigator
+constexpr std::uint64_t crowdOnItsWay = 4107493462177137171U;     // tests/sim/world/world_test.cpp
+constexpr std::uint64_t recordedCommands = 8473816940842730822U;  // tests/sim/commands/commands_test.cpp
+constexpr std::uint64_t war = 4356111520364754887U;               // tests/sim/tick/war_test.cpp
+constexpr std::uint64_t navigatedWar = 16729854018037919502U;     // the same, with the group navigator
 constexpr std::uint64_t computerPlayers =
-    16695197577619400751U;  // four of them; it changes with what they decide
+    8015327349531689164U;  // four of them; it changes with what they decide
 
 // tests/generated_maps/main.cpp: a row for each version of the recipe, and a column for each world. Ids live
 // on in replays, so only a change of the demo's data may renew a row. A change of the generator gets a new

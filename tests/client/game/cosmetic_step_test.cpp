@@ -74,7 +74,11 @@ TEST_F(CosmeticStep, AnArmyRegistersInStepsAndItsDebrisIsBounded) {
     ASSERT_TRUE(within(400, [&] { return !effects.detachedPieces.empty(); }));
     EXPECT_EQ(std::ranges::count_if(effects.detachedPieces, &DetachedPiece::fragment), 300);
     EXPECT_LE(effects.detachedPieces.size(), 400U);
-    EXPECT_TRUE(within(900, [&] { return effects.detachedPieces.empty() && !visuals.registered(army[0]); }));
+    const auto isRight = [&](std::int32_t tank) {  // Some leave wrecks.
+        return visuals.registered(tank) == (local.frame().unit(tank) != nullptr);
+    };
+    EXPECT_TRUE(
+        within(900, [&] { return effects.detachedPieces.empty() && std::ranges::all_of(army, isRight); }));
 }
 
 TEST_F(CosmeticStep, ABuilderSpraysAtItsSiteAndAProductFadesInOnce) {

@@ -24,7 +24,7 @@ TEST(UnitSheet, OfTheDemosTank) {
     EXPECT_NE(all.find("||1100|130|14 s||19.8 m/s|1.65 m/s/s|69 deg/s|Sensors|Sight|110 m|"),
               std::string::npos)
         << all;
-    EXPECT_NE(all.find("|Tank cannon|61*|104 m|1.60 s|4.8 m|* default"), std::string::npos) << all;
+    EXPECT_NE(all.find("|Tank cannon|61*|104 m|1.90 s|4.8 m|* default"), std::string::npos) << all;
     EXPECT_EQ(std::tuple(made.texts.back().y, made.height, made.doneY), std::tuple(190, 258, 213));
 
     EXPECT_EQ(weaponRows(*types.find("tarnuk"))[0].secondLine,
