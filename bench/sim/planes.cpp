@@ -157,7 +157,7 @@ void copyTerrain(benchmark::State& state) {
     Map map(1024);
     map.buildSearchPlanes();
     for (auto _ : state) {
-        const Terrain copy = map.terrain;
+        Terrain copy = map.terrain;
         benchmark::DoNotOptimize(copy.landNav.width);
     }
 }
@@ -168,7 +168,7 @@ void keepTerrain(benchmark::State& state) {
     map.buildSearchPlanes();
     for (auto _ : state) {
         const KeyframeScope keeping;
-        const Terrain copy = map.terrain;
+        Terrain copy = map.terrain;
         benchmark::DoNotOptimize(copy.landNav.width);
     }
 }

@@ -1,6 +1,7 @@
 #include "bench/vhbench/march_data.h"
 
 #include "base/ascii.h"
+#include "base/report.h"
 #include "data/maps/tnt.h"
 #include "demo/installation.h"
 #include "sim/core/trig.h"
@@ -98,9 +99,9 @@ std::string scenario(const auto& placeOf) {
     return "[GlobalHeader]{numplayers=10;[Schema 0]{Type=Network 1;[specials]{" + places + "}}}";
 }
 
-void addLand(std::vector<test::DataFile>& files, std::string_view leader, const auto& placeOf, int tiles) {
+void addLand(std::vector<test::DataFile>& files, const char* leader, const auto& placeOf, int tiles) {
     files.emplace_back("gamedata/sidedata.tdf",
-                       "[SIDE0]{name=TARN;prefix=tar;commander=" + std::string(leader) + ";}");
+                       formatted("[SIDE0]{name=TARN;prefix=tar;commander=%s;}", leader));
     files.emplace_back("features/march.tdf", "[marchtree]{footprintx=1;footprintz=1;height=30;blocking=1;}");
     files.emplace_back(marchMap, land(tiles));
     files.emplace_back("maps/march.ota", scenario(placeOf));
