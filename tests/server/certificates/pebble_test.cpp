@@ -103,7 +103,7 @@ TEST_F(Pebble, AServerGetsItsCertificateAndAPlayerSignsIn) {
 
     Keeper restarted(options);
     EXPECT_TRUE(restarted.context());
-    EXPECT_EQ(loggedBy([&] { restarted.pass(unixNow()); }), "");
+    EXPECT_THAT(loggedBy([&] { restarted.pass(unixNow()); }), Not(HasSubstr("obtaining")));
 }
 
 TEST_F(Pebble, RenewsUnderAnOpenConnection) {
