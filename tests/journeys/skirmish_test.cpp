@@ -52,17 +52,17 @@ void playToAnOrderThatIsRecorded(Desk& desk) {
     desk.clickUntil(140, 433, "starting with 2 players");
     ASSERT_TRUE(desk.awaits("hud: ")) << desk.log();
 
-    // The minimap shows the selected commander, and keeps changing only when he walks.
-    constexpr ScreenArea minimap{1084, 6, 190, 190}, moveButton{1084, 202, 90, 22};
-    const std::string unlit = desk.look(moveButton);
+    // The minimap shows the commander, and keeps changing only when he walks: to one side, or back.
+    constexpr ScreenArea minimap{1084, 6, 190, 190};
+    std::set<std::string> places;
+    bool east = false;
     desk.repeatUntil(
         [&] {
             desk.xdotool("mousemove 200 150 sleep 0.3 mousedown 1 mousemove 900 560 sleep 0.3 mouseup 1");
+            desk.click((east = !east) ? 880 : 420, 450, 3);
+            places.clear();
         },
-        [&] { return desk.look(moveButton) != unlit; });
-    std::set<std::string> places;
-    desk.repeatUntil([&] { desk.click(900, 450, 3); },
-                     [&] { return places.insert(desk.look(minimap)), places.size() > 4; });
+        [&] { return places.insert(desk.look(minimap)), places.size() > 4; });
     EXPECT_EQ(desk.client().stop(1min), 0) << desk.log();
     EXPECT_FALSE(runs(server));
 
