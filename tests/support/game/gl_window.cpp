@@ -18,6 +18,7 @@ SDL_Window* openWindow(const char* renderer, PixelSize size) {
     SDL_GL_ResetAttributes();
     SDL_Window* window = SDL_CreateWindow("test", 0, 0, size.w, size.h, SDL_WINDOW_OPENGL);
     if (!window) throw std::runtime_error(SDL_GetError());
+    SDL_WarpMouseInWindow(window, size.w / 2, size.h / 2);  // Where it is put at first, it scrolls the map.
     return window;
 }
 
