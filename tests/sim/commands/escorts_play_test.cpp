@@ -169,5 +169,18 @@ TEST_F(PlayAtLakes, ABargeFollowsItsRouteRoundAShip) {
         << unit(barge).x.floorInt() << ", " << unit(barge).z.floorInt();
 }
 
+// The barge stands between it and its place, and the way round begins with a turn aside.
+TEST_F(PlayAtLakes, AShipDoesNotTakeAnIdleStrangerForItsCrowd) {
+    match.pathfinding = PathfindingMode::Rirozo;
+    match.begin("broadlevels", 2);
+    add("tartid", 248, 328);
+    add("tarbar", 336, 240);
+    const std::int32_t ship = add("tarshp", 280, 280);
+    send(ship, Cmd::Move, 456, 248);
+    ASSERT_TRUE(runUntil(1800, [&] { return unit(ship).orders.empty(); }));
+    EXPECT_LT(distanceSq(unit(ship).x, unit(ship).z, Fixed::fromInt(456), Fixed::fromInt(248)), 32 * 32)
+        << unit(ship).x.floorInt() << ", " << unit(ship).z.floorInt();
+}
+
 }  // namespace
 }  // namespace vh::sim

@@ -36,9 +36,11 @@ class SettleTest {
 
     bool run() {
         if (value == unreached) return false;
+        if (isAloneAtTarget()) return true;
+        if (isSentAlone() && !isPlaceTaken()) return false;
         const CrowdContact contact = crowdContact(mover, field, toTarget, rank);
         const bool blocked = contact.blocked || (contact.busy && mover.rules.ownTest && isPressed());
-        if (isAloneAtTarget() || isJammedNearTarget()) return true;
+        if (isJammedNearTarget()) return true;
         if (!blocked && !contact.arrivedAhead && !isInsideArea()) return false;
         if (blocked && toTarget <= crowdRadius() && mayStopHere()) return true;
         if (!mover.rules.shares) return false;
@@ -58,6 +60,13 @@ class SettleTest {
         return mover.rules.shares && member.slot == noSlot && !sharesTarget() &&
                toTarget <= mover.body.span() + 4 && isOutOfExitLanes();
     }
+    // Where nobody else was sent there is no crowd to arrive in: those in the way are strangers, and there
+    // are better remedies for them than to stop short.
+    bool isSentAlone() const {
+        return mover.rules.shares && member.slot == noSlot && !sharesTarget() && mover.point.refs <= 1 &&
+               countIn(mover.nav.core.anchorCounts, destinationOf(member.commandKey), 0) == 0;
+    }
+    bool isPlaceTaken() const { return anyBody(mover.world, mover.body.at(mover.goal()), member.unit); }
     // Units that were sent one by one to places in the same crowd would all wait for each other to move on.
     bool isJammedNearTarget() const {
         constexpr Tick jammedFor = 300;
