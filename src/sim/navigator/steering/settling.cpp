@@ -8,6 +8,7 @@
 #include "sim/navigator/steering/patience.h"
 #include "sim/navigator/steering/ranks.h"
 #include "sim/navigator/steering/rechoose.h"
+#include "sim/navigator/steering/standstills.h"
 
 #include <algorithm>
 
@@ -66,7 +67,13 @@ class SettleTest {
         return mover.rules.shares && member.slot == noSlot && !sharesTarget() && mover.point.refs <= 1 &&
                countIn(mover.nav.core.anchorCounts, destinationOf(member.commandKey), 0) == 0;
     }
-    bool isPlaceTaken() const { return anyBody(mover.world, mover.body.at(mover.goal()), member.unit); }
+    // Whoever only passes over the place leaves it again.
+    bool isPlaceTaken() const {
+        return anyBody(mover.world, mover.body.at(mover.goal()), member.unit, [&](std::int32_t id) {
+            const Member* const other = mover.nav.core.members.find(id);
+            return !other || !wantsToGoOn(mover.world, *other);
+        });
+    }
     // Units that were sent one by one to places in the same crowd would all wait for each other to move on.
     bool isJammedNearTarget() const {
         constexpr Tick jammedFor = 300;
