@@ -182,5 +182,18 @@ TEST_F(PlayAtLakes, AShipDoesNotTakeAnIdleStrangerForItsCrowd) {
         << unit(ship).x.floorInt() << ", " << unit(ship).z.floorInt();
 }
 
+// Turned away from its course, a body creeps. It has to get as far as the next cell all the same.
+TEST_F(PlayAtLakes, ACommanderGetsOutOfTheCornerOfAGunAndABuilder) {
+    match.pathfinding = PathfindingMode::Rirozo;
+    match.begin("sevenweirs", 2);
+    add("targun", 680, 936);
+    add("tarsol", 720, 1008);
+    add("tarwri", 608, 976);
+    const std::int32_t commander = add("tarcmd", 601, 945);
+    send(commander, Cmd::Move, 960, 992);
+    EXPECT_TRUE(runUntil(1800, [&] { return unit(commander).x > Fixed::fromInt(900); }))
+        << unit(commander).x.floorInt() << ", " << unit(commander).z.floorInt();
+}
+
 }  // namespace
 }  // namespace vh::sim

@@ -10,6 +10,9 @@ namespace vh::sim::nav {
 namespace {
 
 constexpr Tick longestPress = 120, longestSteps = 240, longestVia = 45;
+// A body that faces away from its waypoint creeps there. It would never get out of a corner if it gave up
+// before it has crossed a cell.
+constexpr Tick longestCreep = 180;
 constexpr Tick longestHoldOnSteps = 30;
 constexpr std::size_t lastSteps = 3;
 
@@ -69,7 +72,7 @@ bool followsSteps(Mover& mover) {
 bool followsVia(Mover& mover) {
     Member& member = mover.member;
     if (member.viaCell == noCell) return false;
-    if (member.viaCell == mover.here || ++member.viaTicks > longestVia ||
+    if (member.viaCell == mover.here || ++member.viaTicks > (mover.isHeld() ? longestVia : longestCreep) ||
         !mover.plane.fitsAt(member.viaCell)) {
         member.viaCell = member.spotCell = noCell;
         member.viaBrisk = false;
