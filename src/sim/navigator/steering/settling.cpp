@@ -38,7 +38,7 @@ class SettleTest {
     bool run() {
         if (value == unreached) return false;
         if (isAloneAtTarget()) return true;
-        if (isSentAlone() && !isPlaceTaken()) return false;
+        if (isSentAlone() && !(toTarget <= crowdRadius() && isPlaceTaken())) return false;
         const CrowdContact contact = crowdContact(mover, field, toTarget, rank);
         const bool blocked = contact.blocked || (contact.busy && mover.rules.ownTest && isPressed());
         if (isJammedNearTarget()) return true;
