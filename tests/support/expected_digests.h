@@ -14,7 +14,7 @@ constexpr std::uint64_t demoData = 4430078321027536045U;
 constexpr std::uint64_t crowdOnItsWay = 4107493462177137171U;     // tests/sim/world/world_test.cpp
 constexpr std::uint64_t recordedCommands = 8473816940842730822U;  // tests/sim/commands/commands_test.cpp
 constexpr std::uint64_t war = 4356111520364754887U;               // tests/sim/tick/war_test.cpp
-constexpr std::uint64_t navigatedWar = 16729854018037919502U;     // the same, with the group navigator
+constexpr std::uint64_t navigatedWar = 974941576710527519U;     // the same, with the group navigator
 constexpr std::uint64_t computerPlayers =
     8015327349531689164U;  // four of them; it changes with what they decide
 
