@@ -123,12 +123,16 @@ class Table {
                                 "fernmeres", "broadlevels"}) {
             playTen({map, {Passive, idle}}, 20);
             row("PASSIVE against a player who does nothing: undecided after 20 minutes, " + std::string(map),
-                9, [](const Story& s) { return s.winner < 0; });
+                9, isUndecided);
         }
+        playTen({"plainfield", {Defensive, idle}}, 20);
+        row("DEFENSIVE against a player who does nothing: undecided after 20 minutes, plainfield", 9,
+            isUndecided);
     }
 
   private:
     static bool firstWins(const Story& story) { return story.winner == 0; }
+    static bool isUndecided(const Story& story) { return story.winner < 0; }
 
     void playTen(Lineup lineup, std::uint32_t length) {
         stories.clear();
