@@ -1,6 +1,7 @@
 // Plays computer players against each other and against nobody, on the demo's maps and without a server.
 //
 //     bench_ai_matches [table]          how often each line-up ends as it should
+//     bench_ai_matches islands          the rows of its table about starts that no land joins
 //     bench_ai_matches peace            the rows of its table about a player who only defends
 //     bench_ai_matches sides MAP COUNT  which side wins when equals meet, so many matches at each level
 //     bench_ai_matches duels            which army of equal cost beats which
@@ -73,7 +74,6 @@ class Table {
     explicit Table(const test::GameFiles& game) : files(game) {}
 
     void print() {
-        const auto firstWins = [](const Story& s) { return s.winner == 0; };
         printHead();
         for (const char* map : {"sevenweirs", "kilnfloor", "broadlevels", "alderbrook"}) {
             playTen({map, {Normal, idle}}, 20);
@@ -82,13 +82,7 @@ class Table {
         row("the same: a factory by 2:30, a strike by 10:00", 9, [](const Story& s) {
             return s.firstFactory - 1 < minutes(5) / 2 && s.firstStrike - 1 < minutes(10);
         });
-        // No land joins the starts of these three.
-        for (const int seed : {4, 6, 7}) {
-            playTen({test::randomMap(mapgen::worlds::archipelago, seed), {Normal, idle}}, 20);
-            row("NORMAL beats an idle player, Archipelago of seed " + std::to_string(seed), 9, firstWins);
-        }
-        playTen({test::randomMap(mapgen::worlds::water, 1), {Normal, idle}}, 25);
-        row("NORMAL beats an idle player, the open sea of Water World", 8, firstWins);
+        printIslands();
         playTen({"plainfield", {Normal, idle}}, 15);
         row("NORMAL against an idle player is decided, plainfield", 9,
             [](const Story& s) { return s.winner >= 0; });
@@ -113,17 +107,33 @@ class Table {
 
     static void printHead() { std::puts("| Match | Bar | Result | Minutes |\n|---|---|---|---|"); }
 
+    // No land joins the starts of these.
+    void printIslands() {
+        for (const int seed : {4, 6, 7}) {
+            playTen({test::randomMap(mapgen::worlds::archipelago, seed), {Normal, idle}}, 20);
+            row("NORMAL beats an idle player, Archipelago of seed " + std::to_string(seed), 9, firstWins);
+        }
+        playTen({test::randomMap(mapgen::worlds::water, 1), {Normal, idle}}, 25);
+        row("NORMAL beats an idle player, the open sea of Water World", 8, firstWins);
+    }
+
     // Whoever chooses such an opponent wants to build in peace.
     void printPeace() {
         for (const char* map : {"alderbrook", "plainfield", "sevenweirs", "kilnfloor", "pearlbanks",
                                 "fernmeres", "broadlevels"}) {
             playTen({map, {Passive, idle}}, 20);
             row("PASSIVE against a player who does nothing: undecided after 20 minutes, " + std::string(map),
-                9, [](const Story& s) { return s.winner < 0; });
+                9, isUndecided);
         }
+        playTen({"plainfield", {Defensive, idle}}, 20);
+        row("DEFENSIVE against a player who does nothing: undecided after 20 minutes, plainfield", 9,
+            isUndecided);
     }
 
   private:
+    static bool firstWins(const Story& story) { return story.winner == 0; }
+    static bool isUndecided(const Story& story) { return story.winner < 0; }
+
     void playTen(Lineup lineup, std::uint32_t length) {
         stories.clear();
         for (lineup.seed = 1; lineup.seed <= 10; ++lineup.seed)
@@ -274,6 +284,9 @@ int main(int argc, char** argv) {
     const test::GameFiles files(test::demoInstallation());
     if (mode == "table") {
         bench::Table(files).print();
+    } else if (mode == "islands") {
+        bench::Table::printHead();
+        bench::Table(files).printIslands();
     } else if (mode == "peace") {
         bench::Table::printHead();
         bench::Table(files).printPeace();
@@ -288,8 +301,8 @@ int main(int argc, char** argv) {
                     static_cast<std::uint32_t>(std::stoul(argv[3])));
     } else {
         std::fputs(
-            "usage: bench_ai_matches [table | peace | sides MAP COUNT | duels | speed | soak FIRST LAST] "
-            "[--rirozo]\n",
+            "usage: bench_ai_matches [table | islands | peace | sides MAP COUNT | duels | speed | "
+            "soak FIRST LAST] [--rirozo]\n",
             stderr);
         return 2;
     }

@@ -1,6 +1,7 @@
 #include "server/ai/build_choice.h"
 
 #include "base/ascii.h"
+#include "server/ai/marching.h"
 #include "server/ai/stocktaking.h"
 #include "sim/world/player.h"
 
@@ -41,7 +42,7 @@ KnownType* firstOf(const Types& types, const auto& test) {
 // One choice of a smart brain. Each rung of a ladder gives a type, or null to go on to the next.
 class Ladder {
   public:
-    Ladder(Turn& t, const KnownType& b) : turn(t), builder(b) {
+    Ladder(Turn& t, const KnownType& b, Point itsPlace) : turn(t), builder(b), at(itsPlace) {
         for (KnownType* const known : builder.menu) {
             const UnitType& type = *known->type;
             const Tick heldUntil =
@@ -93,6 +94,9 @@ class Ladder {
 
     KnownType* soldier() {
         Types others = candidatesOf(Kind::Other);
+        if (hasEnoughDefenders())
+            std::erase_if(others,
+                          [&](const KnownType* known) { return !reachesEnemies(turn, *known->type, at); });
         if (KnownType* const drawn = drawLots(turn, others)) return drawn;
         std::erase_if(others, [](const KnownType* known) { return known->type->weapons.empty(); });
         return others.empty() ? nullptr
@@ -189,11 +193,22 @@ class Ladder {
             return -energyOutput(*k.type, turn.wind()) / std::max(1.0f, buildCost(k));
         });
     }
-    // The first one should make something that can walk.
+    // The first one should make something that can walk, and the others what gets at the enemy.
     KnownType* bestFactory() const {
         return best(Kind::Factory, [&](const KnownType& k) {
-            return std::pair(factories == 0 && !k.facts.buildsForLand, buildCost(k));
+            return std::pair(factories == 0 ? !k.facts.buildsForLand : !makesStrikers(k), buildCost(k));
         });
+    }
+    bool makesStrikers(const KnownType& factory) const {
+        return std::ranges::any_of(factory.menu, [&](const KnownType* known) {
+            return !known->type->weapons.empty() && reachesEnemies(turn, *known->type, at);
+        });
+    }
+    // Whoever never strikes has use for them all.
+    bool hasEnoughDefenders() const {
+        constexpr std::size_t enough = 4;
+        const Force& land = turn.brain.squads.land;
+        return turn.temper.aggressive && land.strikers.size() + land.recruits.size() >= enough;
     }
 
     // The great weapons are worth saving longer for.
@@ -229,6 +244,7 @@ class Ladder {
 
     Turn& turn;
     const KnownType& builder;
+    const Point at;
     const Census& census = censusOf(turn);
     const std::int32_t factories = census.of(Kind::Factory);
     const sim::PlayerEconomy& funds = turn.player().economy;
@@ -240,8 +256,8 @@ class Ladder {
 
 }  // namespace
 
-KnownType* choose(Turn& turn, const KnownType& builder) {
-    if (turn.temper.smart) return Ladder(turn, builder).climb();
+KnownType* choose(Turn& turn, const KnownType& builder, Point at) {
+    if (turn.temper.smart) return Ladder(turn, builder, at).climb();
     KnownType* const pick = drawLots(turn, builder.menu);
     return pick && sameSide(*pick, builder) ? pick : nullptr;
 }

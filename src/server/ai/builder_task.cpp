@@ -64,7 +64,7 @@ void orderBuilding(Turn& turn, const Unit& builder, const KnownType& known, Poin
 
 void buildClassic(Turn& turn, const Unit& builder) {
     if (staysHome(turn, builder) || !builder.orders.empty()) return;
-    const KnownType* const wanted = choose(turn, turn.typeOf(builder));
+    const KnownType* const wanted = choose(turn, turn.typeOf(builder), positionOf(builder));
     if (!wanted) return;
     SiteSearch search(turn, builder, *wanted, turn.brain.builders.classicRadius);
     const std::optional<Point> site = search.findSite();
@@ -75,7 +75,7 @@ void buildClassic(Turn& turn, const Unit& builder) {
 
 void buildNext(Turn& turn, const Unit& builder) {
     constexpr float narrowing = 480, commanderLeash = 1280;
-    KnownType* const wanted = choose(turn, turn.typeOf(builder));
+    KnownType* const wanted = choose(turn, turn.typeOf(builder), positionOf(builder));
     if (!wanted) return;
     SiteMemory& memory = wanted->sites;
     SiteSearch search(turn, builder, *wanted, memory.radius);

@@ -53,8 +53,12 @@ void sendIdleOut(Turn& turn, const Settlement& base, Point rally) {
         return unit.orders.empty() && distance(positionOf(unit), base.centre) <= base.radius;
     };
     const auto offset = [&] { return static_cast<float>(turn.brain.dice.below(2 * scatter + 1) - scatter); };
+    // In a base as wide as the map, everybody would be sent about for ever, and past the neighbours.
     eachOffDuty(turn, {&squads.land.strikers, &squads.land.recruits}, [&](const Unit& unit) {
-        if (idlesInBase(unit)) moveTo(turn, unit.id, rally + Point{offset(), offset()});
+        const std::optional<Point> spot = idlesInBase(unit) ? unitSpot(turn, unit, rally) : std::nullopt;
+        if (spot &&
+            (distance(*spot, positionOf(unit)) >= 2 * scatter || !sparesHomes(turn, positionOf(unit))))
+            moveTo(turn, unit.id, *spot + Point{offset(), offset()});
     });
     eachOffDuty(turn, {&squads.sea.strikers, &squads.sea.recruits}, [&](const Unit& ship) {
         const std::optional<Point> spot = idlesInBase(ship) ? unitSpot(turn, ship, rally) : std::nullopt;

@@ -33,7 +33,7 @@ void feedFactory(Turn& turn, const Unit& factory) {
     const std::vector<const UnitType*>& queue = factory.factory.productionQueue;
     if (!known.facts.builds) return;
     if (queue.empty()) {
-        const KnownType* const next = choose(turn, known);
+        const KnownType* const next = choose(turn, known, positionOf(factory));
         if (next && groundSuits(turn, factory, *next->type)) turn.train(factory.id, next->type->name);
     } else if (factory.factory.childId == 0 && !groundSuits(turn, factory, *queue.front())) {
         turn.stop(factory.id);

@@ -43,10 +43,17 @@ std::optional<Point> smartGoal(Turn& turn, const Unit& unit, Point to) {
     return keepsMarching(unit, to) ? std::nullopt : std::optional(to);
 }
 
-bool canStandAndReach(const sim::Terrain& terrain, const Unit& unit, Point place) {
-    const std::int32_t size = bodySize(*unit.type);
-    return isPassable(navFor(terrain, unit.type), cellsAround(place, size, size)) &&
-           pathExists(terrain, unit.type, place.x, place.z, unit.x.toFloat(), unit.z.toFloat());
+bool canStandAndReach(const sim::Terrain& terrain, const UnitType& type, Point from, Point place) {
+    const std::int32_t size = bodySize(type);
+    return isPassable(navFor(terrain, &type), cellsAround(place, size, size)) &&
+           pathExists(terrain, &type, place.x, place.z, from.x, from.z);
+}
+
+bool comesWithinRange(const sim::Terrain& terrain, const UnitType& type, Point from, Point target) {
+    if (type.canFly || canStandAndReach(terrain, type, from, target)) return true;
+    const float range = 0.8f * static_cast<float>(longestRange(type));
+    return range > 0 && (distance(from, target) <= range ||
+                         canStandAndReach(terrain, type, from, toward(target, from, range)));
 }
 
 }  // namespace
@@ -95,11 +102,14 @@ bool canFight(const Turn& turn, const Unit& unit, const Unit& target) {
 }
 
 bool engageable(const Turn& turn, const Unit& unit, const Unit& target) {
-    const Point own = positionOf(unit), there = positionOf(target);
-    if (unit.type->canFly || canStandAndReach(turn.world.terrain, unit, there)) return true;
-    const float range = 0.8f * static_cast<float>(longestRange(*unit.type));
-    return range > 0 && (distance(own, there) <= range ||
-                         canStandAndReach(turn.world.terrain, unit, toward(there, own, range)));
+    return comesWithinRange(turn.world.terrain, *unit.type, positionOf(unit), positionOf(target));
+}
+
+bool reachesEnemies(Turn& turn, const UnitType& type, Point from) {
+    return type.canFly || std::ranges::any_of(turn.enemies(), [&](const Unit* enemy) {
+               return !isAirborne(*enemy) &&
+                      comesWithinRange(turn.world.terrain, type, from, positionOf(*enemy));
+           });
 }
 
 std::optional<Settlement> settlementOf(Turn& turn) {

@@ -24,6 +24,8 @@ const Unit* nearestEnemy(Turn& turn, Point from, Among among);
 bool canFight(const Turn& turn, const Unit& unit, const Unit& target);
 // True when the unit can get to the target or within range of it, whatever its weapons could do there.
 bool engageable(const Turn& turn, const Unit& unit, const Unit& target);
+// True when a unit of the type that begins at the point can get at anybody. Tanks on an island cannot.
+bool reachesEnemies(Turn& turn, const UnitType& type, Point from);
 
 // Where the player's buildings stand, unfinished ones too.
 struct Settlement {

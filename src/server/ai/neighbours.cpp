@@ -39,17 +39,17 @@ bool isOthersGround(Turn& turn, Point at) {
            });
 }
 
-bool isPeaceful(Turn& turn, Point at) {
+bool sparesHomes(Turn& turn, Point at, float margin) {
     // Farther than artillery sees and fires. On a small map the base itself lies nearer than that.
     constexpr float respected = 900, shareOfWay = 0.85f;
     const std::optional<Point> own = ownHome(turn);
-    return own &&
-           std::ranges::none_of(homesOfOthers(turn),
-                                [&](Point home) {
-                                    return distance(at, home) <
-                                           std::min(respected, shareOfWay * distance(*own, home));
-                                }) &&
-           !isOthersGround(turn, at);
+    return own && std::ranges::none_of(homesOfOthers(turn), [&](Point home) {
+               return distance(at, home) < std::min(respected, shareOfWay * distance(*own, home)) + margin;
+           });
+}
+
+bool isPeaceful(Turn& turn, Point at, float margin) {
+    return sparesHomes(turn, at, margin) && !isOthersGround(turn, at);
 }
 
 }  // namespace vh::ai

@@ -12,7 +12,9 @@ void noteHomes(Turn& turn);
 // Returns whether an enemy's first place or one of his buildings is nearer to the point than the player's own
 // first place.
 bool isOthersGround(Turn& turn, Point at);
+// Returns whether artillery at the point has nobody's first place in its range, with so much to spare.
+bool sparesHomes(Turn& turn, Point at, float margin = 0);
 // Returns whether somebody who stays there leaves the others alone.
-bool isPeaceful(Turn& turn, Point at);
+bool isPeaceful(Turn& turn, Point at, float margin = 0);
 
 }  // namespace vh::ai

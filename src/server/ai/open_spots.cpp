@@ -11,6 +11,9 @@ namespace {
 
 using sim::Cell;
 
+// Units halt a little short of their goals, and bend their ways round buildings.
+constexpr float marchMargin = 40;
+
 // Tries every other cell of every other square ring.
 std::optional<Point> firstAround(Cell middle, std::int32_t widest, const auto& isGood) {
     for (std::int32_t ring = 0; ring <= widest; ring += 2)
@@ -21,12 +24,17 @@ std::optional<Point> firstAround(Cell middle, std::int32_t widest, const auto& i
     return std::nullopt;
 }
 
-// Could a body go straight there if nothing stood in its way?
-bool isJoined(const sim::NavGrid& grid, std::int32_t size, Point from, Point to) {
+// Could a body go straight there if nothing stood in its way, and without passing the others' homes?
+bool isJoined(Turn& turn, const sim::NavGrid& grid, std::int32_t size, Point from, Point to) {
     constexpr float step = 2 * cellSize;
     const float away = distance(from, to);
-    for (float along = step; along < away; along += step)
-        if (!isPassable(grid, cellsAround(toward(from, to, along), size, size))) return false;
+    bool hasLeftOthers = sparesHomes(turn, from, marchMargin);
+    for (float along = step; along < away; along += step) {
+        const Point at = toward(from, to, along);
+        const bool spares = sparesHomes(turn, at, marchMargin);
+        if ((hasLeftOthers && !spares) || !isPassable(grid, cellsAround(at, size, size))) return false;
+        hasLeftOthers = spares;
+    }
     return true;
 }
 
@@ -44,7 +52,8 @@ std::optional<Point> search(Turn& turn, const sim::NavGrid& grid, std::int32_t s
     };
     // A defender's way round a lake would lead him past others who live in peace.
     const auto staysHome = [&](Cell cell) {
-        return isPeaceful(turn, centreOf(cell)) && isJoined(grid, size, from, centreOf(cell));
+        return isPeaceful(turn, centreOf(cell), marchMargin) &&
+               isJoined(turn, grid, size, from, centreOf(cell));
     };
     const auto isFree = [&](Cell cell) {
         return !SiteBox::around(centreOf(cell), half).overlapsAny(sitePlanOf(turn).keepOut) &&

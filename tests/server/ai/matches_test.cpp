@@ -81,10 +81,13 @@ TEST_F(AiMatches, OfDefendersBringShipyardsAndNoStrike) {
 
 // Whoever chooses such an opponent wants to build in peace.
 TEST_F(AiMatches, OfDefendersLeaveAPlayerAloneWhoDoesNothing) {
-    AiMatch match(files, {"alderbrook", {Passive, idle}});
-    match.playUntil(minutes(20));
-    EXPECT_EQ(match.world.roster.winningTeam, -1);
-    EXPECT_GT(match.countOf(0, "fac"), 0);
+    for (const test::Lineup& lineup :
+         {test::Lineup{"alderbrook", {Passive, idle}}, test::Lineup{"plainfield", {Defensive, idle}}}) {
+        AiMatch match(files, lineup);
+        match.playUntil(minutes(20));
+        EXPECT_EQ(match.world.roster.winningTeam, -1) << lineup.map;
+        EXPECT_GT(match.countOf(0, "fac"), 0) << lineup.map;
+    }
 }
 
 void expectSameFromCommands(const test::GameFiles& files, const test::Lineup& lineup, std::uint32_t length) {

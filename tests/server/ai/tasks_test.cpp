@@ -67,7 +67,7 @@ struct Scene {
     }
     std::string choiceOf(const std::string& builder) {
         const KnownType* chosen = nullptr;
-        run([&](Turn& turn) { chosen = choose(turn, *brain.types.find(builder)); });
+        run([&](Turn& turn) { chosen = choose(turn, *brain.types.find(builder), *brain.base.centre); });
         return chosen ? chosen->type->name : "";
     }
 
@@ -117,6 +117,24 @@ TEST(AiChoice, KnowsSeaplaneYardsCostlyGunsAndDownloads) {
     EXPECT_EQ(scene.choiceOf("tarwri"), "tarnuk");
     for (int more = 0; more < 6; ++more) scene.add("tarfac", {x += 160, 1200});
     EXPECT_EQ(scene.choiceOf("tareng"), "tarair");
+}
+
+TEST(AiChoice, LeavesItAtAFewTanksOnAnIsland) {
+    Scene scene(test::randomMap(mapgen::worlds::archipelago, 4), AiLevel::Normal);
+    scene.earn(20, 900);
+    const Point home = scene.at(1);
+    for (float x : {-64, 0, 64, 128}) scene.add("tartnk", home + Point{x, 96});
+    for (int i = 0; i < 10; ++i) scene.add("tareng", home + Point{32.0f * static_cast<float>(i), -96});
+    std::map<std::string, int> chosen;
+    const auto drawMany = [&] {
+        chosen.clear();
+        for (int draw = 0; draw < 50; ++draw) ++chosen[scene.choiceOf("tarfac")];
+    };
+    drawMany();
+    EXPECT_EQ(chosen["tarhov"], 50);
+    scene.add("scrtnk", home + Point{0, 200}, 1);
+    drawMany();
+    EXPECT_GT(chosen["tartnk"], 0) << "somebody has landed";
 }
 
 TEST(AiEconomy, SwitchesMakersAndStocksSilos) {
