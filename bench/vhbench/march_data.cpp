@@ -113,6 +113,15 @@ Bytes with(const Bytes& text, std::string_view before, std::string_view after) {
     return {changed.begin(), changed.end()};
 }
 
+// The game's balance changes, so a weapon's time is found by name and not by its present value.
+Bytes withReloadTime(const Bytes& text, std::string_view section, std::string_view seconds) {
+    constexpr std::string_view key = "reloadtime=";
+    std::string changed = lowered(std::string(text.begin(), text.end()));
+    const std::size_t value = changed.find(key, changed.find(section)) + key.size();
+    changed.replace(value, changed.find(';', value) - value, seconds);
+    return {changed.begin(), changed.end()};
+}
+
 }  // namespace
 
 hpi::Vfs marchData(int tiles) {
@@ -133,8 +142,7 @@ hpi::Vfs battleData(int cellsApart) {
         if (path == "units/tartnk.fbi" || path == "units/tarart.fbi" || path == "units/tareng.fbi")
             files.emplace_back(path, with(bytes, "maxdamage=", "maxdamage=9"));
         // Mortars fire every second, to fill the air.
-        else if (path == "weapons/arms.tdf")
-            files.emplace_back(path, with(bytes, "reloadtime=5;", "reloadtime=1;"));
+        else if (path == "weapons/arms.tdf") files.emplace_back(path, withReloadTime(bytes, "[mortar]", "1"));
         else if (!path.starts_with("units/")) files.emplace_back(path, bytes);
     const auto homeOf = [&](int seat) { return inTwoRows(seat, cellsApart * 16); };
     addLand(files, "tareng", homeOf, 0);
