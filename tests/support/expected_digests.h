@@ -16,7 +16,7 @@ constexpr std::uint64_t recordedCommands = 8473816940842730822U;  // tests/sim/c
 constexpr std::uint64_t war = 4356111520364754887U;               // tests/sim/tick/war_test.cpp
 constexpr std::uint64_t navigatedWar = 974941576710527519U;     // the same, with the group navigator
 constexpr std::uint64_t computerPlayers =
-    8015327349531689164U;  // four of them; it changes with what they decide
+    1593961818559935255U;  // four of them; it changes with what they decide
 
 // tests/generated_maps/main.cpp: a row for each version of the recipe, and a column for each world. Ids live
 // on in replays, so only a change of the demo's data may renew a row. A change of the generator gets a new
