@@ -42,8 +42,7 @@ bool loadFrom(const fs::path& folder, std::uint32_t game, net::ReplayFile& repla
 // A game that is not what it was meant to be would pass all other checks.
 void checkCharacter(const net::ReplayFile& replay, const sim::World& world, const Fixture& fixture,
                     Report& report) {
-    // A computer player whose commander is attacked at once may give no order for more than twenty seconds.
-    constexpr std::size_t longEnoughForOrders = 900;
+    constexpr std::size_t longEnoughForOrders = 600;
     bool aiCommanded = false, hasSelection = false;
     for (std::uint32_t tick = 0; tick < replay.bundles.size(); ++tick) {
         const net::Bundle bundle = replay.bundles[tick];
