@@ -153,8 +153,11 @@ void buildSmart(Turn& turn, const Unit& builder) {
     if (staysHome(turn, builder)) return buildShipyard(turn, builder);
     const auto& restUntil = turn.brain.builders.restUntil;
     const auto resting = restUntil.find(builder.id);
-    if (!hasOnly(builder, sim::isMarchToPoint) || (resting != restUntil.end() && turn.now < resting->second))
-        return;
+    // A fight that he took up by himself can last as long as the enemy stays. His guns fire beside the work.
+    const auto mayWait = [](const sim::Order& order) {
+        return sim::isMarchToPoint(order) || order.autoAttack;
+    };
+    if (!hasOnly(builder, mayWait) || (resting != restUntil.end() && turn.now < resting->second)) return;
     if (builderReach(turn, builder) != Reach::ShutIn) return buildNext(turn, builder);
     if (const std::optional<Point> door = doorPoint(turn, builder)) turn.move(builder.id, *door);
     rest(turn, builder, minute / 2);

@@ -10,6 +10,7 @@
 #include "tests/support/foreign_installation.h"
 #include "tests/support/new_state.h"
 
+#include <algorithm>
 #include <gtest/gtest.h>
 
 namespace vh::ai {
@@ -32,6 +33,27 @@ TEST_F(AiMatches, AreTheSameInEveryBuild) {
     AiMatch match(files, lineup);
     for (int tick = 0; tick <= 6030; ++tick) match.step();
     EXPECT_EQ(match.world.stateHash(), test::expected::computerPlayers) << test::afterNewDataOrRule();
+}
+
+// On this map the commanders see each other as soon as one has taken a few steps.
+TEST_F(AiMatches, BeginWithABuildingAlsoUnderTheEyesOfAnEnemy) {
+    AiMatch match(files, {"plainfield", {idle, idle, idle, Normal}});
+    const auto startOf = [&](int seat) {
+        return *std::ranges::find(match.world.roster.units, seat, &sim::Unit::owner);
+    };
+    const sim::Unit own = startOf(3);
+    for (int seat = 0; seat < 3; ++seat) {
+        net::Command move;
+        move.player = static_cast<std::uint8_t>(seat);
+        move.unit = startOf(seat).id;
+        move.x = own.x.toFloat();
+        move.z = own.z.toFloat() + 150;
+        sim::applyCommand(match.world, files.types, move);
+    }
+    bool builds = false;
+    match.playUntil(
+        600, [&] { builds |= std::ranges::count(match.commands, net::Cmd::Build, &net::Command::type) > 0; });
+    EXPECT_TRUE(builds);
 }
 
 TEST_F(AiMatches, AreWonByTheStrongerSeat) {
