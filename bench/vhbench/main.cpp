@@ -13,7 +13,8 @@ using namespace vh::bench;
 namespace {
 
 constexpr const char* usage =
-    "usage: vhbench march|battle [--units <number>] [--ticks <number>] [--workers <number>] [--rirozo]\n"
+    "usage: vhbench march|battle|set-up [--units <number>] [--ticks <number>] [--workers <number>] "
+    "[--rirozo]\n"
     "\n"
     "Measures how long the ticks of a large match take. The last line names the state in which it ends: it\n"
     "depends on units and ticks alone, not on workers or the machine.\n"
@@ -21,6 +22,7 @@ constexpr const char* usage =
     "  march                ten armies of tanks that all drive about\n"
     "  battle               two teams: tanks drive into each other under the fire of their artillery, and\n"
     "                       engineers mend them\n"
+    "  set-up               the phases of the start of a match for ten full armies; takes no options\n"
     "  --units <number>     20 to 20000, in tens; 5000 unless given\n"
     "  --ticks <number>     180 to 100000, of which the first third warms up; 1800 unless given. After 3600\n"
     "                       the armies reach the border of the map and get in each other's way\n"
