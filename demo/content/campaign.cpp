@@ -68,8 +68,11 @@ std::vector<TdfSection> allowed(std::string_view codes) {
 }
 
 Bytes briefing(const Mission& mission) {
-    const ByteView text = viewOf(mission.briefing);
+    const std::string_view text = mission.briefing;
     Bytes bytes(text.begin(), text.end());
+    // The game breaks the lines where its page ends. Only empty lines are meant.
+    for (std::size_t i = 1; i + 1 < text.size(); ++i)
+        if (text[i] == '\n' && text[i - 1] != '\n' && text[i + 1] != '\n') bytes[i] = ' ';
     // The text ends here. What follows is an old draft that nobody cut off.
     if (mission.plan.file == "tarn02")
         for (char c : std::string_view("\xFF the frost comes in thirty minutes")) bytes.push_back(c);
