@@ -42,10 +42,11 @@ Bytes writeShades() {
 Bytes writeLights() {
     return table([](int row, std::uint8_t index) {
         if (row == 0) return index;
-        auto lit = [row](int part) {
-            return static_cast<std::uint8_t>(part + (255 - part) * row / (rows - 1));
-        };
         const Rgb color = palette()[index];
+        const int brightest = std::max({color.r, color.g, color.b});
+        auto lit = [row, brightest](int part) {
+            return static_cast<std::uint8_t>(part + (255 - part) * brightest / 255 * row / (rows - 1));
+        };
         return nearest({lit(color.r), lit(color.g), lit(color.b)});
     });
 }
