@@ -202,7 +202,7 @@ void ResultScreen::drawTable(const GuiLayout& layout) {
             logos[logo].drawPart(context.gpu, layout, {1, 1, 31, 31}, plate);
         else pen.box(plate, colour);
         const bool darkPlate = colour.r + colour.g + colour.b <= 500;
-        pen.fromLeft(player.name, {plate.x, plate.y, 87, 20},
+        pen.fromLeft(player.name, {plate.x + 4, plate.y, 83, 20},
                      darkPlate ? SDL_Color{250, 246, 230, 255} : SDL_Color{24, 20, 12, 255});
         float x = 112;
         for (const auto [value, leastScale] : columns) {
