@@ -90,6 +90,12 @@ Accepted acceptFrom(const Socket& listener);
 // Two streams that are joined to each other. Throws when the system has none to give.
 std::pair<Socket, Socket> socketPair();
 
+// An IPv4 network that this machine is in.
+struct Network {
+    SocketAddress own, everybody;
+};
+std::vector<Network> networks(std::uint16_t port);
+
 enum class PortUse : std::uint8_t { Exclusive, Shared };
 
 // IPv4 datagram sockets, or none. The first one takes any port and may broadcast.

@@ -1,7 +1,11 @@
 #include "platform/socket_system.h"
 
 #include <cerrno>
+#include <cstring>
+#include <ifaddrs.h>
 #include <linux/sockios.h>
+#include <memory>
+#include <net/if.h>
 #include <stdexcept>
 #include <sys/ioctl.h>
 #include <unistd.h>
@@ -76,6 +80,23 @@ int poll(pollfd* entries, std::size_t count, std::chrono::nanoseconds timeout) {
 int Socket::kernelQueued(std::uint64_t) const {
     int queued = 0;
     return ::ioctl(sockets::native(*this), SIOCOUTQ, &queued) == 0 ? queued : -1;
+}
+
+std::vector<Network> networks(std::uint16_t port) {
+    ifaddrs* list = nullptr;
+    if (::getifaddrs(&list) != 0) return {};
+    const std::unique_ptr<ifaddrs, decltype(&::freeifaddrs)> owned(list, &::freeifaddrs);
+    const auto addressOf = [port](const sockaddr* from) {
+        std::array<std::uint8_t, 4> host;
+        std::memcpy(host.data(), &reinterpret_cast<const sockaddr_in*>(from)->sin_addr, host.size());
+        return SocketAddress::ipv4(host, port);
+    };
+    std::vector<Network> found;
+    for (const ifaddrs* card = list; card; card = card->ifa_next)
+        if (card->ifa_addr && card->ifa_addr->sa_family == AF_INET && card->ifa_flags & IFF_UP &&
+            card->ifa_flags & IFF_BROADCAST && card->ifa_broadaddr)
+            found.push_back({addressOf(card->ifa_addr), addressOf(card->ifa_broadaddr)});
+    return found;
 }
 
 std::pair<Socket, Socket> socketPair() {

@@ -2,6 +2,7 @@
 #include "platform/socket_system.h"
 
 #include <algorithm>
+#include <bit>
 #include <mutex>
 #include <stdexcept>
 
@@ -99,6 +100,27 @@ int Socket::kernelQueued(std::uint64_t written) const {
     const std::uint64_t acknowledged = out - u32At(record, bytesInFlightAt) - u32At(record, bytesResentAt);
     return written > acknowledged ? static_cast<int>(std::min<std::uint64_t>(written - acknowledged, 1 << 30))
                                   : 0;
+}
+
+std::vector<Network> networks(std::uint16_t port) {
+    const Socket any = sockets::open(AF_INET, SOCK_DGRAM);
+    std::array<INTERFACE_INFO, 64> cards = {};
+    DWORD got = 0;
+    if (!any || WSAIoctl(sockets::native(any), SIO_GET_INTERFACE_LIST, nullptr, 0, cards.data(), sizeof cards,
+                         &got, nullptr, nullptr) != 0)
+        return {};
+    std::vector<Network> found;
+    for (const INTERFACE_INFO& card : std::span(cards).first(got / sizeof(INTERFACE_INFO))) {
+        if (!(card.iiFlags & IFF_UP) || !(card.iiFlags & IFF_BROADCAST)) continue;
+        // The broadcast address in the record is that of all networks.
+        const u_long own = card.iiAddress.AddressIn.sin_addr.s_addr;
+        const u_long others = ~card.iiNetmask.AddressIn.sin_addr.s_addr;
+        const auto addressOf = [port](u_long host) {
+            return SocketAddress::ipv4(std::bit_cast<std::array<std::uint8_t, 4>>(host), port);
+        };
+        found.push_back({addressOf(own), addressOf(own | others)});
+    }
+    return found;
 }
 
 std::pair<Socket, Socket> socketPair() {

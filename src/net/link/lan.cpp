@@ -15,14 +15,7 @@ constexpr std::uint64_t silenceMs = 3500;
 constexpr int datagramsPerPoll = 256;
 constexpr std::size_t largestDatagram = 512;
 
-bool isThisMachine(const std::string& address) { return address.starts_with("127."); }
-
-// Anybody on the network can repeat a server's number, so what decides is where the announcement comes from.
-// A server on this machine is heard twice.
-bool isFrom(const LanGame& game, const LanAnnounce& announce, const std::string& address) {
-    return game.serverId == announce.serverId && game.port == announce.port &&
-           (game.address == address || isThisMachine(game.address) || isThisMachine(address));
-}
+bool isLoopback(const std::string& address) { return address.starts_with("127."); }
 
 }  // namespace
 
@@ -30,13 +23,18 @@ void LanBeacon::send(const LanAnnounce& announce) {
     if (!socket) socket = platform::datagramSender();
     if (!socket) return;
     const Bytes datagram = encodeAnnounce(announce);
+    // The address of all networks reaches one of them, and none where no router is.
+    for (const platform::Network& network : platform::networks(port))
+        socket.sendTo(datagram, network.everybody);
     socket.sendTo(datagram, SocketAddress::ipv4({255, 255, 255, 255}, port));
     socket.sendTo(datagram, SocketAddress::loopback(port));
 }
 
 bool LanListener::open(std::uint16_t port) {
-    if (!socket)
-        socket = platform::datagramReceiver(SocketAddress::ipv4({}, port), platform::PortUse::Shared);
+    if (socket) return true;
+    socket = platform::datagramReceiver(SocketAddress::ipv4({}, port), platform::PortUse::Shared);
+    for (const platform::Network& network : platform::networks(port))
+        ownAddresses.push_back(network.own.host());
     return static_cast<bool>(socket);
 }
 
@@ -52,13 +50,24 @@ void LanListener::poll(std::uint64_t nowMs) {
     }
 }
 
+bool LanListener::isThisMachine(const std::string& address) const {
+    return isLoopback(address) || std::ranges::find(ownAddresses, address) != ownAddresses.end();
+}
+
+// Anybody on the network can repeat a server's number, so what decides is where the announcement comes from.
+// A server on this machine is heard from each of its addresses.
+bool LanListener::isFrom(const LanGame& game, const LanAnnounce& announce, const std::string& address) const {
+    return game.serverId == announce.serverId && game.port == announce.port &&
+           (game.address == address || isThisMachine(game.address) || isThisMachine(address));
+}
+
 void LanListener::heard(const LanAnnounce& announce, const std::string& address, std::uint64_t nowMs) {
     if (announce.protocol != protocolNumber) return;
     const auto known =
         std::ranges::find_if(games, [&](const LanGame& game) { return isFrom(game, announce, address); });
     if (known != games.end()) {
         // The network address is the one that friends can use too.
-        *known = {announce, isThisMachine(address) ? known->address : address, nowMs};
+        *known = {announce, isLoopback(known->address) ? address : known->address, nowMs};
     } else if (games.size() < mostGames) {
         games.push_back({announce, address, nowMs});
     }

@@ -39,7 +39,11 @@ class LanListener {
     void expire(std::uint64_t nowMs);
 
   private:
+    bool isThisMachine(const std::string& address) const;
+    bool isFrom(const LanGame& game, const LanAnnounce& announce, const std::string& address) const;
+
     platform::Socket socket;
+    std::vector<std::string> ownAddresses;
 };
 
 }  // namespace vh::net

@@ -142,6 +142,9 @@ TEST(Lan, ListsEachServerOnceUntilItFallsSilent) {
     listener.games.clear();
     listener.heard(room, "127.0.0.1", 900);
     listener.heard(room, "10.0.0.5", 900);
+    // Our own server calls each network that we are in, and we hear it from every card.
+    for (const platform::Network& network : platform::networks(port))
+        listener.heard(room, network.own.host(), 900);
     room.players = 2;
     listener.heard(room, "127.0.0.1", 1000);
     EXPECT_EQ(listener.games[0].address, "10.0.0.5");
