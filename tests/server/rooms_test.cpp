@@ -1,5 +1,6 @@
 #include "data/generator/map_id.h"
 #include "net/packages/mod_package.h"
+#include "net/wire/room_messages.h"
 #include "server/rooms/transfers.h"
 #include "tests/support/server/rig.h"
 
@@ -323,7 +324,12 @@ TEST(Start, TheLoopGoesOnAndTheRoomStaysAsItIsWhileItsRefereeIsBuilt) {
     rig.askToStart(host);
     host.say(Msg::Kick, U8{1});
     guest.say(Msg::LeaveGame);
-    EXPECT_EQ(rig.join(host).joinRefusal(), "game already started");
+    Bot& late = rig.join(host);
+    EXPECT_EQ(late.joinRefusal(), "game already started");
+    late.say(Msg::ListGames);
+    rig.settle();
+    const auto games = net::readWhole<std::vector<net::GameInfo>>(late.last(Msg::GameList).value());
+    EXPECT_FALSE(games.value().at(0).running) << "who waits to watch it would come too early";
     rig.pass(20500ms);
     EXPECT_EQ(host.count(Msg::Ping), 20U);
     EXPECT_EQ(rig.roomOf(host).members.size(), 2U);

@@ -123,7 +123,8 @@ void listGames(const LobbyRequest& request) {
                  .map = room.map,
                  .players = static_cast<std::uint8_t>(room.occupiedSeats()),
                  .capacity = static_cast<std::uint8_t>(room.capacity),
-                 .running = room.hasStarted(),
+                 // While it is being set up there is nothing to watch, and who waits for it would be refused.
+                 .running = room.game != nullptr,
                  .locked = !room.password.empty(),
                  .ageSeconds = static_cast<std::uint32_t>(wholeSeconds(request.now - room.createdAt)),
                  .watchable = room.options.allowSpectators != 0});
