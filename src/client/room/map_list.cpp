@@ -8,6 +8,7 @@
 #include "data/archives/virtual_path.h"
 #include "data/generator/map_id.h"
 #include "data/maps/map_picture.h"
+#include "data/maps/map_title.h"
 #include "data/maps/start_count.h"
 #include "data/text/tdf.h"
 
@@ -62,12 +63,6 @@ void measureTerrain(const hpi::Vfs& data, MapInfo& map) {
     if (!terrain) return;  // it is listed without a size
     map.sizeW = terrain->width / cellsPerSizeUnit;
     map.sizeH = terrain->height / cellsPerSizeUnit;
-}
-
-bool spellsTheSame(std::string a, std::string b) {
-    std::erase(a, ' ');
-    std::erase(b, ' ');
-    return sameName(a, b);
 }
 
 bool isWordCharacter(char c) { return (c >= 'a' && c <= 'z') || (c >= '0' && c <= '9') || c == '_'; }
@@ -132,15 +127,14 @@ MapInfo MapList::describe(std::string name, std::string path) const {
     return map;
 }
 
-// A title may only change letter case and spaces: players must be able to tell each other which map they
-// mean. A saved random map is called by its label.
+// A saved random map is called by its label.
 std::string MapList::titleFor(const std::string& name, const std::string& missionName) const {
     const std::string_view base = withoutCacheSuffix(name);
     const std::string key = lowered(base), suffix = name.substr(key.size());
     if (mapgen::isSavedMapName(base)) return std::string(mapgen::shownMapName(base)) + suffix;
-    if (const auto found = titles.find(key); found != titles.end() && spellsTheSame(found->second, key))
+    if (const auto found = titles.find(key); found != titles.end() && titleNamesMap(found->second, key))
         return found->second + suffix;
-    return spellsTheSame(missionName, key) ? missionName + suffix : name;
+    return titleNamesMap(missionName, key) ? missionName + suffix : name;
 }
 
 std::string MapList::mapTitle(const std::string& mapId) const {

@@ -1,9 +1,9 @@
 #include "server/rooms/lan_announcer.h"
 
-#include "base/ascii.h"
 #include "data/archives/play_data.h"
 #include "data/archives/virtual_path.h"
 #include "data/generator/map_id.h"
+#include "data/maps/map_title.h"
 #include "data/maps/scenario.h"
 #include "data/text/tdf.h"
 
@@ -40,13 +40,14 @@ std::string titleInScenario(const Room& room, const DataSet& data) {
     return text ? tnt::Scenario::parse(*text).missionName : "";
 }
 
-// The map's name in the capitals that its makers gave it.
+// The map's name with the capitals and spaces that its makers gave it.
 std::string spelledName(const Room& room, const DataSet& data) try {
     if (mapgen::isGeneratedMapId(room.map)) return mapgen::friendlyLabel(mapgen::decodeMapId(room.map));
-    if (const std::string title = translatedTitle(data, room.map); sameName(title, room.map)) return title;
+    if (const std::string title = translatedTitle(data, room.map); titleNamesMap(title, room.map))
+        return title;
     if (mapgen::isSavedMapName(room.map)) return std::string(mapgen::shownMapName(room.map));
     const std::string title = titleInScenario(room, data);
-    return sameName(title, room.map) ? title : room.map;
+    return titleNamesMap(title, room.map) ? title : room.map;
 } catch (const std::exception&) {
     return room.map;
 }
