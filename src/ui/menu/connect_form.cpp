@@ -40,6 +40,7 @@ int ConnectForm::count(Kind kind) const {
 
 void ConnectForm::select(int index) {
     const ServerRow& previous = row();
+    awaited.clear();
     selection = std::clamp(index, 0, static_cast<int>(list.size()) - 1);
     arriveFrom(previous);
 }
@@ -64,6 +65,7 @@ void ConnectForm::resume(const Connection& earlier) {
         select(static_cast<int>(found - list.begin()));
     } else {
         select(localRow);
+        awaited = earlier.address;
     }
     focus = account.empty() ? Field::Account : Field::Password;
 }
@@ -78,10 +80,16 @@ void ConnectForm::showGames(std::span<const net::LanGame> games) {
             1;
 
     // A game that only claims to be the chosen one has another address, and must not get the password.
-    const auto found = std::ranges::find_if(list, [&](const ServerRow& r) {
+    auto found = std::ranges::find_if(list, [&](const ServerRow& r) {
         return r.kind == previous.kind && r.address == previous.address &&
                r.game.serverId == previous.game.serverId;
     });
+    const auto back = std::ranges::find_if(
+        list, [&](const ServerRow& r) { return r.kind == Kind::Lan && r.address == awaited; });
+    if (back != list.end()) {
+        found = back;
+        awaited.clear();
+    }
     selection = found == list.end() ? 0 : static_cast<int>(found - list.begin());
     arriveFrom(previous);
 }

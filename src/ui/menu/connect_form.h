@@ -69,6 +69,7 @@ class ConnectForm {
 
     std::vector<ServerRow> list;
     int selection = 0;
+    std::string awaited;  // Of the game on the LAN that `resume` goes back to, until it is heard.
 };
 
 }  // namespace vh::menu

@@ -83,6 +83,15 @@ TEST(ConnectForm, ASecondTryGoesToTheServerOfTheFirst) {
     const Connection again = form.submit(Role::Player).value();
     EXPECT_EQ(again.address, "tcp://[::1]:9");
     EXPECT_EQ(again.account, "anna");
+
+    ConnectForm guest({}, "");
+    guest.resume({To::JoinLan, "tcp://10.0.0.2:7000", "anna"});
+    guest.showGames({});
+    guest.showGames(std::vector{lanGame(1), lanGame(2)});
+    EXPECT_EQ(guest.submit(Role::Player).value().address, "tcp://10.0.0.2:7000") << "not a server of his own";
+    guest.select(1);
+    guest.showGames(std::vector{lanGame(1), lanGame(2)});
+    EXPECT_EQ(guest.selected(), 1);
 }
 
 TEST(ConnectForm, FieldsDropWhatTheyCannotHoldAndABadNameIsExplained) {
