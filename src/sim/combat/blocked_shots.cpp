@@ -5,11 +5,31 @@
 
 #include <algorithm>
 #include <cstdlib>
+#include <vector>
 
 // A unit that keeps hitting the hill before its target has to look for another place. So it counts the shots
 // that ended on something that they cannot destroy.
 namespace vh::sim::combat {
 namespace {
+
+bool ignites(const Weapon& weapon, const FeatType& type) {
+    return weapon.fireStarter != 0 && type.flamable && type.burns;
+}
+
+// Trodden down, some plants come up again as another kind, and that one as the first.
+bool growsAgain(const std::vector<FeatType>& types, const Weapon& weapon, std::int32_t number) {
+    const auto remains = [&](std::int32_t of) {
+        const FeatType& type = types[static_cast<std::size_t>(of)];
+        return ignites(weapon, type) ? type.burntType : type.deadType;
+    };
+    std::int32_t behind = number;  // goes half as fast, and is met again only on a circle
+    for (bool both = false;; both = !both) {
+        number = remains(number);
+        if (number < 0) return false;
+        if (both) behind = remains(behind);
+        if (number == behind) return true;
+    }
+}
 
 // It stands in the way for good: later shots will end there, too.
 bool stands(const World& world, const Weapon& weapon, Cell cell) {
@@ -25,10 +45,9 @@ bool stands(const World& world, const Weapon& weapon, Cell cell) {
     const std::int32_t number =
         isCorpse ? world.combat.corpses.at(corpse->second).featureType : feature->type;
     const FeatType& type = terrain.featTypes[static_cast<std::size_t>(number)];
-    if (type.indestructible) return true;
-    if (type.damage > 0) return false;
+    if (type.indestructible || growsAgain(terrain.featTypes, weapon, number)) return true;
     const bool burning = feature && feature->burning;
-    return weapon.fireStarter == 0 || !type.flamable || !type.burns || burning;
+    return type.damage <= 0 && (!ignites(weapon, type) || burning);
 }
 
 void forget(UnitBlocked& memory, std::int32_t targetId) {

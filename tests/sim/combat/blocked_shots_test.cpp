@@ -1,7 +1,10 @@
 #include "sim/combat/hits.h"
+#include "sim/planes/features.h"
 #include "tests/support/flat_world.h"
 
+#include <cstdint>
 #include <gtest/gtest.h>
+#include <vector>
 
 namespace vh::sim::combat {
 namespace {
@@ -43,6 +46,57 @@ TEST(BlockedShots, CountWhileNothingChanges) {
         const std::int32_t struck = each.change == hitsTarget ? 2 : each.change == hitsAnother ? 3 : 0;
         noteShotImpact(flat.world, 1, 2, {}, {Fixed::fromInt(each.impactX), {}, Fixed::fromInt(500)}, struck,
                        before);
+        EXPECT_EQ(shooter.blocked.noArcCount, each.count) << each.what;
+    }
+}
+
+// Some plants come up again as another kind whenever they are broken, and would hold a gun for ever.
+TEST(BlockedShots, CountOnWhatIsNeverGone) {
+    constexpr std::int32_t nothing = -1;
+    struct Case {
+        const char* what;
+        std::int32_t broken, burnt;  // number of the type that remains
+        int fireStarter;
+        int count;
+    };
+    const Case cases[] = {
+        {"a bush that breaks", nothing, 0, 0, 0},
+        {"reeds that come up again", 1, nothing, 0, 6},
+        {"reeds that burn down", 1, nothing, 30, 0},
+        {"heather that fire renews", nothing, 1, 30, 6},
+    };
+    for (const Case& each : cases) {
+        test::FlatWorld flat;
+        const UnitType& tank = flat.type("tank");
+        flat.add(tank, 100, 500, 0);
+        flat.add(tank, 500, 500, 1);
+        Unit& shooter = *flat.world.unit(1);
+        shooter.blocked = {.noArcTargetId = 2,
+                           .noArcCount = 5,
+                           .noArcShooterX = 100,
+                           .noArcShooterZ = 500,
+                           .noArcTargetX = 500,
+                           .noArcTargetZ = 500};
+        FeatType plant;
+        plant.flamable = plant.burns = true;
+        plant.damage = 10;
+        plant.deadType = each.broken;
+        plant.burntType = each.burnt;
+        FeatType other = plant;
+        (each.broken == 1 ? other.deadType : other.burntType) = 0;
+        flat.world.terrain.featTypes = {plant, other};
+        features::setMapPlacementFeatures(flat.world, std::vector<std::uint16_t>(64 * 64, cell_code::empty),
+                                          {}, {}, {});
+        const Cell cell{18, 31};
+        features::addFeature(flat.world,
+                             {.id = static_cast<std::int32_t>(flat.world.terrain.landNav.indexOf(cell)),
+                              .x = Fixed::fromInt(296),
+                              .z = Fixed::fromInt(504),
+                              .type = 0});
+        Weapon gun;
+        gun.fireStarter = each.fireStarter;
+        noteShotImpact(flat.world, 1, 2, gun, {Fixed::fromInt(296), {}, Fixed::fromInt(504)}, 0,
+                       flat.world.unit(2)->health);
         EXPECT_EQ(shooter.blocked.noArcCount, each.count) << each.what;
     }
 }
