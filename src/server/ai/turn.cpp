@@ -52,6 +52,9 @@ void Turn::attack(UnitId unit, UnitId target, Queue queue) {
 void Turn::build(UnitId unit, const UnitType& type, Point site) {
     send(net::Cmd::Build, unit, site, 0, Queue::Replace, type.name);
 }
+void Turn::reclaim(UnitId unit, std::int32_t target, Queue queue) {
+    send(net::Cmd::Reclaim, unit, {}, target, queue);
+}
 void Turn::train(UnitId unit, std::string_view name) {
     send(net::Cmd::Train, unit, {}, 1, Queue::Replace, name);
 }

@@ -87,6 +87,8 @@ class Turn {
     void patrol(UnitId unit, Point to, Queue queue = Queue::Replace);
     void attack(UnitId unit, UnitId target, Queue queue = Queue::Replace);
     void build(UnitId unit, const UnitType& type, Point site);
+    // The target is a feature, or the wreck of a unit as minus its id.
+    void reclaim(UnitId unit, std::int32_t target, Queue queue = Queue::Replace);
     void train(UnitId unit, std::string_view name);
     void stop(UnitId unit);
     void activate(UnitId unit, bool on);

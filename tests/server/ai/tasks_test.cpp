@@ -251,6 +251,25 @@ TEST(AiYards, AreClearedOfIdleUnitsOnce) {
     EXPECT_TRUE(scene.run(clearYards).empty());
 }
 
+// The first one cannot get out, and the second cannot be made before it has.
+TEST(AiYards, AreOpenedWhenAWreckShutsThem) {
+    Scene scene("plainfield", AiLevel::Normal);
+    const UnitId factory = scene.add("tarfac", {656, 176}), victim = scene.add("tareng", {656, 256});
+    scene.add("tareng", {656, 400});
+    scene.world.unit(victim)->health = {};
+    scene.world.unit(victim)->death.deathCause = sim::death_cause::killed;
+    scene.wait(150);
+    scene.run([&](Turn& turn) {
+        for (int ordered = 0; ordered < 2; ++ordered) turn.train(factory, "tarhov");
+    });
+    for (int again = 0; again < 10; ++again) {
+        scene.earn(20, 900);
+        scene.wait(450);
+        scene.run(clearYards);
+    }
+    EXPECT_EQ(scene.match.countOf(0, "hov"), 2);
+}
+
 TEST(AiDefence, SendsThreeAgainstAnIntruderAndCallsThemBack) {
     Scene scene("broadlevels", AiLevel::Defensive);
     scene.add("tarsol", {1200, 1200});
