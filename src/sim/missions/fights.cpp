@@ -126,8 +126,15 @@ class Attack {
                 return Stand::Hopeless;
         }
         if (combat::approachNeedsClearLine(unit, target) && !hasClearLine())
-            return mayMove || order().autoAttack ? otherwise : Stand::Good;  // a tower waits for its chance
+            return mayMove || order().autoAttack || !mayStepOut() ? otherwise : Stand::Good;
         return hasArc() ? Stand::Good : otherwise;
+    }
+
+    // A tower that was told to attack waits until its target comes out from behind a rock, but not for a
+    // building or whoever has settled there: meanwhile it defends nobody.
+    bool mayStepOut() const {
+        constexpr std::uint32_t settled = 1800;
+        return target.type->maxVelocity > Fixed() && world.clock.tick < target.motion.bodyMovedTick + settled;
     }
 
     // Near the end of its range a shell may reach the target from the middle of the body, and not from the

@@ -271,6 +271,21 @@ TEST_F(Fights, AnAttackMoveGoesOnFromATargetBehindRocks) {
     }
 }
 
+// A tower cannot look for another place, and would never shoot at anybody else.
+TEST_F(Fights, ATowerGivesUpWhoStaysBehindAWall) {
+    for (const char* const hidden : {"scrwnd", "scrtnk"}) {
+        SCOPED_TRACE(hidden);
+        begin("plainfield", PathfindingMode::Retail);
+        const std::int32_t tower = add("tarlit", 400, 500), target = add(hidden, 560, 500, 1);
+        add("tarsol", 480, 500);
+        tell(target, Cmd::Stance, stance::holdsFire);
+        tell(tower, Cmd::Attack, target);
+        EXPECT_TRUE(runUntil(2000, [&] { return unit(tower).orders.empty(); }));
+        const std::int32_t other = add("scrsct", 400, 600, 1);
+        EXPECT_TRUE(runUntil(300, [&] { return isHurt(other); }));
+    }
+}
+
 TEST_F(Fights, AJammerPassesWhatItCanOnlyParalyse) {
     for (const PathfindingMode mode : bothModes) {
         SCOPED_TRACE(testing::Message() << "mode " << static_cast<int>(mode));
