@@ -126,13 +126,13 @@ class Attack {
                 return Stand::Hopeless;
         }
         if (combat::approachNeedsClearLine(unit, target) && !hasClearLine())
-            return mayMove || order().autoAttack || !mayStepOut() ? otherwise : Stand::Good;
+            return mayMove || order().autoAttack || !targetRoams() ? otherwise : Stand::Good;
         return hasArc() ? Stand::Good : otherwise;
     }
 
-    // A tower that was told to attack waits until its target comes out from behind a rock, but not for a
-    // building or whoever has settled there: meanwhile it defends nobody.
-    bool mayStepOut() const {
+    // A tower waits until a target that it cannot hit moves into its fire, but not for a building or whoever
+    // has settled there: meanwhile it defends nobody.
+    bool targetRoams() const {
         constexpr std::uint32_t settled = 1800;
         return target.type->maxVelocity > Fixed() && world.clock.tick < target.motion.bodyMovedTick + settled;
     }
@@ -147,7 +147,7 @@ class Attack {
             const auto aim = combat::queryWeaponAim(world, unit, target, chief);
             if (aim && aim->noArc) return false;
         }
-        return weapon.launchKind == launch_kind::none || !drives ||
+        return weapon.launchKind == launch_kind::none || (!drives && targetRoams()) ||
                combat::vhRangeGate(world, unit, combat::vhTargetPoint(world, unit, {.unit = &target}, weapon),
                                    weapon);
     }

@@ -272,17 +272,26 @@ TEST_F(Fights, AnAttackMoveGoesOnFromATargetBehindRocks) {
 }
 
 // A tower cannot look for another place, and would never shoot at anybody else.
-TEST_F(Fights, ATowerGivesUpWhoStaysBehindAWall) {
-    for (const char* const hidden : {"scrwnd", "scrtnk"}) {
-        SCOPED_TRACE(hidden);
-        begin("plainfield", PathfindingMode::Retail);
-        const std::int32_t tower = add("tarlit", 400, 500), target = add(hidden, 560, 500, 1);
-        add("tarsol", 480, 500);
+TEST_F(Fights, ATowerGivesUpWhoStaysWhereItCannotHitHim) {
+    struct Case {
+        const char* map;
+        const char* tower;
+        float x, z;
+        const char* target;
+        float targetX, targetZ;
+    };
+    for (const Case& c : {Case{"plainfield", "tarlit", 400, 500, "scrwnd", 560, 500},
+                          Case{"plainfield", "tarlit", 400, 500, "scrtnk", 560, 500},
+                          Case{"broadlevels", "tarhvy", 2792, 3446, "scrtnk", 2458, 3786}}) {
+        SCOPED_TRACE(testing::Message() << c.tower << " against " << c.target);
+        begin(c.map, PathfindingMode::Retail);
+        const std::int32_t tower = add(c.tower, c.x, c.z), target = add(c.target, c.targetX, c.targetZ, 1);
+        add("tarsol", (c.x + c.targetX) / 2, (c.z + c.targetZ) / 2);  // a low gun cannot shoot over it
         tell(target, Cmd::Stance, stance::holdsFire);
         tell(tower, Cmd::Attack, target);
         EXPECT_TRUE(runUntil(2000, [&] { return unit(tower).orders.empty(); }));
-        const std::int32_t other = add("scrsct", 400, 600, 1);
-        EXPECT_TRUE(runUntil(300, [&] { return isHurt(other); }));
+        const std::int32_t other = add("scrmex", c.x - 100, c.z, 1);
+        EXPECT_TRUE(runUntil(600, [&] { return isHurt(other); }));
     }
 }
 
