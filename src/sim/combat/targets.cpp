@@ -157,8 +157,9 @@ void lookForTargets(World& world, Unit& unit, bool mayUseCommandWeapons) {
             continue;
         const std::int32_t id = unit.weapons.slotTarget[static_cast<std::size_t>(slot)];
         const Unit* const target = world.unit(id);
-        // A target that has gone out of reach is as good as none while others are near.
-        if (target && sweepKeepsTarget(world, unit, slot, *target) && slotInRange(world, unit, *target, slot))
+        // A target that has gone out of reach or behind a wall is as good as none while others are near.
+        if (target && sweepKeepsTarget(world, unit, slot, *target) &&
+            slotInRange(world, unit, *target, slot) && slotClearShot(world, unit, *target, slot))
             continue;
         if (id != 0 && (!target || !isAlive(*target))) dropSlotTarget(world, unit, slot);
         chooseTarget(world, unit, slot);
