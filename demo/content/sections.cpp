@@ -1,12 +1,12 @@
 #include "demo/content/sections.h"
 
 #include "demo/art/noise.h"
-#include "demo/content/section_shapes.h"
 #include "demo/content/worlds.h"
 #include "demo/land/ground.h"
 #include "demo/writers/land.h"
 
 #include <algorithm>
+#include <cstdlib>
 
 namespace vh::demo {
 
@@ -53,6 +53,31 @@ TileMap paintSection(const World& world, std::string_view name) {
     return paintPiece(world, *std::ranges::find(landPieces(), name, &LandPiece::name));
 }
 
+// The map generator strews tiles of level ground over the plains, and takes a tile for level when its own
+// four corners are. But high ground leans over what lies north of it. Where a slope shows in such a tile, one
+// of its corners is raised by a trifle, or shreds of hills would lie about on the plains.
+std::vector<std::uint8_t> heightsInFile(const LandPiece& piece) {
+    constexpr int trifle = 3;  // the least that does not pass for level
+    std::vector<std::uint8_t> heights = piece.heights;
+    const auto cell = [&](int col, int row) {
+        return static_cast<std::size_t>(row) * static_cast<std::size_t>(piece.wide) +
+               static_cast<std::size_t>(col);
+    };
+    const auto isLevel = [&](int left, int top, int right, int bottom) {
+        for (int row = std::max(top, 0); row <= std::min(bottom, piece.high - 1); ++row)
+            for (int col = std::max(left, 0); col <= std::min(right, piece.wide - 1); ++col)
+                if (std::abs(piece.heights[cell(col, row)] - pieceGround) >= trifle) return false;
+        return true;
+    };
+    for (int row = 0; row < piece.high; row += 2)
+        for (int col = 0; col < piece.wide; col += 2)
+            if (isLevel(col, row, col + 1, row + 1) && !isLevel(col - 1, row, col + 3, row + 5))
+                // Not on the border, where pieces meet.
+                heights[cell(col + 2 < piece.wide ? col + 1 : col, row + 2 < piece.high ? row + 1 : row)] =
+                    pieceGround + trifle;
+    return heights;
+}
+
 void addSectionJobs(std::vector<FileJob>& jobs) {
     for (const World& world : worlds())
         for (const LandPiece& piece : landPieces()) {
@@ -60,7 +85,7 @@ void addSectionJobs(std::vector<FileJob>& jobs) {
             jobs.push_back([&world, &piece] {
                 // One of them is from an older tool, with wider cells.
                 const int version = piece.name == "flat06" ? 2 : 3;
-                Bytes file = writeSct(paintPiece(world, piece), piece.heights, version);
+                Bytes file = writeSct(paintPiece(world, piece), heightsInFile(piece), version);
                 if (version == 2) file.resize(file.size() + 3);  // which also left some bytes behind the end
                 return std::pair("sections/" + std::string(world.sections) + "/" + piece.name + ".sct",
                                  std::move(file));

@@ -14,6 +14,7 @@
 #include "data/archives/sides.h"
 #include "data/archives/virtual_path.h"
 #include "net/replays/replay_file.h"
+#include "ui/screens/load_screen.h"
 #include "ui/settings/settings_store.h"
 
 #include <algorithm>
@@ -115,6 +116,11 @@ std::unique_ptr<client::GameView> openGameView(Shell& shell, const Launch& launc
 
 std::unique_ptr<client::GameView> makeReplayView(Shell& shell, const std::string& path,
                                                  const client::SimThreads& threads) {
+    // A random map has to be made again, and a large installation takes its time too.
+    LoadScreen progress(shell.window.gpu, shell.data, shell.clock);
+    progress.overlay = &shell.streaming;
+    progress.setPart(LoadPart::Textures, 0);
+
     net::ReplayFile replay;
     if (!net::loadReplayFile(u8path(path), replay))
         throw std::runtime_error(replay.error.empty() ? "cannot read that replay" : replay.error);
@@ -124,6 +130,9 @@ std::unique_ptr<client::GameView> makeReplayView(Shell& shell, const std::string
     auto view = std::make_unique<client::GameView>(
         client::Lent{shell.window.gpu, shell.settings, shell.clock, nullptr, &shell.voice, &shell.streaming},
         client::ViewSource{std::move(data.vfs), data.mapPath, dataDir, {true, true}});
+    for (const LoadPart part : {LoadPart::Textures, LoadPart::Animation, LoadPart::Models})
+        progress.setPartQuiet(part, 100);
+    progress.setPart(LoadPart::Terrain, 100);
     view->driver.latchSimThreads(threads);
     logLine("replay: %s -- map '%s', %zu ticks (format %u, recorded by %s, %zu hash checkpoints)",
             path.c_str(), replay.map.c_str(), replay.bundles.size(), replay.format, replay.version.c_str(),

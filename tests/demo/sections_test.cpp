@@ -1,9 +1,11 @@
-#include "demo/content/section_shapes.h"
+#include "demo/content/sections.h"
 
 #include <algorithm>
 #include <array>
+#include <cstdlib>
 #include <gtest/gtest.h>
 #include <map>
+#include <set>
 
 namespace vh::demo {
 namespace {
@@ -38,6 +40,38 @@ TEST(DemoSections, FitWhereverTheirCornersAgree) {
             EXPECT_EQ(edge, first) << piece.name;
         }
     }
+}
+
+// The map generator fills the plains with tiles whose four corners are level. One that shows the foot of a
+// hill, or a bit of beach, is a shred that ends in a straight line.
+TEST(DemoSections, LetOnlyPlainTilesPassForLevelGround) {
+    const World& world = worldOf("Green Planet");
+    std::set<int> plainColours;
+    const TileMap plain = paintSection(world, "flat01");
+    plainColours.insert(plain.tiles.begin(), plain.tiles.end());
+    int levelTiles = 0;
+    for (const LandPiece& piece : landPieces()) {
+        const std::vector<std::uint8_t> heights = heightsInFile(piece);
+        const TileMap picture = paintSection(world, piece.name);
+        const auto isLevel = [&](int col, int row) {
+            return std::abs(heights[static_cast<std::size_t>(row * piece.wide + col)] - pieceGround) <= 2;
+        };
+        int shreds = 0;
+        for (int row = 0; row < piece.high; row += 2)
+            for (int col = 0; col < piece.wide; col += 2) {
+                if (!isLevel(col, row) || !isLevel(col + 1, row) || !isLevel(col, row + 1) ||
+                    !isLevel(col + 1, row + 1))
+                    continue;
+                ++levelTiles;
+                int strange = 0;
+                for (int y = 0; y < TileMap::tileSize; ++y)
+                    for (int x = 0; x < TileMap::tileSize; ++x)
+                        strange += !plainColours.contains(picture.at(16 * col + x, 16 * row + y));
+                shreds += strange > 20;
+            }
+        EXPECT_EQ(shreds, 0) << piece.name;
+    }
+    EXPECT_GT(levelTiles, 1000);
 }
 
 // Starts come to lie anywhere on the pieces. A commander walks on every slope, and whoever is built up there

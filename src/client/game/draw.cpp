@@ -2,6 +2,7 @@
 #include "client/game/roads.h"
 #include "client/game/stage.h"
 #include "client/lobby/lobby.h"
+#include "ui/gfx/screen_overlay.h"
 
 #include <algorithm>
 
@@ -26,7 +27,7 @@ void drawMatch(GameView& v) {
     drawWorld(v);
     const Moment m = v.moment();
     v.stage->panels.layOut(m);
-    v.stage->hud.covered = v.stage->panels.coversView();
+    v.stage->hud.covered = v.stage->panels.coversView() || (v.lent.overlay && v.lent.overlay->shown());
     v.stage->hud.draw(m);
     v.stage->panels.drawStatus(m);
     drawVoices(v);

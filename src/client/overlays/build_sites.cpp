@@ -23,7 +23,8 @@ void findGhosts(const Moment& m, const Control& control, const Pointer& pointer,
         for (const metalspots::Spot& spot :
              placement.metalBoxSpots(m, type, control.metalDrag->ground, pointed))
             ghosts.push_back({{spot.x, spot.z}});
-    } else if (m.layout.inView(pointer.pointerRaw, m.camera)) {
+    } else if (m.layout.inView(pointer.pointerRaw, m.camera) &&
+               !control.hudRects.coverWorldAt(pointer.pointerRaw)) {
         const std::optional<WorldPoint> spot = placement.snapToMetal(m, type, pointed);
         const WorldPoint at = snapPlacement(type, spot.value_or(pointed));
         ghosts.push_back({at, spot && placement.ghostFits(m, type, at)});

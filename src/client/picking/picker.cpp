@@ -76,13 +76,8 @@ Picker::Picker(const Control& state, const Pointer& mouse, const GameArt& models
 
 PointerArea Picker::pointerArea(const Moment& m) const {
     if (!pointer.pointerInWindow || m.viewer.inLobby) return PointerArea::None;
-    const HudRects& hud = control.hudRects;
-    const auto holdsPointer = [&](const Rect& rect) { return rect.holds(pointer.pointerRaw); };
-    const Rect panels[] = {hud.resourceBar, hud.selectionBar, hud.buildMenu, hud.buildArrows,
-                           hud.portraits,   hud.unitSheet,    hud.replayBar};
-    if (std::ranges::any_of(panels, holdsPointer) || std::ranges::any_of(hud.idleBuilders, holdsPointer))
-        return PointerArea::Hud;
-    if (holdsPointer(m.layout.minimapRect(m.camera))) return PointerArea::Minimap;
+    if (control.hudRects.coverWorldAt(pointer.pointerRaw)) return PointerArea::Hud;
+    if (m.layout.minimapRect(m.camera).holds(pointer.pointerRaw)) return PointerArea::Minimap;
     return m.layout.inView(pointer.pointerRaw, m.camera) ? PointerArea::World : PointerArea::Hud;
 }
 

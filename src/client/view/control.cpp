@@ -2,7 +2,16 @@
 
 #include "client/view/viewer.h"
 
+#include <algorithm>
+
 namespace vh::client {
+
+bool HudRects::coverWorldAt(WindowPoint point) const {
+    const auto holdsPoint = [&](const Rect& rect) { return rect.holds(point); };
+    const Rect panels[] = {resourceBar, selectionBar, buildMenu, buildArrows,
+                           portraits,   unitSheet,    replayBar};
+    return std::ranges::any_of(panels, holdsPoint) || std::ranges::any_of(idleBuilders, holdsPoint);
+}
 
 void Control::armedOrderIssued(bool shiftHeld) {
     keepOrderArmed = shiftHeld;

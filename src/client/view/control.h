@@ -25,6 +25,8 @@ struct HudRects {
     float statusTop = 0;  // Where the next thing may stand at the top of the view.
 
     bool overBuildMenu(WindowPoint point) const { return buildMenu.holds(point); }
+    // Whether a panel that lies over the world holds the point.
+    bool coverWorldAt(WindowPoint point) const;
 };
 
 // The units whose self-destruction the notice counts down.

@@ -2,6 +2,9 @@
 
 #include "ui/gfx/gpu.h"
 
+#include <algorithm>
+#include <cmath>
+
 namespace vh {
 namespace {
 
@@ -30,6 +33,10 @@ void fill(Gpu& gpu, const Rect& area, SDL_Color colour) {
 }
 
 void outline(Gpu& gpu, const Rect& area, SDL_Color colour, float thickness) {
+    // In whole pixels, or one side of the frame would come out thicker than another.
+    float scale = 1;
+    SDL_RenderGetScale(gpu.renderer(), &scale, nullptr);
+    thickness = std::max(1.0F, std::round(thickness * scale)) / scale;
     const Rect inner = area.inset(thickness);
     if (inner.empty()) return fill(gpu, area, colour);
     const SDL_FRect sides[] = {{area.x, area.y, area.w, thickness},

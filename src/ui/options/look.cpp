@@ -5,6 +5,7 @@
 #include "ui/text/text.h"
 
 #include <algorithm>
+#include <cmath>
 
 namespace vh::look {
 
@@ -22,10 +23,18 @@ InSpace::InSpace(Gpu& gpu, const Space& space) : before(gpu) {
     SDL_RenderSetScale(gpu.renderer(), space.scale, space.scale);
 }
 
+// SDL scales a clip and then cuts its size to whole pixels, which would cost the area its last column and
+// row. So it gets the pixels themselves.
 Clipped::Clipped(Gpu& device, const Rect& area) : gpu(device) {
-    const int left = static_cast<int>(area.x), top = static_cast<int>(area.y);
-    const SDL_Rect clip{left, top, int(std::ceil(area.right())) - left, int(std::ceil(area.bottom())) - top};
-    SDL_RenderSetClipRect(gpu.renderer(), &clip);
+    SDL_Renderer* const renderer = gpu.renderer();
+    float scale = 1;
+    SDL_RenderGetScale(renderer, &scale, nullptr);
+    const int left = static_cast<int>(area.x * scale), top = static_cast<int>(area.y * scale);
+    const SDL_Rect clip{left, top, static_cast<int>(std::ceil(area.right() * scale)) - left,
+                        static_cast<int>(std::ceil(area.bottom() * scale)) - top};
+    SDL_RenderSetScale(renderer, 1, 1);
+    SDL_RenderSetClipRect(renderer, &clip);
+    SDL_RenderSetScale(renderer, scale, scale);
 }
 
 Clipped::~Clipped() { SDL_RenderSetClipRect(gpu.renderer(), nullptr); }

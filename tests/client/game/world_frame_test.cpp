@@ -228,6 +228,10 @@ TEST_F(WorldFrame, TheGhostOfABuildingIsBoxedGreenWhereItFitsAndRedElsewhere) {
         EXPECT_EQ(surface.count({70, 240, 90, 255}) > 200, fits);
         EXPECT_EQ(surface.count({240, 50, 40, 255}) > 200, !fits);
     }
+    // A click on a panel places nothing.
+    control.hudRects.unitSheet = {view.pointer.pointerRaw.x - 5, view.pointer.pointerRaw.y - 5, 10, 10};
+    show();
+    EXPECT_EQ(surface.count({240, 50, 40, 255}), 0);
 }
 
 }  // namespace

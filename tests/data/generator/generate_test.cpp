@@ -83,7 +83,7 @@ TEST_F(Generator, MakesTheKnownDefaultMap) {
     EXPECT_EQ(made.map.tileCount, 6969);
     EXPECT_EQ(countOf(made.map, "", {{}, 256, 256}), 307);
     EXPECT_EQ(countOf(made.map, "ore", {{}, 256, 256}), 33);
-    EXPECT_EQ(digestOf(made.map.heights), 0xdde19913410acabdU);
+    EXPECT_EQ(digestOf(made.map.heights), 0xee803ec00f8361a5U);
 }
 
 TEST_F(Generator, GivesEveryStartDryGroundAndOre) {

@@ -1,6 +1,7 @@
 #include "tests/support/temp_folder.h"
 #include "tests/support/ui/surface.h"
 #include "ui/options/hotkeys_screen.h"
+#include "ui/options/look.h"
 #include "ui/options/options_screen.h"
 #include "ui/settings/settings_store.h"
 
@@ -118,6 +119,21 @@ INSTANTIATE_TEST_SUITE_P(Options, EveryPage,
 
 const Control& rowOf(const Options& o, Kind kind) {
     return *std::ranges::find(o.screen->rows(), kind, &Control::kind);
+}
+
+TEST(OptionsLook, AClippedBoxKeepsAllItsEdges) {
+    Surface surface(300, 300);
+    const look::InSpace scaled(surface.gpu, {1.5F, 200, 200});
+    const Rect box{11, 21, 101, 51};  // Its corners lie in the middle of pixels.
+    constexpr SDL_Color edge{200, 100, 50, 255};
+    const auto edgePixels = [&](bool clipped) {
+        surface.gpu.clear({0, 0, 0, 255});
+        std::optional<look::Clipped> clip;
+        if (clipped) clip.emplace(surface.gpu, box);
+        look::drawBox(surface.gpu, box, {{}, edge});
+        return surface.count(edge);
+    };
+    EXPECT_EQ(edgePixels(true), edgePixels(false));
 }
 
 TEST(Options, ANameIsKeptWholeEvenWhenTheScreenEndsWhileItIsTyped) {
