@@ -1,6 +1,7 @@
 #include "sim/combat/collision.h"
 
 #include "sim/combat/shots.h"
+#include "sim/core/prefetch.h"
 #include "sim/planes/bodies.h"
 #include "sim/planes/features.h"
 #include "sim/types/unit_type.h"
@@ -67,6 +68,20 @@ Collision collisionAt(const World& world, const Point3& at, Fixed& climb, const 
     if (flyer && flyer->owner != ownerPlayer && at[1] >= flyer->flightHeight && at[1] <= topOf(*flyer))
         return {Contact::Hit, flyer->id};
     return {obstacleAt(world, at, climb, weapon)};
+}
+
+void prefetchCollision(const World& world, Fixed x, Fixed z) {
+    const Terrain& terrain = world.terrain;
+    const Cell cell = cellAt(x, z);
+    if (!terrain.landNav.contains(cell)) return;
+    const auto index = static_cast<std::size_t>(terrain.landNav.indexOf(cell));
+    const auto send = [&](const auto& plane) {
+        if (index < plane.size()) prefetch(plane.data() + index);
+    };
+    send(terrain.cellHeights);
+    send(terrain.mapFeatureCells);
+    send(world.movement.groundCells);
+    send(world.movement.airCells.cells);
 }
 
 bool chordClear(const World& world, const Point3& from, const Point3& to, const Weapon& weapon,

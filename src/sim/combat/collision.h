@@ -24,6 +24,8 @@ struct Collision {
 // `climb` is the shot's vertical speed: one that bounces off the ground leaves with another.
 Collision collisionAt(const World& world, const Point3& at, Fixed& climb, const Weapon& weapon,
                       std::int32_t ownerPlayer);
+// Sends for the memory that `collisionAt` will read for a shot over this point. It changes no result.
+void prefetchCollision(const World& world, Fixed x, Fixed z);
 
 // Returns the flyer that holds this cell of the air, if any.
 const Unit* flyerAt(const World& world, Cell cell);

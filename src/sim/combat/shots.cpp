@@ -1,6 +1,7 @@
 #include "sim/combat/shots.h"
 
 #include "sim/combat/aiming.h"
+#include "sim/combat/collision.h"
 #include "sim/combat/firing.h"
 #include "sim/combat/flight_rules.h"
 #include "sim/combat/hits.h"
@@ -142,7 +143,15 @@ void expire(World& world, const Projectile& shot) {
 void tickProjectiles(World& world) {
     tickWeaponBursts(world);
     std::vector<Projectile>& shots = world.combat.projectiles;
-    for (Projectile& shot : shots) flyShot(world, shot);
+    // Each flies over ground of its own, which no cache holds.
+    constexpr std::size_t shotsOfLoad = 4;
+    for (std::size_t i = 0; i < shots.size(); ++i) {
+        if (i + shotsOfLoad < shots.size()) {
+            const Projectile& later = shots[i + shotsOfLoad];
+            prefetchCollision(world, later.x + later.vx, later.z + later.vz);
+        }
+        flyShot(world, shots[i]);
+    }
     for (const Projectile& shot : shots)
         if (!shot.done && shot.life < 1 && shot.weapon) expire(world, shot);
     std::erase_if(shots, [](const Projectile& shot) { return shot.life < 1; });
