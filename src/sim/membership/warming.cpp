@@ -11,13 +11,14 @@ namespace {
 
 // Each record begins with what is read most.
 constexpr std::size_t unitHead = 2 * cacheLine, memberHead = cacheLine, groupHead = 3 * cacheLine;
+constexpr std::size_t orderWithRoute = offsetof(Order, missionA);
 constexpr std::size_t pointHead = 2 * cacheLine, fieldHead = sizeof(RouteGrid) + sizeof(FieldId);
 // What nearly every step of a member reads: all up to here, and the memos.
 constexpr std::size_t memberStep = offsetof(Member, commandKey);
 constexpr std::size_t memberMemos = offsetof(Member, cornerMemo) - offsetof(Member, laneTriggerMemo);
 
 // A load from memory takes as long as about so many rounds of a pass over the members, and so many turns.
-constexpr std::int32_t roundsOfLoad = 16;
+constexpr std::int32_t roundsOfLoad = 24;
 constexpr std::size_t turnsOfLoad = 2;
 
 // The bodies up to two cells round the unit, the traffic there, and the ground on its own cell and on its
@@ -77,7 +78,8 @@ void warmMembersAfter(const World& world, std::int32_t id, OrderPart part) {
     }
     const Unit* const unit = members.contains(id + roundsOfLoad) ? world.unit(id + roundsOfLoad) : nullptr;
     if (!unit || unit->orders.empty()) return;
-    part == OrderPart::Whole ? prefetch<sizeof(Order)>(unit->orders.data()) : prefetch(unit->orders.data());
+    part == OrderPart::WithRoute ? prefetch<orderWithRoute>(unit->orders.data())
+                                 : prefetch(unit->orders.data());
 }
 
 void warmStepsAfter(const World& world, std::size_t place) {
@@ -110,6 +112,7 @@ void warmStepsAfter(const World& world, std::size_t place) {
         const Cell cell = cellOf(unitAt(1));
         prefetch<pointHead>(&nav.core.points[member->point]);
         if (!member->steps.empty()) prefetch(member->steps.data());
+        if (member->state == MemberState::Held) prefetch(nav.steering.standstills.find(member->unit));
         if (const Field* const field = nav.routes.field(group.field)) warmValues(*field, cell);
         warmSurroundings(world, *member, group, cell);
     }

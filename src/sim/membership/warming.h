@@ -12,7 +12,7 @@ class World;
 namespace vh::sim::nav {
 
 // How much of an order a pass reads. Its first cache line has the goal and the kind.
-enum class OrderPart : std::uint8_t { Head, Whole };
+enum class OrderPart : std::uint8_t { Head, WithRoute };
 
 // For a pass over all members by id that looks at each one's unit and order.
 void warmMembersAfter(const World& world, std::int32_t id, OrderPart part);

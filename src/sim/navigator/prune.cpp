@@ -41,8 +41,8 @@ void watchStuck(World& world, Unit& unit, Member& member) {
 // The field of a group with several seeds leads to the nearest, and that may be somebody else's.
 bool isAtWrongSeed(const World& world, const Member& member) {
     constexpr Tick patience = 90;
-    return member.slot < 0 && policy(member.missionKind).shares &&
-           stillTicks(world, member.unit) >= patience && member.reachedEnd &&
+    return member.slot < 0 && policy(member.missionKind).shares && member.reachedEnd &&
+           stillTicks(world, member.unit) >= patience &&
            world.navigator->core.groups[member.groupId].seeds.size() > 1;
 }
 
@@ -106,7 +106,7 @@ void prune(World& world) {
             member.stuckSince = never;
             continue;
         }
-        warmMembersAfter(world, member.unit, OrderPart::Whole);
+        warmMembersAfter(world, member.unit, OrderPart::WithRoute);
         if (!nav.core.isPending(member.unit)) pruneMember(world, member);
     }
     if (std::exchange(nav.core.prunedEpoch, nav.ground.staticEpoch) == nav.ground.staticEpoch) return;

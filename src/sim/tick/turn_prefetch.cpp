@@ -13,11 +13,16 @@
 namespace vh::sim::unit_turn {
 namespace {
 
-// Sends for every cache line that holds one of these bytes of the record.
-template <std::size_t From, std::size_t End>
-void prefetchPart(const Unit& unit) {
-    constexpr std::size_t first = From / cacheLine * cacheLine;
-    prefetch<End - first>(reinterpret_cast<const char*>(&unit) + first);
+// What a turn reads of the records. Each begins with that.
+constexpr std::size_t unitTurn = offsetof(Unit, weapons.weaponAnims) + sizeof(RetailWeaponAnimations::count);
+constexpr std::size_t orderTurn = offsetof(Order, strafeState);
+
+// Whoever aims at a unit asks where it is, and its script where to hit it.
+void prefetchTarget(const World& world, std::int32_t id) {
+    const Unit* const target = world.unit(id);
+    if (!target) return;
+    prefetch<offsetof(Unit, hits)>(target);
+    prefetch<sizeof(UnitScript)>(&scriptOf(world, *target));
 }
 
 }  // namespace
@@ -28,20 +33,16 @@ void prefetchTurnsAfter(const World& world, std::size_t position) {
     if (position + 6 >= units.size()) return;
     const Unit& later = units[position + 6];
     prefetch<sizeof(UnitScript)>(&world.scripts.unitScripts[position + 6]);
-    prefetchPart<0, offsetof(Unit, work.abilityTime)>(later);
-    prefetch(&later.factory.repeatType);
-    prefetchPart<offsetof(Unit, weapons), offsetof(Unit, weapons.weaponAnims)>(later);
-    prefetchPart<offsetof(Unit, missions), offsetof(Unit, missions.guardNextTick)>(later);
-    prefetch(&later.transport.weaponsOnlyUntil);
-    prefetchPart<offsetof(Unit, hits.paralysis), offsetof(Unit, death)>(later);
+    prefetch<unitTurn>(&later);
+    prefetch(&later.factory);  // Whoever is idle asks whether it has something to build.
+
+    const Unit& soon = units[position + 1];
+    if (!soon.orders.empty()) prefetchTarget(world, soon.orders.front().targetId);
 
     const Unit& next = units[position + 3];
-    if (!next.orders.empty()) prefetch<sizeof(Order)>(next.orders.data());
+    if (!next.orders.empty()) prefetch<orderTurn>(next.orders.data());
     if (next.speed != Fixed()) prefetchSurface(world, next);
-    if (const Unit* const target = world.unit(next.weapons.slotTarget[0])) {
-        prefetch<offsetof(Unit, work)>(target);
-        prefetch<sizeof(UnitScript)>(&scriptOf(world, *target));
-    }
+    prefetchTarget(world, next.weapons.slotTarget[0]);
     const cob::RetailScriptState& script = world.scripts.unitScripts[position + 3].machine;
     for (std::uint64_t left = script.animatingMask; left != 0; left &= left - 1)
         prefetch<sizeof(cob::RetailPiece)>(

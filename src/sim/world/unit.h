@@ -169,7 +169,8 @@ struct UnitWeapons {
     std::uint8_t slotAuto = allSlots;  // bit per slot: picks its own targets
     std::uint8_t slotManualKind = automatic;
     std::uint8_t slotPointMask = 0;  // slots that aim at slotPoint
-    std::array<RetailGroundPoint, weaponSlots> slotPoint{};
+    bool firedThisTick = false;
+    std::uint32_t firedMask = 0, shotMask = 0;
     std::array<std::int32_t, weaponSlots> reloadLeft{};  // ticks until the slot may fire
     std::int32_t facingWish = -1;                        // heading the weapons ask a standing unit to take
     std::int32_t scriptTarget = 0;
@@ -178,9 +179,8 @@ struct UnitWeapons {
     std::array<std::int32_t, weaponSlots> barrelOffset{};  // muzzle to pivot, and a quarter more
     std::array<std::uint8_t, weaponSlots> stockpile{};
     std::array<StockJob, weaponSlots> stockJobs{};
-    bool firedThisTick = false;
-    std::uint32_t firedMask = 0, shotMask = 0;
-    RetailWeaponAnimations weaponAnims;
+    RetailWeaponAnimations weaponAnims;  // A turn as a rule reads only the count, and nothing behind it.
+    std::array<RetailGroundPoint, weaponSlots> slotPoint{};
 };
 
 // A target that hills keep covering: after a few blocked shots the unit looks for another place.
@@ -283,7 +283,8 @@ struct UnitDeath {
 // ---------------------------------------------------------------------------------------------------------
 
 // The loops that visit every unit every tick look at a few fields and skip most units. Those fields fill the
-// first cache line, so that a skipped unit costs one line, whatever the size of the record.
+// first cache line, so that a skipped unit costs one line, whatever the size of the record. A unit's turn
+// needs the next eight as well: a big battle waits for memory, so what few turns ask for stands behind them.
 struct alignas(64) Unit {
     std::int32_t id = 0;
     std::int32_t owner = 0;
@@ -311,19 +312,22 @@ struct alignas(64) Unit {
     std::int32_t paralysisTicks = 0;
     std::int32_t lastSearchTick = -1;  // -1 asks for a route at once, 0 may ask, else the last search
 
+    // What the turn of every ground unit asks about.
     UnitMotion motion;
-    UnitWork work;
-    UnitSite site;
-    UnitFactory factory;
-    UnitWeapons weapons;
+    UnitHits hits;
+    UnitSight sight;
     UnitMissions missions;
     UnitStanding standing;
-    UnitFlight flight;
     UnitTransport transport;
+    UnitSite site;
+    UnitWork work;
+    UnitWeapons weapons;
+
+    // What only some kinds of units have to do with, or few moments of their lives.
+    UnitFactory factory;
     UnitAccount account;
-    UnitSight sight;
-    UnitHits hits;
     UnitBlocked blocked;
+    UnitFlight flight;
     UnitDeath death;
     std::string scenarioName;
 

@@ -73,6 +73,11 @@ void noteNearness(Mover& mover) {
     liveGain(mover);
 }
 
+// Only for a member that is cut off: its clock lies far behind what every step reads.
+bool hasTriedEnough(const Mover& mover) {
+    return mover.member.state == MemberState::Trapped || mover.now - mover.member.cutOffTick >= trappedTicks;
+}
+
 }  // namespace
 
 bool legIsOver(Mover& mover) {
@@ -93,9 +98,7 @@ bool legIsOver(Mover& mover) {
         standDown(mover.world, mover.unit, member);
         return true;
     }
-    const bool hasTriedEnough =
-        member.state == MemberState::Trapped || mover.now - member.cutOffTick >= trappedTicks;
-    if (hasGoal && !(member.cutOff && hasTriedEnough)) return false;
+    if (hasGoal && !(member.cutOff && hasTriedEnough(mover))) return false;
     trapped(mover.world, mover.unit, member);
     return true;
 }

@@ -27,7 +27,7 @@ constexpr std::size_t memberStates = 7;
 constexpr std::int32_t slotQueued = -3, slotNotFound = -2, noSlot = -1;
 
 // One navigated unit. Thousands of them step in every tick, and the tick waits for each line of memory that
-// they touch. So the first line holds what the passes over all members read, and the next three what nearly
+// they touch. So the first line holds what the passes over all members read, and the next six what nearly
 // every step does. What only a manoeuvre or a mishap needs comes behind, and the long memos last.
 //
 // Registration sets the clocks that begin at 0 here to the present tick.
@@ -61,6 +61,7 @@ struct alignas(64) Member {
     CellIndex offCell = noCell;    // The cell to which it slides back onto its plane.
     Fixed pressX = noPress;        // Where it edges into reach, with pressZ.
     std::uint32_t restCount = 0;   // For how many steps in a row it has been held.
+    std::uint32_t restWake = 8;    // The `restCount` at which it next looks for a detour.
     Tick progressTick = 0;         // When it last got nearer to its goal.
     Tick windowTick = 0;           // When the present window began, in which it has to get nearer.
     CellIndex spotCell = noCell;   // The cell from which the line to its goal was last tested.
@@ -81,12 +82,16 @@ struct alignas(64) Member {
     std::uint32_t routeLow = unreached;      // The lowest in the field `routeLowId`.
     std::uint32_t nearDist = unreached;      // The shortest straight way to `nearGoal`, in map units.
     CellIndex nearGoal = noCell;
+    Tick stillSince = never;  // Since when none of its windows has brought it nearer.
+    Tick asideTick = never;   // When another last made way for it.
+    Tick reseedTick = 0;      // When a follower last looked where its target is.
 
     // Its course, which the heading of the body follows more calmly, and the lanes that it keeps to.
     Bam courseHeading = 0;  // The heading that its last step left. After another's turn the course is void.
     Bam courseBase = 0;     // The course itself.
     Bam drift = 0;          // The mean bearing of its last few aims.
     std::int16_t ribbonOffset = 0;  // How far out of the bend ahead it drives, in cells.
+    bool uncrossed = false;         // It has seen to it that its way crosses no mate's.
     std::int32_t turnTotal = 0;     // How much further the course turned than the body, in `turnTick`.
     Tick turnTick = never;
     CellIndex cornerCell = noCell;      // Where the bend begins that it is taking.
@@ -97,41 +102,6 @@ struct alignas(64) Member {
     CellIndex admitMark = noCell;       // The cell that it could not enter when it was last held.
     std::array<CellIndex, 8> recentCells{noCell, noCell, noCell, noCell, noCell, noCell, noCell, noCell};
     DescentMemo descent;
-
-    // Who sent it, for all that is settled among the members of one command.
-    CommandKey commandKey;
-    std::uint32_t partKey = 0;  // Tells apart the orders that went to one point.
-    std::int32_t footprintX = 1, footprintZ = 1, footprintArea = 1;  // Cells.
-
-    // Following a unit, and living without a way.
-    Tick reseedTick = 0;                              // When a follower last looked where its target is.
-    CellIndex originCell = noCell;                    // The cell that a member which is cut off cannot reach.
-    Tick cutOffTick = 0;                              // Since when it has been cut off.
-    std::uint64_t cutOffEpoch = 0, trappedEpoch = 0;  // The state of the map for which that is known.
-    std::uint32_t cutValue = unreached;  // While cut off, the lowest cost in the field `cutRoute`,
-    FieldId cutRoute = noField;
-    Tick cutValueTick = 0;  // when that was reached,
-    Tick cutSeenTick = 0;   // and when it was last looked at. The time without a field does not count.
-
-    // Its windows, at the end of each of which it may settle short of its goal.
-    Tick stillSince = never;            // Since when no window has brought it nearer.
-    std::int64_t windowPointDist = -1;  // How far it was from the command's target at the start of this one,
-    std::int64_t windowGoalDist = -1;   // and from its own place,
-    CellIndex windowGoal = noCell;      // which was this.
-    CellIndex bestCell = noCell;        // Where it had its `bestValue`.
-    std::uint32_t settleLimit = 0;      // Up to which cost it may settle. It grows with every window.
-    bool windowMark = false;            // It was in its crowd when the last window ended.
-    std::uint8_t ringRechooses = 0;     // How often it has looked for a better place.
-
-    // Being held. Its remedies come one after the other, and it skips steps while nothing changes.
-    std::uint32_t restWake = 8;                 // The `restCount` at which it next looks for a detour.
-    std::uint32_t sinceBest = 0;                // How many detours it has tried without a new `bestEver`.
-    std::uint32_t detourBest = unreached;       // Its `bestEver` at the last detour.
-    Tick asideTick = never;                     // When another last made way for it.
-    Tick reservedTick = 0;                      // When it last wanted its reserved cell.
-    CellIndex claimCell = noCell;               // The narrow cell ahead that it has claimed.
-    Fixed restX, restZ, restHealth;             // How it was in its last step,
-    std::uint64_t restEpoch = 0, restHash = 0;  // and the map and the bodies round it.
 
     // The manoeuvre under way.
     ViaKind viaKind = ViaKind::Flow;
@@ -144,6 +114,37 @@ struct alignas(64) Member {
     CellIndex driveMemoCell = noCell, driveMemoFrom = noCell;  // The last flow. It does not flow back.
     Tick flowUntil = 0;                                        // Until then it keeps to one side,
     std::int8_t flowX = 0, flowZ = 0;                          // which is this.
+
+    // Who sent it, for all that is settled among the members of one command.
+    CommandKey commandKey;
+    std::uint32_t partKey = 0;  // Tells apart the orders that went to one point.
+    std::int32_t footprintX = 1, footprintZ = 1, footprintArea = 1;  // Cells.
+
+    // Living without a way.
+    CellIndex originCell = noCell;                    // The cell that a member which is cut off cannot reach.
+    Tick cutOffTick = 0;                              // Since when it has been cut off.
+    std::uint64_t cutOffEpoch = 0, trappedEpoch = 0;  // The state of the map for which that is known.
+    std::uint32_t cutValue = unreached;  // While cut off, the lowest cost in the field `cutRoute`,
+    FieldId cutRoute = noField;
+    Tick cutValueTick = 0;  // when that was reached,
+    Tick cutSeenTick = 0;   // and when it was last looked at. The time without a field does not count.
+
+    // Its windows, at the end of each of which it may settle short of its goal.
+    std::int64_t windowPointDist = -1;  // How far it was from the command's target at the start of this one,
+    std::int64_t windowGoalDist = -1;   // and from its own place,
+    CellIndex windowGoal = noCell;      // which was this.
+    CellIndex bestCell = noCell;        // Where it had its `bestValue`.
+    std::uint32_t settleLimit = 0;      // Up to which cost it may settle. It grows with every window.
+    bool windowMark = false;            // It was in its crowd when the last window ended.
+    std::uint8_t ringRechooses = 0;     // How often it has looked for a better place.
+
+    // Being held. Its remedies come one after the other, and it skips steps while nothing changes.
+    std::uint32_t sinceBest = 0;                // How many detours it has tried without a new `bestEver`.
+    std::uint32_t detourBest = unreached;       // Its `bestEver` at the last detour.
+    Tick reservedTick = 0;                      // When it last wanted its reserved cell.
+    CellIndex claimCell = noCell;               // The narrow cell ahead that it has claimed.
+    Fixed restX, restZ, restHealth;             // How it was in its last step,
+    std::uint64_t restEpoch = 0, restHash = 0;  // and the map and the bodies round it.
 
     // An attacker's search for a place from which it can fire.
     bool ringFlag = false;            // It has pressed in at a ring with places that see nothing.
@@ -162,7 +163,6 @@ struct alignas(64) Member {
     std::int16_t lastRibbonOffset = 0;               // Its ribbon in the bend before.
     std::int8_t cornerSide = 0, lastCornerSide = 0;  // To which side a bend turns.
     Tick ribbonTick = 0;                             // When it was given its ribbon.
-    bool uncrossed = false;                          // It has seen to it that its way crosses no mate's.
     bool commitSlides = false;                       // The commitment moves on with it along a wall.
     std::int8_t commitSign = 0;                      // In which direction of the axis it passes the gate.
     std::uint8_t commitAxis = 0;                     // Along which axis.
