@@ -5,6 +5,7 @@
 
 #include <algorithm>
 #include <cstddef>
+#include <tuple>
 
 namespace vh::sim::nav {
 namespace {
@@ -18,7 +19,7 @@ constexpr std::size_t memberStep = offsetof(Member, commandKey);
 constexpr std::size_t memberMemos = offsetof(Member, cornerMemo) - offsetof(Member, laneTriggerMemo);
 
 // A load from memory takes as long as about so many rounds of a pass over the members, and so many turns.
-constexpr std::int32_t roundsOfLoad = 24;
+constexpr std::uint32_t roundsOfLoad = 10;
 constexpr std::size_t turnsOfLoad = 2;
 
 // The bodies up to two cells round the unit, the traffic there, and the ground on its own cell and on its
@@ -70,13 +71,29 @@ void warmHeadways(const Movement& movement, std::size_t place, std::int32_t id) 
 
 }  // namespace
 
-void warmMembersAfter(const World& world, std::int32_t id, OrderPart part) {
+MembersAhead::MembersAhead(const World& w, OrderPart p, Filter f) : world(w), part(p), skips(f) {
+    ids.fill(IdSet::noId);
+    constexpr std::uint32_t stages = 3;
+    static_assert(stages * roundsOfLoad <= std::tuple_size_v<decltype(ids)>);
+    for (std::uint32_t i = 0; i < stages * roundsOfLoad; ++i) advance();
+}
+
+const Member* MembersAhead::reached(std::uint32_t stage) const {
+    const Member* const member =
+        world.navigator->core.members.find(ids[(count - stage * roundsOfLoad) % ids.size()]);
+    return member && skips && skips(*member, world.clock.tick) ? nullptr : member;
+}
+
+void MembersAhead::advance() {
     const IdMap<Member>& members = world.navigator->core.members;
-    if (const Member* const member = members.find(id + 2 * roundsOfLoad)) {
-        prefetch<memberHead>(member);
-        if (const Unit* const unit = world.unit(id + 2 * roundsOfLoad)) prefetch<unitHead>(unit);
-    }
-    const Unit* const unit = members.contains(id + roundsOfLoad) ? world.unit(id + roundsOfLoad) : nullptr;
+    const std::int32_t id = from < 0 ? IdSet::noId : members.firstFrom(from);
+    ids[++count % ids.size()] = id;
+    from = id == IdSet::noId ? IdSet::noId : id + 1;
+    prefetch<memberHead>(members.find(id));
+
+    if (const Member* const member = reached(1)) prefetch<unitHead>(world.unit(member->unit));
+    const Member* const member = reached(2);
+    const Unit* const unit = member ? world.unit(member->unit) : nullptr;
     if (!unit || unit->orders.empty()) return;
     part == OrderPart::WithRoute ? prefetch<orderWithRoute>(unit->orders.data())
                                  : prefetch(unit->orders.data());

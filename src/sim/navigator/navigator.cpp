@@ -42,8 +42,9 @@ void promoteOldImprovements(World& world) {
 }
 
 void markAllPasses(World& world) {
+    MembersAhead ahead(world, OrderPart::Head);
     for (const Member& member : world.navigator->core.members) {
-        warmMembersAfter(world, member.unit, OrderPart::Head);
+        ahead.advance();
         if (isOnItsWay(member)) markPass(world, *world.unit(member.unit), member.goalCell);
     }
 }

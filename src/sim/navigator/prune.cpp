@@ -101,12 +101,13 @@ void checkSeeds(World& world, Group& group) {
 
 void prune(World& world) {
     Navigator& nav = *world.navigator;
+    MembersAhead ahead(world, OrderPart::WithRoute, canWait);
     for (Member& member : nav.core.members) {
+        ahead.advance();
         if (canWait(member, world.clock.tick)) {
             member.stuckSince = never;
             continue;
         }
-        warmMembersAfter(world, member.unit, OrderPart::WithRoute);
         if (!nav.core.isPending(member.unit)) pruneMember(world, member);
     }
     if (std::exchange(nav.core.prunedEpoch, nav.ground.staticEpoch) == nav.ground.staticEpoch) return;
