@@ -108,10 +108,10 @@ class Ladder {
 
     KnownType* firstOfItsKind() {
         constexpr std::int32_t firstExtractors = 2;
-        const bool hasMetal = census.of(Kind::Extractor) >= firstExtractors;
-        KnownType* answer = hasMetal ? nullptr : bestExtractor();
+        KnownType* answer = census.of(Kind::Extractor) < firstExtractors ? bestExtractor() : nullptr;
         if (!answer && census.of(Kind::Energy) == 0) answer = bestPower();
-        if (!answer && factories == 0 && hasMetal) answer = bestFactory();
+        // Where there is ore for one extractor only, the factory does not wait for another.
+        if (!answer && factories == 0) answer = bestFactory();
         return answer;
     }
 

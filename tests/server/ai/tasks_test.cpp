@@ -97,6 +97,17 @@ TEST(AiChoice, ClimbsFromExtractorsToTheGreatWeapons) {
     EXPECT_EQ(scene.choiceOf("tarwri"), "tarant") << "a second one once the enemy has a silo";
 }
 
+TEST(AiChoice, BringsAFactoryAlsoWhereThereIsOreForOneExtractorOnly) {
+    Scene scene("plainfield", AiLevel::Passive);
+    scene.earn(2, 90);
+    scene.add("tarmex", {360, 200});
+    scene.add("tarsol", {128, 128});
+    EXPECT_EQ(scene.choiceOf("tarcmd"), "tarmex");
+    for (KnownType& known : scene.brain.types)
+        if (known.type->extractsMetal != 0) known.sites.noSiteUntil = SiteMemory::never;
+    EXPECT_EQ(scene.choiceOf("tarcmd"), "tarfac");
+}
+
 TEST(AiChoice, KnowsSeaplaneYardsCostlyGunsAndDownloads) {
     Scene scene("broadlevels", AiLevel::Hard);
     scene.change("tarair").minWaterDepth = 10;
