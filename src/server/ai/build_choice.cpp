@@ -2,6 +2,7 @@
 
 #include "base/ascii.h"
 #include "server/ai/marching.h"
+#include "server/ai/neighbours.h"
 #include "server/ai/stocktaking.h"
 #include "sim/world/player.h"
 
@@ -97,6 +98,10 @@ class Ladder {
         if (hasEnoughDefenders())
             std::erase_if(others,
                           [&](const KnownType* known) { return !reachesEnemies(turn, *known->type, at); });
+        if (!turn.temper.aggressive)
+            std::erase_if(others, [&](const KnownType* known) {
+                return reachesHomesFromBase(turn, static_cast<float>(longestRange(*known->type)));
+            });
         if (KnownType* const drawn = drawLots(turn, others)) return drawn;
         std::erase_if(others, [](const KnownType* known) { return known->type->weapons.empty(); });
         return others.empty() ? nullptr

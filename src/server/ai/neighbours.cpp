@@ -48,6 +48,13 @@ bool sparesHomes(Turn& turn, Point at, float margin) {
            });
 }
 
+bool reachesHomesFromBase(Turn& turn, float range) {
+    constexpr float stroll = 200;
+    const std::optional<Point> own = ownHome(turn);
+    return own && std::ranges::any_of(homesOfOthers(turn),
+                                      [&](Point home) { return distance(*own, home) < range + stroll; });
+}
+
 bool isPeaceful(Turn& turn, Point at, float margin) {
     return sparesHomes(turn, at, margin) && !isOthersGround(turn, at);
 }

@@ -14,6 +14,8 @@ void noteHomes(Turn& turn);
 bool isOthersGround(Turn& turn, Point at);
 // Returns whether artillery at the point has nobody's first place in its range, with so much to spare.
 bool sparesHomes(Turn& turn, Point at, float margin = 0);
+// Returns whether a gun of that range hits somebody's first place while it strolls about the player's own.
+bool reachesHomesFromBase(Turn& turn, float range);
 // Returns whether somebody who stays there leaves the others alone.
 bool isPeaceful(Turn& turn, Point at, float margin = 0);
 

@@ -8,6 +8,7 @@
 #include "server/ai/economy_task.h"
 #include "server/ai/flood.h"
 #include "server/ai/marching.h"
+#include "server/ai/neighbours.h"
 #include "server/ai/site_search.h"
 #include "server/ai/squads.h"
 #include "server/ai/stocktaking.h"
@@ -146,6 +147,19 @@ TEST(AiChoice, LeavesItAtAFewTanksOnAnIsland) {
     scene.add("scrtnk", home + Point{0, 200}, 1);
     drawMany();
     EXPECT_GT(chosen["tartnk"], 0) << "somebody has landed";
+}
+
+TEST(AiChoice, OfADefenderIsNoArtilleryThatReachesTheNeighbourFromTheBase) {
+    for (const auto& [map, hasRoom] : {std::pair("plainfield", false), std::pair("alderbrook", true)}) {
+        Scene scene(map, AiLevel::Defensive);
+        scene.earn(20, 900);
+        const Point home = scene.at(1);
+        scene.run(noteHomes);
+        for (int i = 0; i < 10; ++i) scene.add("tareng", home + Point{16.0f * static_cast<float>(i), -96});
+        bool choseArtillery = false;
+        for (int draw = 0; draw < 100; ++draw) choseArtillery |= scene.choiceOf("tarfac") == "tarart";
+        EXPECT_EQ(choseArtillery, hasRoom) << map;
+    }
 }
 
 TEST(AiEconomy, SwitchesMakersAndStocksSilos) {
