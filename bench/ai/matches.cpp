@@ -153,23 +153,31 @@ class Table {
     StallWatch::Counts stalls{};
 };
 
-// The seats take turns with the sides, so a better place on the map favours neither.
+// The seats take turns with the sides, so a better place on the map favours neither. The columns are the wins
+// of either side, the draws, the matches that would not end, and the median of the minutes.
 void sides(const test::GameFiles& files, const std::string& map, std::uint32_t count) {
     constexpr std::pair<const char*, net::AiLevel> levels[] = {
         {"EASY", Easy}, {"NORMAL", Normal}, {"HARD", Hard}};
     for (const auto& [name, level] : levels) {
         std::array<int, 2> wins{};
+        int draws = 0, endless = 0;
         std::vector<std::uint32_t> lengths;
         for (std::uint32_t seed = 1; seed <= count; ++seed) {
             AiMatch match(files, {map, {level, level}, seed, options});
             match.playUntil(minutes(45));
             lengths.push_back(match.world.clock.tick / minutes(1));
-            if (const int winner = match.world.roster.winningTeam; winner >= 0)
+            if (const int winner = match.world.roster.winningTeam; winner >= 0) {
                 ++wins[(static_cast<std::uint32_t>(winner) + seed) % 2];
+            } else if (match.isOver()) {
+                ++draws;
+            } else {
+                ++endless;
+                std::fprintf(stderr, "%s, %s, seed %u does not end\n", map.c_str(), name, seed);
+            }
         }
         std::ranges::sort(lengths);
-        std::printf("| %s | %s | %d | %d | %d | %u |\n", map.c_str(), name, wins[0], wins[1],
-                    static_cast<int>(count) - wins[0] - wins[1], lengths[lengths.size() / 2]);
+        std::printf("| %s | %s | %d | %d | %d | %d | %u |\n", map.c_str(), name, wins[0], wins[1], draws,
+                    endless, lengths[lengths.size() / 2]);
         std::fflush(stdout);
     }
 }

@@ -63,10 +63,14 @@ void AiMatch::step() {
 }
 
 void AiMatch::playUntil(std::uint32_t tick, const std::function<void()>& watch) {
-    while (world.clock.tick < tick && world.roster.winningTeam < 0) {
+    while (world.clock.tick < tick && !isOver()) {
         step();
         if (watch) watch();
     }
+}
+
+bool AiMatch::isOver() const {
+    return world.roster.winningTeam >= 0 || std::ranges::all_of(world.roster.players, &sim::Player::defeated);
 }
 
 int AiMatch::countOf(int player, std::string_view code) const {

@@ -42,9 +42,11 @@ class AiMatch {
 
     // Lets the brains think, applies what they say and plays the tick.
     void step();
-    // Steps until the tick has come or the match is decided, and calls `watch` after each step.
+    // Steps until the tick has come or the match is over, and calls `watch` after each step.
     void playUntil(std::uint32_t tick, const std::function<void()>& watch = {});
 
+    // Also when the last two commanders died in one explosion, and nobody has won.
+    bool isOver() const;
     // Counts the player's finished units whose names end like this.
     int countOf(int player, std::string_view code) const;
     bool isStriking(const ai::Controller& controller) const;
