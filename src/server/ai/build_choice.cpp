@@ -50,8 +50,8 @@ class Ladder {
                 std::max(known->sites.noSiteUntil, builder.type->commander ? known->sites.tooFarUntil : 0);
             if (!sameSide(*known, builder) || turn.now < heldUntil || !isPermitted(turn, *known)) continue;
             menu.push_back(known);
-            const bool isUseful =
-                !type.canLoad && !type.isFeature && (type.windGenerator == 0 || isWindy(turn.world));
+            const bool isUseful = !type.canLoad && !type.isFeature && !standsIdle(*known) &&
+                                  (type.windGenerator == 0 || isWindy(turn.world));
             if (isUseful && isAffordable(*known)) candidates.push_back(known);
         }
     }
@@ -98,6 +98,8 @@ class Ladder {
         if (hasEnoughDefenders())
             std::erase_if(others,
                           [&](const KnownType* known) { return !reachesEnemies(turn, *known->type, at); });
+        if (hasEnoughFlyerHunters())
+            std::erase_if(others, [](const KnownType* known) { return known->facts.firesOnlyAtFlyers; });
         if (!turn.temper.aggressive)
             std::erase_if(others, [&](const KnownType* known) {
                 return reachesHomesFromBase(turn, static_cast<float>(longestRange(*known->type)));
@@ -214,6 +216,12 @@ class Ladder {
         constexpr std::size_t enough = 4;
         const Force& land = turn.brain.squads.land;
         return turn.temper.aggressive && land.strikers.size() + land.recruits.size() >= enough;
+    }
+
+    // A battle on the ground leaves them alive, and in the end they would be all that an army has.
+    bool hasEnoughFlyerHunters() const {
+        constexpr std::int32_t always = 4;
+        return census.flyerHunters >= always + census.enemyFlyers;
     }
 
     // The great weapons are worth saving longer for.

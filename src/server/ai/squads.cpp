@@ -5,14 +5,13 @@
 namespace vh::ai {
 namespace {
 
-// Unarmed land units belong nowhere, and are never moved.
 Squad* squadFor(Squads& squads, const KnownType& known) {
     const UnitType& type = *known.type;
+    if (standsIdle(known)) return nullptr;
     if (!isMobile(type)) return type.weapons.empty() ? &squads.buildings : &squads.towers;
     if (known.facts.builds) return &squads.builders;
     if (type.canFly) return &squads.flyers;
-    if (isWaterBound(type)) return &squads.sea.recruits;
-    return type.weapons.empty() ? nullptr : &squads.land.recruits;
+    return isWaterBound(type) ? &squads.sea.recruits : &squads.land.recruits;
 }
 
 void forget(Brain& brain, UnitId id) {

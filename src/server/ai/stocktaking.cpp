@@ -71,6 +71,7 @@ void countOwn(Turn& turn, const Unit& unit, Census& census) {
     const KnownType& own = turn.typeOf(unit);
     countKind(own);
     countBuilder(own.facts);
+    census.flyerHunters += own.facts.firesOnlyAtFlyers && isMobile(*unit.type);
     ++census.armaments[static_cast<std::size_t>(own.facts.armament)];
     census.haveSeaplaneYard |= own.facts.seaplaneYard;
     census.haveShipyard |= isFactory(own) && isWaterBound(*unit.type) && !own.facts.buildsFlyers;
@@ -143,9 +144,10 @@ Census& censusOf(Turn& turn) {
     if (turn.census) return *turn.census;
     Census& census = turn.census.emplace();
     for (const Unit* const unit : turn.own()) countOwn(turn, *unit, census);
-    census.enemyHasLauncher = std::ranges::any_of(turn.enemies(), [&](const Unit* unit) {
-        return turn.typeOf(*unit).facts.armament == Armament::Launcher;
-    });
+    for (const Unit* const unit : turn.enemies()) {
+        census.enemyHasLauncher |= turn.typeOf(*unit).facts.armament == Armament::Launcher;
+        census.enemyFlyers += unit->type->canFly;
+    }
     return census;
 }
 

@@ -24,6 +24,7 @@ struct Census {
     std::array<std::int32_t, kindCount> kinds{};
     std::array<std::int32_t, armamentCount> armaments{};
     std::int32_t levelTwoBuilders = 0;
+    std::int32_t flyerHunters = 0, enemyFlyers = 0;
     bool haveSeaplaneYardMaker = false, haveSeaplaneYard = false, haveShipyard = false,
          haveYardForMaker = false;
     bool enemyHasLauncher = false;

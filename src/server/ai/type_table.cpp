@@ -47,6 +47,11 @@ TypeFacts factsOf(const sim::TypeRegistry& registry, const UnitType& type) {
         .makesSeaplaneYard = makesSeaplaneYard(type),
         .yardMakesSeaplaneMaker = isShipyard(type) && offers(registry, type, makesSeaplaneYard),
         .level2Builder = type.builder && isMobile(type) && std::ranges::count(type.categories, "level2") != 0,
+        .firesOnlyAtFlyers =
+            !type.weapons.empty() && std::ranges::all_of(type.weapons,
+                                                         [](const sim::Weapon& weapon) {
+                                                             return weapon.has(sim::WeaponFlag::ToAirWeapon);
+                                                         }),
         .armament = armamentOf(type)};
 }
 

@@ -30,6 +30,7 @@ struct TypeFacts {
     bool makesSeaplaneYard = false;       // A constructor that can build such a yard.
     bool yardMakesSeaplaneMaker = false;  // A shipyard that can build such a constructor.
     bool level2Builder = false;
+    bool firesOnlyAtFlyers = false;
     Armament armament = Armament::Ordinary;
 };
 
@@ -86,6 +87,12 @@ class TypeTable {
 inline bool isMobile(const UnitType& type) { return type.maxVelocity > sim::Fixed(); }
 inline bool isWaterBound(const UnitType& type) { return type.minWaterDepth > 0; }
 inline bool isFactory(const KnownType& known) { return known.facts.builds && !isMobile(*known.type); }
+// An unarmed land unit that builds nothing is never moved.
+inline bool standsIdle(const KnownType& known) {
+    const UnitType& type = *known.type;
+    return isMobile(type) && type.weapons.empty() && !known.facts.builds && !type.canFly &&
+           !isWaterBound(type);
+}
 // Returns the side of the square, in cells, that a body takes on its navigation grid.
 inline std::int32_t bodySize(const UnitType& type) {
     return std::clamp(std::max(type.footprintX, type.footprintZ), 1, 15);

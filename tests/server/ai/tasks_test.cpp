@@ -71,6 +71,12 @@ struct Scene {
         run([&](Turn& turn) { chosen = choose(turn, *brain.types.find(builder), *brain.base.centre); });
         return chosen ? chosen->type->name : "";
     }
+    // How often a factory chooses each type.
+    std::map<std::string, int> drawsOf(const std::string& factory) {
+        std::map<std::string, int> chosen;
+        for (int draw = 0; draw < 100; ++draw) ++chosen[choiceOf(factory)];
+        return chosen;
+    }
 
     test::GameFiles files{test::demoInstallation()};
     test::AiMatch match;
@@ -137,16 +143,9 @@ TEST(AiChoice, LeavesItAtAFewTanksOnAnIsland) {
     const Point home = scene.at(1);
     for (float x : {-64, 0, 64, 128}) scene.add("tartnk", home + Point{x, 96});
     for (int i = 0; i < 10; ++i) scene.add("tareng", home + Point{32.0f * static_cast<float>(i), -96});
-    std::map<std::string, int> chosen;
-    const auto drawMany = [&] {
-        chosen.clear();
-        for (int draw = 0; draw < 50; ++draw) ++chosen[scene.choiceOf("tarfac")];
-    };
-    drawMany();
-    EXPECT_EQ(chosen["tarhov"], 50);
+    EXPECT_EQ(scene.drawsOf("tarfac")["tarhov"], 100);
     scene.add("scrtnk", home + Point{0, 200}, 1);
-    drawMany();
-    EXPECT_GT(chosen["tartnk"], 0) << "somebody has landed";
+    EXPECT_GT(scene.drawsOf("tarfac")["tartnk"], 0) << "somebody has landed";
 }
 
 TEST(AiChoice, OfADefenderIsNoArtilleryThatReachesTheNeighbourFromTheBase) {
@@ -156,10 +155,21 @@ TEST(AiChoice, OfADefenderIsNoArtilleryThatReachesTheNeighbourFromTheBase) {
         const Point home = scene.at(1);
         scene.run(noteHomes);
         for (int i = 0; i < 10; ++i) scene.add("tareng", home + Point{16.0f * static_cast<float>(i), -96});
-        bool choseArtillery = false;
-        for (int draw = 0; draw < 100; ++draw) choseArtillery |= scene.choiceOf("tarfac") == "tarart";
-        EXPECT_EQ(choseArtillery, hasRoom) << map;
+        EXPECT_EQ(scene.drawsOf("tarfac")["tarart"] > 0, hasRoom) << map;
     }
+}
+
+TEST(AiChoice, IsWhatCanFightTheEnemy) {
+    Scene scene("alderbrook", AiLevel::Normal);
+    scene.earn(20, 900);
+    const Point home = scene.at(1);
+    for (int i = 0; i < 10; ++i) scene.add("tareng", home + Point{16.0f * static_cast<float>(i), -96});
+    for (int i = 0; i < 4; ++i) scene.add("taraac", home + Point{32.0f * static_cast<float>(i), 96});
+    std::map<std::string, int> chosen = scene.drawsOf("tarfac");
+    EXPECT_EQ(chosen["taraac"], 0) << "nobody flies";
+    EXPECT_EQ(chosen["tarrez"], 0) << "it is unarmed";
+    scene.add("scrbmr", home + Point{0, 600}, 1);
+    EXPECT_GT(scene.drawsOf("tarfac")["taraac"], 0);
 }
 
 TEST(AiEconomy, SwitchesMakersAndStocksSilos) {
