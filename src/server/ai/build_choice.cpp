@@ -123,6 +123,8 @@ class Ladder {
     }
 
     KnownType* whatIsShort() {
+        // Without energy nothing is built, and the extractors stop.
+        if (KnownType* const power = isStarved() ? bestPower() : nullptr) return power;
         if (KnownType* const extractor = isShortOfMetal() ? bestExtractor() : nullptr) return extractor;
         if (isShortOfEnergy()) return bestPower();
         return isShortOfMetal() && energyShare > 0.5f ? best(Kind::MetalMaker, buildCost) : nullptr;
@@ -253,6 +255,7 @@ class Ladder {
                funds.energyIncome < 30 ||
                (funds.metalIncome >= 40 && funds.energyIncome < 10 * funds.metalIncome);
     }
+    bool isStarved() const { return energyShare < 0.1f && funds.energyIncome < funds.energyExpense; }
     bool storesAreFull() const { return metalShare > 0.8f && energyShare > 0.8f; }
 
     Turn& turn;

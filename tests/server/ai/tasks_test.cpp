@@ -115,6 +115,17 @@ TEST(AiChoice, BringsAFactoryAlsoWhereThereIsOreForOneExtractorOnly) {
     EXPECT_EQ(scene.choiceOf("tarcmd"), "tarfac");
 }
 
+TEST(AiChoice, IsPowerBeforeAnythingThatWouldWaitForIt) {
+    Scene scene("broadlevels", AiLevel::Normal);
+    scene.earn(2, 90);
+    scene.world.roster.players[0].economy.energyExpense = 200;
+    for (const char* name : {"tarmex", "tarmex", "tarsol", "tarfac"})
+        scene.add(name, {600 + 160 * static_cast<float>(scene.world.roster.nextUnitId), 1200});
+    EXPECT_EQ(scene.choiceOf("tarcmd"), "tarmex") << "the stores still last";
+    scene.world.roster.players[0].economy.energy = 2000;
+    EXPECT_EQ(scene.choiceOf("tarcmd"), "tarsol");
+}
+
 TEST(AiChoice, KnowsSeaplaneYardsCostlyGunsAndDownloads) {
     Scene scene("broadlevels", AiLevel::Hard);
     scene.change("tarair").minWaterDepth = 10;
