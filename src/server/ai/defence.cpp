@@ -3,6 +3,7 @@
 #include "server/ai/marching.h"
 #include "server/ai/neighbours.h"
 #include "server/ai/open_spots.h"
+#include "server/ai/order_reading.h"
 #include "server/ai/yards.h"
 
 namespace vh::ai {
@@ -66,6 +67,21 @@ void sendIdleOut(Turn& turn, const Settlement& base, Point rally) {
     });
 }
 
+// When the army's own crowd shuts the straight way, the next one may lead past the neighbours.
+void stopWhoWouldPassOthers(Turn& turn, Point rally) {
+    constexpr Tick pause = 1800;
+    const auto leadsPastOthers = [&](const sim::Order& order) {
+        return sim::isMarchToPoint(order) && !sparesHomes(turn, goalOf(order));
+    };
+    eachOffDuty(
+        turn, {&turn.brain.squads.land.strikers, &turn.brain.squads.land.recruits}, [&](const Unit& unit) {
+            if (!sparesHomes(turn, positionOf(unit)) || std::ranges::none_of(unit.orders, leadsPastOthers))
+                return;
+            turn.stop(unit.id);
+            turn.brain.army.spotFails[unit.id] = {turn.now + pause, rally};
+        });
+}
+
 void assignToNearest(Turn& turn, const Unit& unit, std::vector<Intruder>& intruders) {
     constexpr std::int32_t enoughDefenders = 3;
     constexpr double farthest = 2500;
@@ -95,6 +111,7 @@ void taskDefend(Turn& turn) {
     const Point rally = *forwardRallyPoint(turn);
     reviewDefenders(turn, intruders, rally);
     sendIdleOut(turn, *base, rally);
+    stopWhoWouldPassOthers(turn, rally);
     if (intruders.empty()) return;
     const Squads& squads = turn.brain.squads;
     eachOffDuty(turn,

@@ -330,6 +330,24 @@ TEST(AiDefence, SendsThreeAgainstAnIntruderAndCallsThemBack) {
     EXPECT_EQ(countOf(scene.run(taskDefend), Cmd::Move), 3);
 }
 
+TEST(AiDefence, StopsWhoseWayLeadsPastOthers) {
+    Scene scene("alderbrook", AiLevel::Passive);
+    scene.run(noteHomes);
+    const Point home = scene.at(1), other = scene.at(2);
+    scene.add("tarsol", home + Point{0, 200});
+    const UnitId stray = scene.add("tartnk", home + Point{100, 0}),
+                 neighbour = scene.add("tartnk", home + Point{100, 60});
+    scene.run([&](Turn& turn) {
+        turn.move(stray, other);
+        turn.move(stray, home, Queue::Append);
+        turn.move(neighbour, home + Point{300, 60});
+    });
+    const Commands given = scene.run(taskDefend);
+    EXPECT_EQ(countOf(given, Cmd::Stop), 1);
+    EXPECT_TRUE(scene.world.unit(stray)->orders.empty());
+    EXPECT_FALSE(scene.world.unit(neighbour)->orders.empty());
+}
+
 TEST(AiStrikes, BeginWithSixAndKeepTheirTargetsOnTheMarch) {
     Scene scene("broadlevels", AiLevel::Normal);
     const auto strike = [&](Turn& turn) { taskStrike(turn, scene.brain.squads.land); };
