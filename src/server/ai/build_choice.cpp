@@ -127,7 +127,9 @@ class Ladder {
         if (KnownType* const power = isStarved() ? bestPower() : nullptr) return power;
         if (KnownType* const extractor = isShortOfMetal() ? bestExtractor() : nullptr) return extractor;
         if (isShortOfEnergy()) return bestPower();
-        return isShortOfMetal() && energyShare > 0.5f ? best(Kind::MetalMaker, buildCost) : nullptr;
+        KnownType* const maker =
+            isShortOfMetal() && energyShare > 0.5f ? best(Kind::MetalMaker, buildCost) : nullptr;
+        return maker && !canFeed(*maker) ? bestPower() : maker;
     }
 
     KnownType* anotherFactory() {
@@ -246,6 +248,11 @@ class Ladder {
                       seconds * std::max(funds.energyIncome, 5.0f));
     }
 
+    // Also while all that the player has already are running.
+    bool canFeed(const KnownType& maker) const {
+        return maker.type->energyUse * static_cast<float>(census.of(Kind::MetalMaker) + 1) <=
+               funds.energyIncome;
+    }
     bool isShortOfMetal() const {
         return (metalShare < 0.25f && funds.metalIncome <= funds.metalExpense + 0.5f) ||
                funds.metalIncome < 3;

@@ -113,6 +113,10 @@ TEST(AiChoice, BringsAFactoryAlsoWhereThereIsOreForOneExtractorOnly) {
     for (KnownType& known : scene.brain.types)
         if (known.type->extractsMetal != 0) known.sites.noSiteUntil = SiteMemory::never;
     EXPECT_EQ(scene.choiceOf("tarcmd"), "tarfac");
+    scene.add("tarfac", {200, 400});
+    EXPECT_EQ(scene.choiceOf("tarcmd"), "tarmak");
+    scene.add("tarmak", {128, 300});
+    EXPECT_EQ(scene.choiceOf("tarcmd"), "tarsol") << "there is no energy for two of them";
 }
 
 TEST(AiChoice, IsPowerBeforeAnythingThatWouldWaitForIt) {
