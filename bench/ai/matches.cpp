@@ -109,7 +109,7 @@ class Table {
 
     // No land joins the starts of these.
     void printIslands() {
-        for (const int seed : {4, 6, 7}) {
+        for (const int seed : {3, 6, 12}) {
             playTen({test::randomMap(mapgen::worlds::archipelago, seed), {Normal, idle}}, 20);
             row("NORMAL beats an idle player, Archipelago of seed " + std::to_string(seed), 9, firstWins);
         }

@@ -64,7 +64,7 @@ TEST_F(AiMatches, AreWonByTheStrongerSeat) {
         {{"broadlevels", {Normal, idle}}, 20},
         {{"alderbrook", {RetailMedium, idle}}, 30},
         {{"alderbrook", {Hard, Easy}}, 60},
-        {{test::randomMap(mapgen::worlds::archipelago, 4), {Normal, idle}}, 25},
+        {{test::randomMap(mapgen::worlds::archipelago, 3), {Normal, idle}}, 25},
         {{test::randomMap(mapgen::worlds::water, 1), {Normal, idle}}, 25}};
     for (const auto& [lineup, length] : cases) {
         AiMatch match(files, lineup);

@@ -153,7 +153,7 @@ TEST(AiChoice, KnowsSeaplaneYardsCostlyGunsAndDownloads) {
 }
 
 TEST(AiChoice, LeavesItAtAFewTanksOnAnIsland) {
-    Scene scene(test::randomMap(mapgen::worlds::archipelago, 4), AiLevel::Normal);
+    Scene scene(test::randomMap(mapgen::worlds::archipelago, 3), AiLevel::Normal);
     scene.earn(20, 900);
     const Point home = scene.at(1);
     for (float x : {-64, 0, 64, 128}) scene.add("tartnk", home + Point{x, 96});
