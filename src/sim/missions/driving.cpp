@@ -9,6 +9,7 @@
 #include "sim/orders/current_order.h"
 #include "sim/orders/paths.h"
 #include "sim/orders/queue.h"
+#include "sim/orders/wards.h"
 #include "sim/types/unit_type.h"
 #include "sim/world/order_facts.h"
 #include "sim/world/unit_facts.h"
@@ -17,6 +18,7 @@
 #include <algorithm>
 #include <cmath>
 #include <cstdlib>
+#include <tuple>
 
 namespace vh::sim::missions {
 namespace {
@@ -74,6 +76,20 @@ void askForRoute(World& world, Unit& unit, const Order& current) {
     if (unit.lastSearchTick >= 0 && (unit.motion.blockedSteps > 0 || current.reached)) ask();
 }
 
+// Where a fight or a guard leads now. Asked at every step, because an order may have come to its turn only
+// after the unit's fight had its own in this tick. False when nobody is there to go to.
+bool followTarget(const World& world, const Unit& unit, Order& order) {
+    if (!isAttack(order) && !order.guard) return true;
+    const Unit* const target = world.unit(order.targetId);
+    if (!target || !target->alive()) return false;
+    order.x = target->x;
+    order.z = target->z;
+    if (!order.guard) return true;
+    std::tie(order.x, order.z) = navigationPoint(orders::guardRing(unit, *target), unit);
+    orders::guardDoorPoint(unit, *target, order.x, order.z);
+    return true;
+}
+
 }  // namespace
 
 void tickNavigationMovement(World& world, Unit& unit, Fixed topSpeed) {
@@ -84,7 +100,8 @@ void tickNavigationMovement(World& world, Unit& unit, Fixed topSpeed) {
                                    wish < 0 ? std::nullopt : std::optional(static_cast<Bam>(wish)));
     }
     // An order for an area leads nowhere itself: it puts its ways and its jobs in front of it.
-    if (standsAtSite(unit) || keepsStill(unit.orders.front()) || currentOf(unit).reclaimArea)
+    if (standsAtSite(unit) || keepsStill(unit.orders.front()) || currentOf(unit).reclaimArea ||
+        !followTarget(world, unit, currentOf(unit)))
         return ground::brakeGround(world, unit);
     if (nav::supports(world, unit)) return nav::move(world, unit, topSpeed);
 

@@ -171,10 +171,7 @@ class Attack {
 
     bool approach() {
         if (isInVain()) return giveUpAndGo();
-        Order& current = currentOf(unit);
         unit.orders.front().approaching = true;
-        current.x = target.x;
-        current.z = target.z;
         return false;
     }
 
@@ -315,8 +312,6 @@ bool tickGuard(World& world, Unit& unit) {
         nav::noteEngaged(world, unit);
         return true;
     }
-    std::tie(current.x, current.z) = navigationPoint(ring, unit);
-    orders::guardDoorPoint(unit, *ward, current.x, current.z);
     if (current.halted && hasMovedSinceSearch(world, unit, *ward)) {
         current.halted = current.reached = false;
         unit.lastSearchTick = -1;
@@ -334,10 +329,12 @@ bool waitSwitchedOff(World& world, Unit& unit) {
         combat::endAttack(world, unit);
         return false;
     }
-    currentOf(unit).x = unit.x;
-    currentOf(unit).z = unit.z;
-    if (!combat::chasesOnOrderSlot(unit)) return false;
-    ground::brakeGround(world, unit);
+    if (unit.type->canFly) {
+        currentOf(unit).x = unit.x;
+        currentOf(unit).z = unit.z;
+        return false;
+    }
+    if (unit.type->maxVelocity > Fixed()) ground::brakeGround(world, unit);
     return true;
 }
 

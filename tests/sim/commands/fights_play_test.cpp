@@ -96,6 +96,35 @@ TEST_F(Fights, WhoStandsInAFordWithADryTopCanBeAimedAt) {
     }
 }
 
+// Where it was when the order was given, or no place at all, must lead nobody away.
+TEST_F(Fights, WhatComesAfterAFightLeadsToWhereItsUnitIsNow) {
+    struct Case {
+        const char* what;
+        Cmd type;
+        bool isFriend;
+    };
+    for (const PathfindingMode mode : bothModes)
+        for (const Case& c : {Case{"another target", Cmd::Attack, false}, {"a ward", Cmd::Guard, true}}) {
+            SCOPED_TRACE(testing::Message() << c.what << ", mode " << static_cast<int>(mode));
+            begin("plainfield", mode);
+            const std::int32_t tank = add("tartnk", 500, 200), first = add("scrsct", 640, 200, 1),
+                               next = add(c.isFriend ? "tarsct" : "scrsct", 200, 800, c.isFriend ? 0 : 1);
+            for (const std::int32_t id : {first, next}) tell(id, Cmd::Stance, stance::holdsFire);
+            tell(tank, Cmd::Attack, first);
+            tellNext(tank, c.type, next);
+            send(next, Cmd::Move, 900, 800);
+            unit(first).health = Fixed::fromInt(10000);
+            run(600);
+            unit(first).health = Fixed::fromInt(1);
+            std::int32_t west = 500;
+            EXPECT_TRUE(runUntil(1200, [&] {
+                west = std::min(west, unit(tank).x.floorInt());
+                return c.isFriend ? awaySq(tank, 900, 800) < 200 * 200 : isGone(next);
+            }));
+            EXPECT_GT(west, 440);
+        }
+}
+
 // A ship out of its reach has hit the tank on the way.
 TEST_F(Fights, AnAttackMoveGoesOnWhenNobodyCanGetAtTheAttacker) {
     for (const PathfindingMode mode : bothModes)
