@@ -37,11 +37,11 @@ std::uint16_t leashOf(const UnitType& type) {
 
 Order wayBack(World& world, const Unit& unit, RetailGroundPoint post) {
     Order way = moveOrder(world, *unit.type, Fixed::fromInt(post.x), Fixed::fromInt(post.z));
+    way.leashMode = leash_mode::nearPost;
     if (unit.type->canFly) return way;
     way.segmentStarted = true;
     way.segmentX = Fixed::fromInt(unit.x.floorInt());
     way.segmentZ = Fixed::fromInt(unit.z.floorInt());
-    way.leashMode = leash_mode::nearPost;
     way.postX = post.x;
     way.postZ = post.z;
     way.leashSaved = post;

@@ -167,6 +167,30 @@ TEST_F(Fights, AnAttackEndsWhenItsTargetCannotBeReached) {
         }
 }
 
+// It has begun the fight by itself, and the player only calls it aside.
+TEST_F(Fights, AnOrderInFrontOfAFightKeepsTheOneBehindIt) {
+    for (const PathfindingMode mode : bothModes)
+        for (const auto& [name, prey] : {std::pair("tartnk", "scrsct"), {"tarftr", "scrbmr"}})
+            for (const Cmd type : {Cmd::Guard, Cmd::AttackMove}) {
+                SCOPED_TRACE(testing::Message() << name << ", order " << static_cast<int>(type) << ", mode "
+                                                << static_cast<int>(mode));
+                begin("plainfield", mode);
+                const std::int32_t ward = add("tarsto", 504, 304), fighter = add(name, 400, 304),
+                                   foe = add(prey, 760, 304, 1);
+                tell(foe, Cmd::Stance, stance::holdsFire);
+                if (unit(foe).type->canFly) send(foe, Cmd::Patrol, 760, 500);
+                if (type == Cmd::Guard) tell(fighter, type, ward);
+                else send(fighter, type, 900, 304);
+                run(30);
+                if (type == Cmd::Guard) hit(ward, foe);
+                ASSERT_TRUE(runUntil(900, [&] { return isAttack(unit(fighter).orders.front()); }));
+                give(fighter, {.type = Cmd::Move, .x = 300, .z = 700, .flags = net::queueFront, .order = {}});
+                ASSERT_EQ(unit(fighter).orders.size(), 2U);
+                EXPECT_EQ(kindOf(unit(fighter).orders.back()),
+                          type == Cmd::Guard ? OrderKind::Guard : OrderKind::AttackMove);
+            }
+}
+
 TEST_F(Fights, GuardsDefendTheirWardWithoutLeavingIt) {
     struct Case {
         const char *guard, *attacker;
