@@ -18,12 +18,11 @@
 namespace vh::sim::combat {
 namespace {
 
-// A missile is too dear and too dangerous to be spent without a command. And a ray that only paralyses would
-// hold its unit for ever: it is fired in passing.
+// A missile is too dear and too dangerous to be spent without a command. And who can only paralyse would
+// never come to an end: such a unit fires in passing.
 bool mayAttackUnasked(const UnitType& type) {
     const Weapon& first = type.weapons.front();
-    return !first.has(WeaponFlag::CommandFire) && !first.has(WeaponFlag::Interceptor) &&
-           !first.has(WeaponFlag::Paralyzer);
+    return !first.has(WeaponFlag::CommandFire) && !first.has(WeaponFlag::Interceptor) && !onlyParalyses(type);
 }
 
 }  // namespace
@@ -46,6 +45,14 @@ Order wayBack(World& world, const Unit& unit, RetailGroundPoint post) {
     way.postZ = post.z;
     way.leashSaved = post;
     return way;
+}
+
+bool onlyParalyses(const UnitType& type) {
+    for (int slot = 0; slot < slotCount(type); ++slot)
+        if (!type.weapons[static_cast<std::size_t>(slot)].has(WeaponFlag::Paralyzer) &&
+            !isDgunSlot(type, slot))
+            return false;
+    return true;
 }
 
 bool takesAttackOrders(const UnitType& type) {

@@ -23,6 +23,10 @@ namespace combat {
 // True for armed types, but not for armed factories: orders to those are for what they make.
 bool takesAttackOrders(const UnitType& type);
 
+// True for a type that can attack a unit for ever and never harm it: all weapons paralyse, but for the
+// commander's gun, which only fires when it is told.
+bool onlyParalyses(const UnitType& type);
+
 // How far a unit that holds its post may follow somebody, and how it comes back.
 std::uint16_t leashOf(const UnitType& type);
 Order wayBack(World& world, const Unit& unit, RetailGroundPoint post);

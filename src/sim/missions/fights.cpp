@@ -85,11 +85,10 @@ class Attack {
     // A plane on a pad still stands in the open, and planes can get at it there.
     bool isCarried() const { return target.carrierId != 0 && (drives || !target.type->canFly); }
 
-    // A ray that only paralyses never ends an attack by itself.
+    // That is all that some can do to it, and others are waiting.
     bool hasParalysed() const {
         return target.paralysisTicks > 0 && currentIndex(unit) + 1 < unit.orders.size() &&
-               std::ranges::all_of(unit.type->weapons,
-                                   [](const Weapon& weapon) { return weapon.has(WeaponFlag::Paralyzer); });
+               combat::onlyParalyses(*unit.type);
     }
 
     // Asked again and again, also after the unit has come to a halt.

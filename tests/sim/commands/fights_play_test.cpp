@@ -348,15 +348,24 @@ TEST_F(Fights, ATowerGivesUpWhoStaysWhereItCannotHitHim) {
     }
 }
 
+// One with a gun beside its ray stops for the first of them and goes on when that is gone.
 TEST_F(Fights, AJammerPassesWhatItCanOnlyParalyse) {
-    for (const PathfindingMode mode : bothModes) {
-        SCOPED_TRACE(testing::Message() << "mode " << static_cast<int>(mode));
-        begin("plainfield", mode);
-        const std::int32_t jammer = add("tarjam", 200, 500);
-        for (const float x : {400.0f, 600.0f}) add("scrsto", x, 600, 1);
-        send(jammer, Cmd::AttackMove, 900, 500);
-        EXPECT_TRUE(runUntil(3000, [&] { return isAt(jammer, 900, 500); }));
-    }
+    const std::vector<Weapon> ray = change("tarjam").weapons;
+    for (const PathfindingMode mode : bothModes)
+        for (const bool hasGun : {false, true}) {
+            SCOPED_TRACE(testing::Message() << "mode " << static_cast<int>(mode) << ", gun " << hasGun);
+            begin("plainfield", mode);
+            change("tarjam").weapons = ray;
+            if (hasGun) {
+                change("tarjam").script = nullptr;  // it knows of no second weapon
+                change("tarjam").weapons.push_back(match.types.find("tartnk")->weapons[0]);
+            }
+            const std::int32_t jammer = add("tarjam", 200, 500), store = add("scrsto", 400, 600, 1);
+            add("scrsto", 600, 600, 1);
+            send(jammer, Cmd::AttackMove, 900, 500);
+            EXPECT_TRUE(runUntil(6000, [&] { return isAt(jammer, 900, 500); }));
+            EXPECT_EQ(isGone(store), hasGun);
+        }
 }
 
 // A straight shot flies farther in a tick than a small unit is long.
