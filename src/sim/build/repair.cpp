@@ -4,6 +4,7 @@
 #include "sim/build/workers.h"
 #include "sim/core/trig.h"
 #include "sim/economy/payments.h"
+#include "sim/orders/chase.h"
 #include "sim/orders/current_order.h"
 #include "sim/orders/entry.h"
 #include "sim/planes/footprint.h"
@@ -89,6 +90,7 @@ void face(Unit& builder, const Unit& target) {
 void repairNow(World& world, Unit& builder, Unit& target) {
     builder.speed = Fixed();
     face(builder, target);
+    beginChase(builder);
     startWorkAnimation(world, builder, target.x, target.z);
     breakCloak(world, builder, repairReveals);
     if (economy::payRepair(world, builder, target)) endRepair(world, builder);
@@ -96,6 +98,10 @@ void repairNow(World& world, Unit& builder, Unit& target) {
 
 // What moves is followed for a while, and what cannot be reached is not tried for ever.
 void comeNearer(World& world, Unit& builder, Unit& target, Order& order) {
+    if (isMoving(target) && turnsInVain(world, builder, target) >= chasePatience) {
+        say(world, builder, WorkNotice::NoWay);
+        return endRepair(world, builder);
+    }
     const auto [runs, events] = takeEvents(builder, order.missionA, world.clock.tick);
     if (!runs) return;
     if (hasStrayed(world, builder, order)) return endRepair(world, builder);
@@ -169,6 +175,7 @@ void prepareRepairApproach(World& world, Unit& unit) {
         unit.type->canFly)
         return;
     order.approachRetries = 0;
+    beginChase(unit);
     approach(world, unit, order, *target);
 }
 

@@ -13,6 +13,7 @@
 #include "sim/missions/standby.h"
 #include "sim/missions/suppress.h"
 #include "sim/navigator/navigator.h"
+#include "sim/orders/chase.h"
 #include "sim/orders/current_order.h"
 #include "sim/orders/paths.h"
 #include "sim/orders/queue.h"
@@ -56,10 +57,10 @@ class Attack {
             if (stand == Stand::Hopeless) return giveUpAndGo();
             if (stand == Stand::OnTheWay) return false;
             if (stand == Stand::TooFar) return approach();
-            currentOf(unit).missionA.wakeTick = noTimer;
         }
         const bool mayFire = unit.type->canFly || takeStand();
         const bool isDone = mayFire && fireSlots();
+        if (unit.weapons.firedThisTick && !unit.type->canFly) beginChase(unit);
         if (isDone) combat::endAttack(world, unit);
         else if (!unit.orders.empty() && order().targetId == target.id) flyOn();
         return unit.type->canFly || (drives && !walksOn);
@@ -154,17 +155,18 @@ class Attack {
     // Whoever has no way to a place in range gives up, and whoever gets no nearer loses patience: soon when
     // nobody has told it to attack. Such a one also lets go of a plane that has flown on.
     bool isInVain() {
-        constexpr std::uint32_t pause = 30;
+        constexpr std::uint32_t betweenLooks = 30;
+        constexpr std::int32_t ownPatience = 300;
         const bool isTold = !order().autoAttack, flies = target.flightState == flight_state::airborne;
         if (!isTold && flies) return true;
+        const bool begins = std::exchange(currentOf(unit).missionA.stage, begunStage) == firstStage;
+        if (begins) beginChase(unit);
         // The navigator knows what a unit waits for in a queue, and ends that by itself.
-        const std::uint32_t patience = !isTold ? 300 : world.navigator ? 5100 : 1800;
-        const std::uint32_t now = world.clock.tick;
-        std::uint32_t& end = currentOf(unit).missionA.wakeTick;
-        const bool begins = end == noTimer || now > end;  // Something else has kept it busy meanwhile.
-        end = std::max(begins ? now + patience : end, unit.motion.bodyMovedTick + patience);
-        if (now >= end) return true;
-        const bool looks = begins || (now + static_cast<std::uint32_t>(unit.id)) % pause == 0;
+        const std::int32_t patience = !isTold ? ownPatience : world.navigator && !flies ? 5100 : 1800;
+        const std::int32_t inVain = turnsInVain(world, unit, target);
+        if (inVain >= patience) return true;
+        const bool looks =
+            begins || (world.clock.tick + static_cast<std::uint32_t>(unit.id)) % betweenLooks == 0;
         return looks && !flies && !combat::canGetAt(world, unit, target, chief);
     }
 

@@ -1,5 +1,6 @@
 // Fights and what comes after them, played by commands.
 
+#include "sim/build/production.h"
 #include "sim/combat/hits.h"
 #include "sim/combat/ranges.h"
 #include "sim/core/cells.h"
@@ -34,9 +35,14 @@ struct Fights : Play {
     std::int64_t awaySq(std::int32_t id, float x, float z) {
         return distanceSq(unit(id).x, unit(id).z, Fixed::fromFloat(x), Fixed::fromFloat(z));
     }
+    std::int64_t awayFrom(std::int32_t id, std::int32_t other) {
+        return distanceSq(unit(id).x, unit(id).z, unit(other).x, unit(other).z);
+    }
     bool isAt(std::int32_t id, float x, float z) {
         return awaySq(id, x, z) < 64 * 64 && unit(id).orders.empty();
     }
+
+    void addWall(float x, float z) { build::finishAsFeature(world, add("scrwal", x, z, 1)); }
 
     // The place nearest to a point where the type can stand, and no ground for a tank lies so near.
     std::int32_t addOffshore(const std::string& name, float x, float z, int away, int owner) {
@@ -123,6 +129,50 @@ TEST_F(Fights, WhatComesAfterAFightLeadsToWhereItsUnitIsNow) {
             }));
             EXPECT_GT(west, 440);
         }
+}
+
+// Whoever is sent after a plane on patrol drives to and fro below it, and shall do so not for ever.
+TEST_F(Fights, AChaseEndsThatBringsNobodyNearer) {
+    struct Case {
+        const char* who;
+        Cmd type;
+        bool isFriend;
+    };
+    for (const PathfindingMode mode : bothModes)
+        for (const Case& c : {Case{"tartnk", Cmd::Attack, false}, {"tareng", Cmd::Repair, true}}) {
+            SCOPED_TRACE(testing::Message() << c.who << ", mode " << static_cast<int>(mode));
+            begin("broadlevels", mode);
+            const std::int32_t chaser = add(c.who, 1400, 1504),
+                               plane = add(c.isFriend ? "tarbmr" : "scrbmr", 1900, 1504, c.isFriend ? 0 : 1);
+            unit(plane).health = Fixed::fromInt(100);
+            send(plane, Cmd::Patrol, 3500, 2600);
+            run(60);
+            tell(chaser, c.type, plane);
+            sendNext(chaser, Cmd::Move, 1400, 1904);
+            run(900);
+            EXPECT_EQ(unit(chaser).orders.back().x.floorInt(), 1400);
+            EXPECT_NE(kindOf(*currentOrder(unit(chaser))), OrderKind::Move) << "it has hardly tried";
+            EXPECT_TRUE(
+                runUntil(5400, [&] { return kindOf(*currentOrder(unit(chaser))) == OrderKind::Move; }));
+        }
+}
+
+// For a minute the way round the wall leads away from the target, which never stands still.
+TEST_F(Fights, ALongWayRoundIsNoChaseInVain) {
+    for (const PathfindingMode mode : bothModes) {
+        SCOPED_TRACE(testing::Message() << "mode " << static_cast<int>(mode));
+        begin("plainfield", mode);
+        change("tartnk").maxVelocity = Fixed::fromFloat(0.6f);
+        for (float z = 104; z < 1024; z += 16) addWall(520, z);
+        for (float x = 104; x < 520; x += 16) addWall(x, 104);
+        run(90);
+        const std::int32_t tank = add("tartnk", 440, 600), prey = add("scrsct", 920, 600, 1);
+        tell(prey, Cmd::Stance, stance::holdsFire);
+        send(prey, Cmd::Patrol, 920, 700);
+        tell(tank, Cmd::Attack, prey);
+        EXPECT_TRUE(runUntil(9000, [&] { return isGone(prey) || unit(tank).orders.empty(); }));
+        EXPECT_TRUE(isGone(prey)) << unit(tank).x.floorInt() << ", " << unit(tank).z.floorInt();
+    }
 }
 
 // A ship out of its reach has hit the tank on the way.
