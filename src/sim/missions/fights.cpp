@@ -152,11 +152,12 @@ class Attack {
                                    weapon);
     }
 
-    // Whoever has no way to a place in range gives up, and whoever gets no nearer loses patience: soon when
-    // nobody has told it to attack. Such a one also lets go of a plane that has flown on.
+    // Whoever gets no nearer loses patience, soon when nobody has told it to attack. Such a one also lets go
+    // of a plane that has flown on, and of a target that it has no way to. Who was told to goes as near as it
+    // can.
     bool isInVain() {
         constexpr std::uint32_t betweenLooks = 30;
-        constexpr std::int32_t ownPatience = 300;
+        constexpr std::int32_t asNearAsItCan = 150, ownPatience = 300;
         const bool isTold = !order().autoAttack, flies = target.flightState == flight_state::airborne;
         if (!isTold && flies) return true;
         const bool begins = std::exchange(currentOf(unit).missionA.stage, begunStage) == firstStage;
@@ -167,7 +168,8 @@ class Attack {
         if (inVain >= patience) return true;
         const bool looks =
             begins || (world.clock.tick + static_cast<std::uint32_t>(unit.id)) % betweenLooks == 0;
-        return looks && !flies && !combat::canGetAt(world, unit, target, chief);
+        return looks && !flies && (!isTold || inVain >= asNearAsItCan) &&
+               !combat::canGetAt(world, unit, target, chief);
     }
 
     bool approach() {

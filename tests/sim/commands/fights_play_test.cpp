@@ -193,6 +193,7 @@ TEST_F(Fights, AnAttackMoveGoesOnWhenNobodyCanGetAtTheAttacker) {
         }
 }
 
+// Not before the unit is as near as it can get: the player sees that he is obeyed.
 TEST_F(Fights, AnAttackEndsWhenItsTargetCannotBeReached) {
     struct Case {
         const char* who;
@@ -212,7 +213,10 @@ TEST_F(Fights, AnAttackEndsWhenItsTargetCannotBeReached) {
             const float x = unit(unitId).x.toFloat() + 48, z = unit(unitId).z.toFloat();
             tell(unitId, Cmd::Attack, target);
             then(unitId, Cmd::Move, x, z);
-            EXPECT_TRUE(runUntil(3000, [&] { return isAt(unitId, x, z); }))
+            const std::int64_t before = awayFrom(unitId, target);
+            ASSERT_TRUE(runUntil(6000, [&] { return unit(unitId).orders.size() == 1; }));
+            EXPECT_LT(awayFrom(unitId, target), before / 4);
+            EXPECT_TRUE(runUntil(6000, [&] { return isAt(unitId, x, z); }))
                 << unit(unitId).x.floorInt() << ", " << unit(unitId).z.floorInt();
         }
 }
