@@ -47,6 +47,20 @@ Order wayBack(World& world, const Unit& unit, RetailGroundPoint post) {
     return way;
 }
 
+bool hasGivenUpOn(const Unit& unit, const Unit& target) {
+    constexpr std::int32_t samePlace = 16;
+    const UnitBlocked& memory = unit.blocked;
+    if (memory.noArcTargetId != target.id || memory.noArcCount == 0 || !knowsNoBetterPlace(memory))
+        return shotBlockedHere(unit, target);
+    const std::int32_t around = leashOf(*unit.type) + unit.type->weapons.front().range;
+    const auto isWithin = [](std::int32_t reach, Fixed now, std::int16_t then) {
+        return std::abs(now.floorInt() - then) <= reach;
+    };
+    return isWithin(samePlace, target.x, memory.noArcTargetX) &&
+           isWithin(samePlace, target.z, memory.noArcTargetZ) &&
+           isWithin(around, unit.x, memory.noArcShooterX) && isWithin(around, unit.z, memory.noArcShooterZ);
+}
+
 bool onlyParalyses(const UnitType& type) {
     for (int slot = 0; slot < slotCount(type); ++slot)
         if (!type.weapons[static_cast<std::size_t>(slot)].has(WeaponFlag::Paralyzer) &&
@@ -70,16 +84,15 @@ bool retailIssueAutoAttackAllowed(const World& world, const Unit& unit, std::int
     const Unit* const target = world.unit(targetId);
     if (!target || target == &unit || !takesAttackOrders(*unit.type)) return false;
     const bool isFree = mayAttackUnasked(*unit.type) && unit.standing.moveOrder != move_order::holds &&
-                        unit.standing.fireOrder != fire_order::holds && !shotBlockedHere(unit, *target);
+                        unit.standing.fireOrder != fire_order::holds && !hasGivenUpOn(unit, *target);
     return (commanded || isFree) && retailAttackMissionExists(world, unit, *target) &&
            canAttackTarget(world, unit, *target);
 }
 
 std::optional<Order> retailBuiltAttack(const World& world, const Unit& unit, std::int32_t targetId,
                                        bool automatic, std::uint16_t zoneRadius, RetailGroundPoint zone) {
-    // Who has just given up a target behind a hill would take it on again before it gets away from there.
     if (!retailIssueAutoAttackAllowed(world, unit, targetId, true) ||
-        (automatic && (!mayAttackUnasked(*unit.type) || shotBlockedHere(unit, *world.unit(targetId)))))
+        (automatic && (!mayAttackUnasked(*unit.type) || hasGivenUpOn(unit, *world.unit(targetId)))))
         return {};
     Order attack;
     attack.targetId = targetId;

@@ -122,8 +122,7 @@ class Attack {
         if (combat::shotBlockedHere(unit, target)) {
             if (!mayMove && !(drives && movementQueued(unit))) return Stand::Hopeless;
             if (combat::repositionForShot(world, unit, target, chief)) return Stand::OnTheWay;
-            if (unit.blocked.repositionFailed != 0 || unit.blocked.repositionCount > 2)
-                return Stand::Hopeless;
+            if (combat::knowsNoBetterPlace(unit.blocked)) return Stand::Hopeless;
         }
         if (combat::approachNeedsClearLine(unit, target) && !hasClearLine())
             return mayMove || order().autoAttack || !targetRoams() ? otherwise : Stand::Good;

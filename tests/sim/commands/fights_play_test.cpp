@@ -378,6 +378,24 @@ TEST_F(Fights, AnAttackMoveGoesOnFromATargetBehindRocks) {
     }
 }
 
+// A ship fires at the tank from below a cliff, where no shot of its own gets down to.
+TEST_F(Fights, AnAttackMoveGoesOnFromAShipThatItCannotHit) {
+    struct Case {
+        float x, z, shipX, shipZ, toX, toZ;
+    };
+    for (const PathfindingMode mode : bothModes)
+        for (const Case& c : {Case{368, 2832, 120, 3176, 288, 3568}, {1648, 3232, 1496, 2824, 1088, 2880}}) {
+            SCOPED_TRACE(testing::Message() << c.shipX << ", mode " << static_cast<int>(mode));
+            begin("sevenweirs", mode);
+            const std::int32_t tank = add("tartnk", c.x, c.z);
+            add("scrshp", c.shipX, c.shipZ, 1);
+            unit(tank).health = Fixed::fromInt(30000);
+            send(tank, Cmd::AttackMove, c.toX, c.toZ);
+            EXPECT_TRUE(runUntil(3600, [&] { return unit(tank).orders.empty(); }))
+                << unit(tank).x.floorInt() << ", " << unit(tank).z.floorInt();
+        }
+}
+
 // A tower cannot look for another place, and would never shoot at anybody else.
 TEST_F(Fights, ATowerGivesUpWhoStaysWhereItCannotHitHim) {
     struct Case {
