@@ -52,8 +52,8 @@ bool hasGivenUpOn(const Unit& unit, const Unit& target) {
     const UnitBlocked& memory = unit.blocked;
     if (memory.noArcTargetId != target.id || memory.noArcCount == 0 || !knowsNoBetterPlace(memory))
         return shotBlockedHere(unit, target);
-    const std::int32_t around = leashOf(*unit.type) + unit.type->weapons.front().range;
-    const auto isWithin = [](std::int32_t reach, Fixed now, std::int16_t then) {
+    const std::int64_t around = std::int64_t{unit.type->weapons.front().range} + leashOf(*unit.type);
+    const auto isWithin = [](std::int64_t reach, Fixed now, std::int16_t then) {
         return std::abs(now.floorInt() - then) <= reach;
     };
     return isWithin(samePlace, target.x, memory.noArcTargetX) &&

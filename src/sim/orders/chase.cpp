@@ -54,9 +54,12 @@ std::int32_t turnsInVain(const World& world, Unit& unit, const Unit& target) {
         const bool moved = unit.motion.bodyMovedTick + 1 >= world.clock.tick;
         return turns = moved ? 0 : turns + 1;
     }
+    // Thousands may be on their way to a fight, so each of them measures only twice a second.
+    constexpr std::int32_t betweenLooks = 15;
+    if ((world.clock.tick + static_cast<std::uint32_t>(unit.id)) % betweenLooks != 0) return turns;
     const std::optional<std::int32_t> left = wayTo(world, unit, target);
     if (!left) return turns;
-    if (*left > least - cellSize) return ++turns;
+    if (*left > least - cellSize) return turns += betweenLooks;
     least = *left;
     return turns = 0;
 }
