@@ -98,10 +98,6 @@ void repairNow(World& world, Unit& builder, Unit& target) {
 
 // What moves is followed for a while, and what cannot be reached is not tried for ever.
 void comeNearer(World& world, Unit& builder, Unit& target, Order& order) {
-    if (isMoving(target) && turnsInVain(world, builder, target) >= chasePatience) {
-        say(world, builder, WorkNotice::NoWay);
-        return endRepair(world, builder);
-    }
     const auto [runs, events] = takeEvents(builder, order.missionA, world.clock.tick);
     if (!runs) return;
     if (hasStrayed(world, builder, order)) return endRepair(world, builder);
@@ -167,15 +163,16 @@ bool canRepairUnit(const World& world, const Unit& builder, const Unit& target) 
 void prepareRepairApproach(World& world, Unit& unit) {
     if (unit.orders.empty()) return;
     Order& order = currentOf(unit);
-    if (unit.work.repairTarget == 0)
+    if (unit.work.repairTarget == 0) {
         unit.work.repairTarget =
             unit.type->canFly && !order.lookLeg ? unit.orders.front().repairTarget : order.repairTarget;
+        beginChase(unit);
+    }
     const Unit* const target = world.unit(unit.work.repairTarget);
     if (!target || !target->type || order.repairTarget != target->id || order.missionA.stage != Waiting ||
         unit.type->canFly)
         return;
     order.approachRetries = 0;
-    beginChase(unit);
     approach(world, unit, order, *target);
 }
 
@@ -189,11 +186,25 @@ bool isUnderWater(const World& world, const Unit& unit) {
     return heightOf(unit).floorInt() + unit.type->modelTopUnits() < world.terrain.seaLevel;
 }
 
+namespace {
+
+// A patient that drives or flies on is not followed for ever.
+bool losesPatience(World& world, Unit& builder, const Unit& target) {
+    if (!isMoving(target) || builder.orders.empty() || turnsInVain(world, builder, target) < chasePatience)
+        return false;
+    if (!isOnTheWay(currentOf(builder))) say(world, builder, WorkNotice::NoWay);
+    endRepair(world, builder);
+    return true;
+}
+
+}  // namespace
+
 void tickRepair(World& world, Unit& unit) {
     Unit* const target = world.unit(unit.work.repairTarget);
     if (unit.type->canFly && !unit.orders.empty() && unit.orders.front().padLanding != pad_landing::none)
         return;
     if (!target || !canBeRepaired(world, unit, *target)) return endRepair(world, unit);
+    if (losesPatience(world, unit, *target)) return;
     if (!unit.type->canFly) return tickGroundRepair(world, unit, *target);
     if (!unit.orders.empty() && hasStrayed(world, unit, currentOf(unit))) return endRepair(world, unit);
     tickFlyingRepair(world, unit, *target);

@@ -21,7 +21,7 @@ std::int32_t between(GroundPoint a, GroundPoint b) {
 // the target. None while it does not know its way.
 std::optional<std::int32_t> wayTo(const World& world, const Unit& unit, const Unit& target) {
     if (nav::supports(world, unit)) return nav::wayLeft(world, unit);
-    const bool awaitsRoute = unit.lastSearchTick < 0 || pathPending(world, unit);
+    const bool awaitsRoute = !unit.type->canFly && (unit.lastSearchTick < 0 || pathPending(world, unit));
     if (awaitsRoute && unit.orders.front().base) return std::nullopt;
     GroundPoint at{unit.x, unit.z};
     std::int32_t length = 0;

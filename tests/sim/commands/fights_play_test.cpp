@@ -139,9 +139,12 @@ TEST_F(Fights, AChaseEndsThatBringsNobodyNearer) {
         bool isFriend;
     };
     for (const PathfindingMode mode : bothModes)
-        for (const Case& c : {Case{"tartnk", Cmd::Attack, false}, {"tareng", Cmd::Repair, true}}) {
+        for (const Case& c : {Case{"tartnk", Cmd::Attack, false},
+                              {"tareng", Cmd::Repair, true},
+                              {"tartrn", Cmd::Repair, true}}) {
             SCOPED_TRACE(testing::Message() << c.who << ", mode " << static_cast<int>(mode));
             begin("broadlevels", mode);
+            change("tartrn").builder = true;  // one that flies itself
             const std::int32_t chaser = add(c.who, 1400, 1504),
                                plane = add(c.isFriend ? "tarbmr" : "scrbmr", 1900, 1504, c.isFriend ? 0 : 1);
             unit(plane).health = Fixed::fromInt(100);
