@@ -151,13 +151,12 @@ void TypeRegistry::numberTypes() {
 
 void TypeRegistry::loadBuildTree(const hpi::Vfs& data, std::string_view folder) {
     const hpi::IsUnit isUnit = [this](const std::string& name) { return byName.contains(name); };
-    const hpi::BuildMenus menus = hpi::readBuildMenus(data, folder, isUnit, faults);
+    const hpi::BuildMenus lists = hpi::readBuildLists(data, folder, isUnit, faults);
     bool buildersExist = false, menusExist = false;
     for (auto& [name, type] : byName) {
         if (!type.builder) continue;
         buildersExist = true;
-        const auto menu = menus.find(name);
-        type.buildOptions = menu != menus.end() ? menu->second : hpi::readBuildPages(data, name, isUnit);
+        type.buildOptions = hpi::buildMenuOf(name, lists, data, isUnit);
         menusExist |= !type.buildOptions.empty();
     }
     if (buildersExist && !menusExist) faults.push_back(std::string(folder) + ": no build menus found");
