@@ -13,10 +13,25 @@ namespace {
 
 constexpr bool skipMaps = true, skipOverlays = true;
 
-// An edition of the game that keeps its maps in other archives needs their names here.
-constexpr std::array<std::string_view, 3> shippedArchives{"varnho1.hpi", "dod31.gp3", "drumlin.hpi"};
+// What the game keeps its maps in beside its first archive. An edition with other names does without a line
+// here as long as it has none of these.
+constexpr std::string_view firstArchive = "varnho1.hpi";
+constexpr std::array<std::string_view, 2> otherArchives{"dod31.gp3", "drumlin.hpi"};
+
+bool isOther(std::string_view archive) { return std::ranges::count(otherArchives, archive) > 0; }
+
+// The game, its patches and its expansions come in these. Players publish in others.
+bool isKindOfTheGame(const std::string& archive) {
+    constexpr std::array<std::string_view, 3> kinds{".hpi", ".gp3", ".ccx"};
+    return std::ranges::count(kinds, vpath::extension(archive)) > 0;
+}
 
 }  // namespace
+
+GameFiles::GameFiles(const hpi::Vfs& dataSet) : data(dataSet) {
+    const std::vector<std::string> archives = data.archiveNames();
+    namesUnknown = std::ranges::count(archives, firstArchive) > 0 && std::ranges::none_of(archives, isOther);
+}
 
 std::vector<std::string> GameFiles::list(std::string_view folder, std::string_view extension) const {
     std::vector<std::string> keys;
@@ -34,8 +49,13 @@ std::optional<std::uint64_t> GameFiles::sizeOf(std::string_view path) const {
     return data.sizeOf(path, skipMaps, skipOverlays);
 }
 
+std::string GameFiles::archiveOf(std::string_view path) const {
+    return data.archiveNameOf(path, skipMaps, skipOverlays);
+}
+
 bool GameFiles::isShipped(std::string_view path) const {
-    return std::ranges::count(shippedArchives, data.archiveNameOf(path, skipMaps, skipOverlays)) > 0;
+    const std::string archive = archiveOf(path);
+    return archive == firstArchive || isOther(archive) || (namesUnknown && isKindOfTheGame(archive));
 }
 
 tdf::Node GameFiles::readText(std::string_view path) const try {
