@@ -134,6 +134,7 @@ bool windDown(House& house, ThreadRunner& runner) {
 
 int serve(const Options& options) {
     std::optional<LogWriter> log(std::in_place);
+    if (options.parentPid) leaveReportsToParent();
     const std::shared_ptr<const DataSet> data = loadData(options.dataDir);
     prepareFolders(options);
 
