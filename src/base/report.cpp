@@ -4,7 +4,6 @@
 #include "base/utf8.h"
 
 #include <algorithm>
-#include <atomic>
 #include <chrono>
 #include <condition_variable>
 #include <cstdarg>
@@ -96,8 +95,6 @@ void printToErrorStream(const std::string& lines) { std::fwrite(lines.data(), 1,
 std::mutex outletMutex;
 LogWriter::Queue* outlet = nullptr;
 
-std::atomic<bool> parentReports = false;
-
 void printLine(std::string_view text) {
     const std::string line = harmless(text) + '\n';
     const std::lock_guard lock(outletMutex);
@@ -135,10 +132,7 @@ void logLine(const char* format, ...) {
     printLine(text);
 }
 
-void leaveReportsToParent() { parentReports = true; }
-
 void reportOnce(const std::string& line) {
-    if (parentReports) return;
     constexpr std::size_t most = 10000;  // Strangers' maps and mods can have any number of faults.
     static std::mutex mutex;
     static std::set<std::string> reported;

@@ -27,10 +27,6 @@ VH_PRINTF void logLine(const char* format, ...);
 // again and again.
 void reportOnce(const std::string& line);
 
-// From now on reportOnce prints nothing. For a program whose parent reads the same files and shares its error
-// stream: the player would read every line twice.
-void leaveReportsToParent();
-
 // While this lives, a thread of its own prints the lines, so that nobody else ever waits for a log that is
 // not read: a paused terminal, a pager, selected text in a console. Lines that find the queue full are left
 // out, and the next one says how many. There may be only one at a time.

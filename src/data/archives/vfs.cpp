@@ -122,15 +122,6 @@ std::string Vfs::archiveNameOf(std::string_view path, bool skipMaps, bool skipOv
     return lowered(utf8(archive.path.filename()));
 }
 
-std::vector<std::string> Vfs::archiveNames() const {
-    std::vector<std::string> names = base ? base->archiveNames() : std::vector<std::string>();
-    for (const Layer& layer : layers)
-        if (!layer.mapFolder)
-            for (const Archive& archive : layer.set.openArchives())
-                names.push_back(lowered(utf8(archive.path.filename())));
-    return names;
-}
-
 // From the last source that a search asks to the first: the spelling of the newest file stays.
 void Vfs::collect(const std::string& folder, bool skipMaps, bool skipOverlays,
                   KeyMap<std::string>& names) const {

@@ -59,8 +59,6 @@ class Vfs {
                                   bool skipOverlays = false) const;
     // Lower case; empty for what comes from memory, a loose file or a package.
     std::string archiveNameOf(std::string_view path, bool skipMaps = false, bool skipOverlays = false) const;
-    // Of all archives that lie outside the map folders, in lower case.
-    std::vector<std::string> archiveNames() const;
 
     // One line for the player about a file that the game now does without. See optional_file.h.
     void reportDamaged(std::string_view path, std::string_view fault) const;

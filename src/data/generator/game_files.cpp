@@ -1,11 +1,14 @@
 #include "data/generator/game_files.h"
 
+#include "base/ascii.h"
+#include "base/files.h"
 #include "data/archives/fnv.h"
 #include "data/archives/vfs.h"
 #include "data/archives/virtual_path.h"
 #include "data/maps/tnt.h"
 
 #include <algorithm>
+#include <set>
 
 namespace vh::mapgen {
 
@@ -26,11 +29,21 @@ bool isKindOfTheGame(const std::string& archive) {
     return std::ranges::count(kinds, vpath::extension(archive)) > 0;
 }
 
+// Of all archives that do not lie in map folders, in lower case.
+std::set<std::string> archivesOf(const hpi::Vfs& data) {
+    std::set<std::string> names;
+    for (const hpi::Vfs* part = &data; part; part = part->base)
+        for (const hpi::Vfs::Layer& layer : part->layers)
+            for (const hpi::Archive& archive : layer.set.openArchives())
+                if (!layer.mapFolder) names.insert(lowered(utf8(archive.path.filename())));
+    return names;
+}
+
 }  // namespace
 
 GameFiles::GameFiles(const hpi::Vfs& dataSet) : data(dataSet) {
-    const std::vector<std::string> archives = data.archiveNames();
-    namesUnknown = std::ranges::count(archives, firstArchive) > 0 && std::ranges::none_of(archives, isOther);
+    const std::set<std::string> archives = archivesOf(data);
+    namesUnknown = archives.contains(std::string(firstArchive)) && std::ranges::none_of(archives, isOther);
 }
 
 std::vector<std::string> GameFiles::list(std::string_view folder, std::string_view extension) const {

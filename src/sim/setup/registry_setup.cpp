@@ -6,10 +6,13 @@
 #include "sim/setup/findings.h"
 #include "sim/types/type_registry.h"
 
+#include <atomic>
 #include <ranges>
 
 namespace vh::sim {
 namespace {
+
+std::atomic<bool> parentListsFaults = false;
 
 // The count comes first: whoever looks for a fault begins with it, and must not search it among hundreds of
 // lines.
@@ -17,6 +20,7 @@ void print(const TypeRegistry& registry) {
     constexpr std::size_t most = 256;
     const std::vector<std::string>& problems = registry.problems();
     reportOnce("types: " + findingsIn(registry).summary());
+    if (parentListsFaults) return;
     for (const std::string& line : problems | std::views::take(most)) reportOnce("types: " + line);
     if (problems.size() > most)
         reportOnce("types: ... and " + std::to_string(problems.size() - most) + " more");
@@ -34,5 +38,7 @@ void setupRegistry(TypeRegistry& registry, const hpi::Vfs& data) {
     registry.loadBuildTree(view, "canbuild");
     print(registry);
 }
+
+void leaveFaultsToParent() { parentListsFaults = true; }
 
 }  // namespace vh::sim
