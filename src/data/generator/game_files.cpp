@@ -16,12 +16,12 @@ namespace {
 
 constexpr bool skipMaps = true, skipOverlays = true;
 
-// What the game keeps its maps in beside its first archive. An edition with other names does without a line
-// here as long as it has none of these.
-constexpr std::string_view firstArchive = "varnho1.hpi";
-constexpr std::array<std::string_view, 2> otherArchives{"dod31.gp3", "drumlin.hpi"};
+// Every edition has the first archive, and most have the patch. Their other archives differ in their names,
+// and only those that are known stand here.
+constexpr std::string_view firstArchive = "varnho1.hpi", patch = "dod31.gp3";
+constexpr std::array<std::string_view, 1> mapArchives{"drumlin.hpi"};
 
-bool isOther(std::string_view archive) { return std::ranges::count(otherArchives, archive) > 0; }
+bool isMapArchive(std::string_view archive) { return std::ranges::count(mapArchives, archive) > 0; }
 
 // The game, its patches and its expansions come in these. Players publish in others.
 bool isKindOfTheGame(const std::string& archive) {
@@ -43,7 +43,8 @@ std::set<std::string> archivesOf(const hpi::Vfs& data) {
 
 GameFiles::GameFiles(const hpi::Vfs& dataSet) : data(dataSet) {
     const std::set<std::string> archives = archivesOf(data);
-    namesUnknown = archives.contains(std::string(firstArchive)) && std::ranges::none_of(archives, isOther);
+    namesUnknown =
+        archives.contains(std::string(firstArchive)) && std::ranges::none_of(archives, isMapArchive);
 }
 
 std::vector<std::string> GameFiles::list(std::string_view folder, std::string_view extension) const {
@@ -68,7 +69,8 @@ std::string GameFiles::archiveOf(std::string_view path) const {
 
 bool GameFiles::isShipped(std::string_view path) const {
     const std::string archive = archiveOf(path);
-    return archive == firstArchive || isOther(archive) || (namesUnknown && isKindOfTheGame(archive));
+    return archive == firstArchive || archive == patch || isMapArchive(archive) ||
+           (namesUnknown && isKindOfTheGame(archive));
 }
 
 tdf::Node GameFiles::readText(std::string_view path) const try {

@@ -30,7 +30,7 @@ class GameFiles {
     std::string archiveOf(std::string_view path) const;
     // True when the file comes from an archive of the game itself, and not from one that a player has added.
     bool isShipped(std::string_view path) const;
-    // True when no archive but the first is known by its name. The game's own are then told by their kind.
+    // True when no archive of maps is known by its name. The game's own are then told by their kind.
     bool guessesShipped() const { return namesUnknown; }
     // A file that is missing or damaged has no sections.
     tdf::Node readText(std::string_view path) const;

@@ -149,7 +149,7 @@ TEST_F(Generator, KnowsTheGamesOwnMapsInAnyEdition) {
         bool isSource;
     } cases[] = {{{"varnho1.hpi"}, true},
                  {{"varnho1.hpi", "Regions.HPI"}, true},
-                 {{"varnho1.hpi", "expansion.ccx"}, true},
+                 {{"varnho1.hpi", "dod31.gp3", "expansion.ccx"}, true},
                  {{"varnho1.hpi", "players.ufo"}, false},
                  {{"varnho1.hpi", "drumlin.hpi", "regions.hpi"}, false}};
     for (const auto& [archives, isSource] : cases) {
