@@ -1,5 +1,6 @@
 #include "sim/types/unit_reader.h"
 
+#include "data/archives/unit_files.h"
 #include "data/archives/vfs.h"
 #include "data/archives/virtual_path.h"
 #include "data/models/tdo.h"
@@ -12,13 +13,8 @@
 namespace vh::sim {
 namespace {
 
-std::string unitNameIn(const Keys& keys, const std::string& path) {
-    const std::string name = keys.lower("unitname");
-    return name.empty() ? lowered(vpath::stem(path)) : name;
-}
-
 void readIdentity(const Keys& keys, const std::string& path, TypeIdentity& type) {
-    type.name = unitNameIn(keys, path);
+    type.name = hpi::unitNameOf(keys.node(), path);
     type.displayName = keys.text("name");
     if (type.displayName.empty()) type.displayName = keys.text("unitname");
     if (type.displayName.empty()) type.displayName = type.name;
@@ -152,8 +148,8 @@ std::string modelFile(const std::string& model) { return "objects3d/" + model + 
 // Reads one unit file, and keeps its path for what there is to complain about.
 class UnitReader {
   public:
-    UnitReader(const UnitFile& file, const UnitKeys& unitKeys, const TypeSources& from)
-        : keys(file.unitInfo), path(file.path), names(unitKeys), sources(from) {}
+    UnitReader(const UnitFile& file, const TypeSources& from)
+        : keys(file.unitInfo), path(file.path), sources(from) {}
 
     UnitType read() {
         UnitType type;
@@ -194,7 +190,7 @@ class UnitReader {
     }
 
     const MoveClass* moveClass() const {
-        const std::string name = keys.lower(names.movementClass);
+        const std::string name = keys.lower(guessed::movementClass);
         if (name.empty()) return nullptr;
         const auto found = sources.moveClasses.find(name);
         if (found != sources.moveClasses.end()) return &found->second;
@@ -203,7 +199,7 @@ class UnitReader {
         return nullptr;
     }
 
-    const Weapon* weapon(const std::string& key) const {
+    const Weapon* weapon(std::string_view key) const {
         const std::string name = keys.lower(key);
         const Weapon* found = sources.weapons.resolve(name);
         if (!found && !name.empty()) report("unknown weapon " + name);
@@ -211,20 +207,20 @@ class UnitReader {
     }
 
     void readWeapons(TypeWeapons& type) const {
-        for (std::uint8_t number = 0; number < names.weapon.size(); ++number) {
-            const Weapon* found = weapon(names.weapon[number]);
+        for (std::uint8_t number = 0; number < std::size(guessed::weapon); ++number) {
+            const Weapon* found = weapon(guessed::weapon[number]);
             if (!found) continue;
             type.scriptWeaponNumber[type.weapons.size()] = number;
             type.weapons.push_back(*found);
             type.weapons.back().slot = number;
             type.maxReloadMs = std::max(type.maxReloadMs, found->reloadTicks * 1000 / ticksPerSecond);
         }
-        const auto blast = [this](const std::string& key) {
+        const auto blast = [this](std::string_view key) {
             const Weapon* found = weapon(key);
             return found && found->id > 0 ? found : nullptr;
         };
         type.deathWeapon = blast("explodeas");
-        type.selfDestructWeapon = blast(names.selfDestructAs);
+        type.selfDestructWeapon = blast(guessed::selfDestructAs);
         type.selfDestructCountdown = keys.integer("selfdestructcountdown", 5) & 7;
         type.noTargetCategory = keys.words("notargetcategory");
         type.noChaseCategory = keys.words("nochasecategory");
@@ -255,7 +251,7 @@ class UnitReader {
 
     void loadModel(UnitType& type) const {
         type.modelName = type.name;
-        const std::string other = keys.lower(names.objectName);
+        const std::string other = keys.lower(guessed::objectName);
         if (!other.empty() && !sources.data.has(modelFile(type.name))) type.modelName = other;
         load(modelFile(type.modelName), [&](const Bytes& bytes) {
             static_cast<ModelFacts&>(type) = factsOf(tdo::load(bytes), type.script.get());
@@ -269,44 +265,46 @@ class UnitReader {
 
     Keys keys;
     const std::string& path;
-    const UnitKeys& names;
     const TypeSources& sources;
 };
 
 }  // namespace
 
-UnitKeys findUnitKeys(const std::vector<UnitFile>& files, const TypeSources& sources) {
+void settleUnitKeys(std::vector<UnitFile>& files, const TypeSources& sources) {
     tdf::Spelling::Sections all, withoutModel;
     std::set<std::string> blasts;  // a weapon that units explode as is not one that they carry
-    for (const UnitFile& file : files) {
+    for (UnitFile& file : files) {
         const Keys keys(file.unitInfo);
         all.push_back(&file.unitInfo);
-        if (!sources.data.has(modelFile(unitNameIn(keys, file.path)))) withoutModel.push_back(&file.unitInfo);
+        if (!sources.data.has(modelFile(hpi::unitNameOf(file.unitInfo, file.path))))
+            withoutModel.push_back(&file.unitInfo);
         blasts.insert(keys.lower("explodeas"));
     }
     tdf::Spelling spelling("units/*.fbi",
                            {"unitname", "name", "side", "category", "soundcategory", "soundclass", "bodytype",
                             "corpse", "explodeas", guessed::weapon[0], guessed::weapon[1], guessed::weapon[2],
                             guessed::selfDestructAs, guessed::movementClass, guessed::objectName});
-    UnitKeys names;
-    names.selfDestructAs =
-        spelling.of(guessed::selfDestructAs, all,
-                    [&](const auto&, const std::string& value) { return blasts.contains(lowered(value)); });
-    for (std::size_t i = 0; i < names.weapon.size(); ++i)
-        names.weapon[i] = spelling.of(guessed::weapon[i], all, [&](const auto&, const std::string& value) {
-            return sources.weapons.resolve(value) != nullptr;
-        });
-    names.movementClass = spelling.of(
-        guessed::movementClass, all,
-        [&](const auto&, const std::string& value) { return sources.moveClasses.contains(lowered(value)); });
-    names.objectName = spelling.of(
-        guessed::objectName, withoutModel,
-        [&](const auto&, const std::string& value) { return sources.data.has(modelFile(lowered(value))); });
-    return names;
+    spelling.settle(guessed::selfDestructAs, all,
+                    [&](const tdf::Clue& clue) { return blasts.contains(lowered(clue.value)); });
+    const auto isWeapon = [&](const tdf::Clue& clue) {
+        return sources.weapons.resolve(clue.value) != nullptr;
+    };
+    // What fires on command has the third place.
+    const auto firesAtWill = [&](const tdf::Clue& clue) {
+        return isWeapon(clue) && !sources.weapons.resolve(clue.value)->has(WeaponFlag::CommandFire);
+    };
+    spelling.settle(guessed::weapon[0], all, isWeapon);
+    spelling.passOverEchoesOf(guessed::weapon[0], all);
+    spelling.settle(guessed::weapon[1], all, firesAtWill);
+    spelling.settle(guessed::weapon[2], all, isWeapon);
+    spelling.settle(guessed::movementClass, all,
+                    [&](const tdf::Clue& clue) { return sources.moveClasses.contains(lowered(clue.value)); });
+    spelling.settle(guessed::objectName, withoutModel,
+                    [&](const tdf::Clue& clue) { return sources.data.has(modelFile(lowered(clue.value))); });
 }
 
-UnitType readUnit(const UnitFile& file, const UnitKeys& names, const TypeSources& sources) {
-    return UnitReader(file, names, sources).read();
+UnitType readUnit(const UnitFile& file, const TypeSources& sources) {
+    return UnitReader(file, sources).read();
 }
 
 }  // namespace vh::sim
