@@ -148,6 +148,7 @@ TEST(Room, NobodyCanFillTheLog) {
     EXPECT_EQ(host.room.mapRequest, 900U);
     EXPECT_LT(rig.readLog().size() - before, 150000U);
     EXPECT_TRUE(rig.logged("host changed the map to '"));
+    EXPECT_TRUE(rig.logged(" lines left out: clients caused too many)"));
 }
 
 TEST(Room, TellsGuestsOfOneNameApart) {

@@ -7,8 +7,11 @@
 namespace vh::srv {
 
 void logBy(const Peer& peer, const std::string& line) {
+    if (!peer.logLimiter->allows(peer.lastHeard)) return;
+    if (const std::size_t gap = peer.logLimiter->takeLeftOut())
+        logLine("(%zu lines left out: clients caused too many)", gap);
     // Refusals quote what was refused, which a client can make as long as a frame.
-    if (peer.logLimiter->allows(peer.lastHeard)) logLine("%.300s", line.c_str());
+    logLine("%.300s", line.c_str());
 }
 
 void sendReject(Peer& peer, const std::string& text) {
