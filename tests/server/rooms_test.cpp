@@ -60,6 +60,27 @@ TEST(Lobby, JoinNeedsThePasswordAndAnOpenSeat) {
     EXPECT_EQ(rig.watch(host).joinRefusal(), "game not found or ended");
 }
 
+TEST(Lobby, AGuessedPasswordIsSlowDearAndLogged) {
+    Rig rig;
+    Bot& host = rig.host();
+    host.say(Msg::SetRoomInfo, U8{2}, "", "7393");
+    Bot &thief = rig.guest("Thief", "10.0.0.1"), &friendly = rig.guest("Friend", "10.0.0.2");
+    const auto tries = [&](Bot& bot, const char* password) {
+        bot.say(Msg::JoinGame, host.room.gameId, password);
+        rig.settle();
+        return bot.joinRefusal();
+    };
+    for (int i = 0; i < 4; ++i) EXPECT_EQ(tries(thief, "0000"), "wrong password");
+    EXPECT_EQ(tries(thief, "7393"), "too many wrong passwords -- try again in 1s");
+    EXPECT_TRUE(rig.logged("(10.0.0.1) gave a wrong password"));
+    EXPECT_EQ(rig.house->peers.find(thief.id)->usage.requests.used(rig.now), 4U * 17 + 1);
+
+    EXPECT_EQ(tries(friendly, "7339"), "wrong password");
+    EXPECT_EQ(tries(friendly, "7393"), "");
+    rig.jump(1s);
+    EXPECT_EQ(tries(thief, "7393"), "");
+}
+
 TEST(Room, APlayerIsReadyOnlyForTheRevisionThatItHasSeen) {
     Rig rig;
     Bot& host = rig.host();
@@ -104,6 +125,11 @@ TEST(Room, OnlyTheHostHasTheHostsPowers) {
     rig.settle();
     EXPECT_EQ(guest.lastText(Msg::Bye), "the host removed you from the game");
     EXPECT_EQ(host.room.slots[1].kind, SeatKind::Open);
+
+    // Before the host can close the seat, his guest would have it again.
+    EXPECT_EQ(rig.join(host).joinRefusal(), "the host removed you from the game -- try again in 30s");
+    rig.pass(30s);
+    EXPECT_EQ(rig.join(host).joinRefusal(), "");
 }
 
 TEST(Room, AiSeatsGetNamesOfTheirOwnAndGiveWayOnASmallerMap) {

@@ -30,4 +30,8 @@ std::string addressKey(const Peer& peer) { return "ip:" + networkOf(peer.address
 
 std::string userKey(std::string_view account) { return "user:" + auth::foldUsername(account); }
 
+std::string budgetKey(const Peer& peer) {
+    return peer.account.empty() ? addressKey(peer) : userKey(peer.account);
+}
+
 }  // namespace vh::srv

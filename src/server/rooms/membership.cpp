@@ -129,6 +129,8 @@ void leaveRoom(Rooms& rooms, Room& room, Member& member, const std::string& reas
     if (!watched) logBy(peer, formatted("client %u left game %u (%s)", peer.id, room.id, reason.c_str()));
 }
 
+std::string removedKey(const Peer& peer) { return "removed " + budgetKey(peer); }
+
 void leaveGame(const Request& request) {
     leaveRoom(request.rooms, request.room, request.from, "left", request.now);
 }

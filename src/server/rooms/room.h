@@ -2,6 +2,7 @@
 
 #include "server/game/game.h"
 #include "server/game/inbox.h"
+#include "server/limits/throttle.h"
 #include "server/packages/transfer.h"
 
 #include <list>
@@ -69,6 +70,7 @@ struct Room {
 
     // Only a running game can be without a host: while its player is away, or when nobody is left.
     PeerId host = 0;
+    Throttle door;  // Keeps out those who guess the password, and for a moment those whom the host removed.
     int capacity = net::seatCount;  // The seats from here on are closed.
     std::array<net::SlotInfo, net::seatCount> seats;
     // A seated member's seat is always human. A human seat without a member is that of a player who is away.
@@ -118,6 +120,7 @@ struct Rooms {
 // A message from a peer in the lobby, and one from a member of a room, each with what its handler may use.
 struct LobbyRequest {
     Rooms& rooms;
+    SharedBudgets& budgets;
     Peer& from;
     ByteView payload;
     Time now;
