@@ -52,7 +52,7 @@ struct Route {
 constexpr Route routes[] = {
     {Msg::Bye, none, Anywhere{[](Peer& peer, ByteView) { peer.close("bye"); }}},
     {Msg::Ping, own, Anywhere{[](Peer& peer, ByteView) { peer.send(Msg::Pong); }}},
-    {Msg::Pong, own, Anywhere{[](Peer&, ByteView) {}}},
+    {Msg::Pong, none, Anywhere{[](Peer&, ByteView) {}}},
     {Msg::VoiceListen, own, Anywhere{setVoiceListen}},
     {Msg::VoiceDown, none, Anywhere{[](Peer& peer, ByteView) { peer.close("invalid voice message"); }}},
 

@@ -75,6 +75,28 @@ TEST(Ticks, TakeCommandsByPlayerAndNoMoreThanTheirShare) {
     EXPECT_EQ(rig.dropReason(players[1]->id), "invalid player commands");
 }
 
+TEST(Ticks, OneThatNeverEndsEndsItsGameAndFreesItsPlace) {
+    Rig rig([](Options& o) { o.limits.runningGames = 1; });
+    const auto players = rig.game(2);
+    Rooms& rooms = rig.house->rooms;
+    const Party host = rooms.all.begin()->second.party;
+    rig.holdsJobs = true;
+    rig.pass(40ms);
+    // The machine was suspended, and the tick with it.
+    rig.now += 1h;
+    for (Bot* const player : players) player->say(Msg::Pong);
+    rig.pass(57s);
+    EXPECT_TRUE(rig.roomOf(*players[0]).isRunning());
+
+    rig.pass(2s);
+    EXPECT_EQ(players[0]->lastText(Msg::Reject), "game simulation failed");
+    EXPECT_TRUE(rooms.all.empty());
+    EXPECT_EQ(rooms.whyNoStart({}), "");
+    EXPECT_NE(rooms.whyNoStart(host), "") << "his tick still takes a processor";
+    rig.runner.runAll();
+    EXPECT_EQ(rooms.whyNoStart(host), "");
+}
+
 TEST(Loading, AnotherMapEndsTheStartOnlyFromAPlayer) {
     Rig rig;
     Bot& host = rig.host();
@@ -268,6 +290,22 @@ TEST(Endings, AFullLogStopsTheGameAndAFullFolderCostsOnlyTheReplay) {
     EXPECT_EQ(host.lastText(Msg::Reject), "game replay memory limit reached");
     EXPECT_TRUE(rig.logged("replay not saved: storage quota reached"));
     EXPECT_TRUE(replaysOf(rig).empty());
+}
+
+TEST(Endings, ManyShortGamesOfOnePartyLeaveOneReplayAMinute) {
+    Rig rig;
+    Party party;
+    party.network = "10.0.0.1";
+    const auto kept = [&](int games) {
+        int count = 0;
+        for (int i = 0; i < games; ++i) count += rig.house->replays.mayKeep(1, party, rig.now);
+        return count;
+    };
+    EXPECT_EQ(kept(100), 61);
+    rig.now += 60s;
+    EXPECT_EQ(kept(100), 1);
+    party.network = "10.0.0.2";
+    EXPECT_EQ(kept(1), 1);
 }
 
 TEST(Endings, ABrokenSimulationEndsItsOwnGameAlone) {

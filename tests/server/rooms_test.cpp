@@ -81,6 +81,29 @@ TEST(Lobby, AGuessedPasswordIsSlowDearAndLogged) {
     EXPECT_EQ(tries(thief, "7393"), "");
 }
 
+TEST(Lobby, OnePartyMayHoldHalfOfTheRoomsAndOfTheRunningGames) {
+    Rig rig([](Options& o) { o.limits.games = 4, o.limits.runningGames = 2; });
+    const auto opens = [&](const char* address) -> Bot& {
+        Bot& bot = rig.guest("Host", address);
+        bot.say(Msg::CreateGame, "", "", "plainfield", "", net::GameOptions(), U8{2}, false, false);
+        rig.settle();
+        return bot;
+    };
+    std::vector<Bot*> hosts = {&opens("10.0.0.1"), &opens("10.0.0.1")};
+    EXPECT_TRUE(opens("10.0.0.1").joinRefusal().starts_with("your share of the server's games is used up"));
+    hosts.push_back(&opens("10.0.0.2"));
+    EXPECT_EQ(rig.house->rooms.all.size(), 3U);
+
+    for (Bot* const host : hosts) {
+        host->setSeat(1, SeatKind::Ai);
+        rig.askToStart(*host);
+    }
+    EXPECT_TRUE(rig.roomOf(*hosts[0]).game);
+    EXPECT_FALSE(rig.roomOf(*hosts[1]).game);
+    EXPECT_TRUE(hosts[1]->lastText(Msg::MapRefused, 4).starts_with("your share of the running games"));
+    EXPECT_TRUE(rig.roomOf(*hosts[2]).game);
+}
+
 TEST(Room, APlayerIsReadyOnlyForTheRevisionThatItHasSeen) {
     Rig rig;
     Bot& host = rig.host();
@@ -366,6 +389,23 @@ TEST(Start, TheLoopGoesOnAndTheRoomStaysAsItIsWhileItsRefereeIsBuilt) {
     host.say(Msg::Loaded);
     rig.pass(100ms);
     EXPECT_EQ(host.ticks.at(0).events, (std::vector<net::Event>{{net::EventKind::Left, 1}}));
+}
+
+TEST(Start, OneThatNeverEndsIsGivenUp) {
+    Rig rig;
+    Bot& host = rig.host();
+    rig.join(host);
+    for (Bot& bot : rig.bots) bot.answersPings = false;  // Nobody would read so many answers.
+    rig.holdsJobs = true;
+    rig.askToStart(host);
+    rig.pass(5min - 1s);
+    EXPECT_TRUE(rig.roomOf(host).hasStarted());
+    rig.pass(2s);
+    EXPECT_EQ(host.lastText(Msg::MapRefused, 4), "the server has given up on it: it takes too long");
+    EXPECT_FALSE(rig.roomOf(host).hasStarted());
+    host.say(Msg::Kick, U8{1});
+    rig.settle();
+    EXPECT_EQ(host.room.slots[1].kind, SeatKind::Open);
 }
 
 TEST(Start, AMissionWaitsAtItsBriefingAndTellsItsOutcomeOnce) {

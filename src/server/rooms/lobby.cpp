@@ -35,6 +35,7 @@ Room& openRoom(Rooms& rooms, const net::NewRoom& asked, const Peer& creator, Tim
     room.createdAt = now;
     room.seed = seed;
     room.host = creator.id;
+    room.party = creator;
     if (asked.seats >= 2 && asked.seats <= net::seatCount) room.capacity = asked.seats;
     for (std::uint8_t i = 0; i < net::seatCount; ++i) {
         room.seats[i].colour = room.seats[i].team = i;
@@ -151,9 +152,9 @@ void listGames(const LobbyRequest& request) {
 void createGame(const LobbyRequest& request) {
     Rooms& rooms = request.rooms;
     Peer& peer = request.from;
-    if (rooms.all.size() >= rooms.options.limits.games) {
-        logBy(peer, formatted("client %u: create refused -- server game capacity reached", peer.id));
-        return refuseJoin(peer, "server game capacity reached");
+    if (const std::string fault = rooms.whyNoRoom(peer); !fault.empty()) {
+        logBy(peer, formatted("client %u: create refused -- %s", peer.id, fault.c_str()));
+        return refuseJoin(peer, fault);
     }
     constexpr std::size_t longestMission = 256;
     net::Reader reader(request.payload);

@@ -22,6 +22,7 @@ bool passHostInLobby(Room& room, const Options& options, const Peer& former, boo
         if (!heir) continue;
         if (options.lan) break;
         room.host = heir->peer.id;
+        room.party = heir->peer;
         return true;
     }
     const bool isEmpty = hostWatched && room.members.empty();

@@ -82,7 +82,7 @@ void closeTick(Room& room, ThreadShare share, const Options& options, SharedBudg
     input.share = std::move(share);
     input.wantHash = room.count(net::SeatKind::Human) > 0;
     input.keepReplay = !options.replayDir.empty();
-    submitTick(*room.game, std::move(input));
+    submitTick(*room.game, std::move(input), now);
 } catch (const std::exception& fault) {
     logLine("game %u tick submission failed: %s", room.id, fault.what());
     failSimulation(*room.game);
@@ -116,6 +116,8 @@ void finishTicks(Rooms& rooms, Time now) {
     for (auto& [id, room] : rooms.all) {
         if (!room.game) continue;
         const std::int8_t outcomeBefore = room.game->standing.missionOutcome;
+        if (const auto stuck = giveUpTick(*room.game, id, now))
+            rooms.givenUp.push_back({room.party, stuck->watch()});
         if (!collectTick(*room.game, id, now)) continue;
         const ByteView bundle = room.game->log[room.game->tick() - 1];
         for (Member& member : room.members)
