@@ -56,6 +56,10 @@ struct Game {
     HashJudge judge;
     Standing standing;
 
+    // What each seat's commands take of the log, and the seats that have taken too much of it to be heard.
+    std::array<std::uint64_t, net::seatCount> logged = {};
+    std::bitset<net::seatCount> muted;
+
     Pacer pacer;
     bool paused = false;
     SeatWaits waits;
