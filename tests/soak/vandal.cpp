@@ -16,6 +16,7 @@ using net::Msg;
 
 struct Gang {
     std::list<Bot> bots;
+    std::list<Bot> idlers;
 
     void listen() {
         for (Bot& bot : bots) bot.listen();
@@ -25,6 +26,17 @@ struct Gang {
     void await(const std::function<bool()>& done) {
         for (; !done(); listen())
             if (platform::quitRequested()) throw std::runtime_error("stopped before its time");
+    }
+
+    // As many as may wait at the door at once say Hello and stop there. The gang itself has to get past them,
+    // no faster than the server lets one address in.
+    void blockTheDoor(U16 port) {
+        constexpr int places = 64;
+        for (int i = 0; i < places; ++i, std::this_thread::sleep_for(50ms)) {
+            Bot& bot = idlers.emplace_back();
+            if (!bot.conn.connect("tls://127.0.0.1", port, 60000)) throw std::runtime_error(bot.conn.error);
+            bot.say(Msg::Hello, net::protocolNumber, "", demoData()->hash, "idler");
+        }
     }
 
     Bot& signIn(const std::string& name, U16 port) {
@@ -45,15 +57,29 @@ struct Gang {
         return bot;
     }
 
+    // Guesses until the server makes it wait, and then comes in with the password.
+    void enter(Bot& bot, U32 game) {
+        const auto isIn = [&](const char* word) {
+            const std::size_t answers = bot.count(Msg::JoinResult);
+            bot.say(Msg::JoinGame, game, word);
+            await([&] { return bot.count(Msg::JoinResult) > answers; });
+            std::this_thread::sleep_for(100ms);
+            return bot.joinRefusal().empty();
+        };
+        for (int i = 0; i < 5; ++i)
+            if (isIn("guess")) throw std::runtime_error("a guess has opened the room");
+        while (!isIn(password)) listen();
+    }
+
     void startGame(const ChildPlan& plan) {
         const net::maps::PackagePtr package = demoPackage(plan.map);
         Bot& host = signIn(plan.account + "0", plan.port);
-        host.say(Msg::CreateGame, "", "", plan.map, "", net::GameOptions(), U8{10}, false, true);
+        host.say(Msg::CreateGame, "", password, plan.map, "", net::GameOptions(), U8{10}, false, true);
         await([&] { return host.room.gameId != 0; });
         host.offer(Msg::MapOffer, plan.map, package);
         for (int seat = 0; seat < vandalCount; ++seat) {
             Bot& bot = seat == 0 ? host : signIn(plan.account + std::to_string(seat), plan.port);
-            if (seat > 0) bot.say(Msg::JoinGame, host.room.gameId, "");
+            if (seat > 0) enter(bot, host.room.gameId);
             await([&] { return bot.room.gameId != 0; });
             bot.setSeat(seat, net::SeatKind::Human);
             await([&] { return host.room.slots[seat].ready != 0; });
@@ -85,6 +111,7 @@ struct Gang {
 
 void runVandal(const ChildPlan& plan) {
     Gang gang;
+    gang.blockTheDoor(plan.port);
     gang.startGame(plan);
     gang.flood();
     std::puts("flooded");
