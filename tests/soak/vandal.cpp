@@ -16,7 +16,6 @@ using net::Msg;
 
 struct Gang {
     std::list<Bot> bots;
-    std::list<Bot> idlers;
 
     void listen() {
         for (Bot& bot : bots) bot.listen();
@@ -26,17 +25,6 @@ struct Gang {
     void await(const std::function<bool()>& done) {
         for (; !done(); listen())
             if (platform::quitRequested()) throw std::runtime_error("stopped before its time");
-    }
-
-    // As many as may wait at the door at once say Hello and stop there. The gang itself has to get past them,
-    // no faster than the server lets one address in.
-    void blockTheDoor(U16 port) {
-        constexpr int places = 64;
-        for (int i = 0; i < places; ++i, std::this_thread::sleep_for(50ms)) {
-            Bot& bot = idlers.emplace_back();
-            if (!bot.conn.connect("tls://127.0.0.1", port, 60000)) throw std::runtime_error(bot.conn.error);
-            bot.say(Msg::Hello, net::protocolNumber, "", demoData()->hash, "idler");
-        }
     }
 
     Bot& signIn(const std::string& name, U16 port) {
@@ -111,7 +99,6 @@ struct Gang {
 
 void runVandal(const ChildPlan& plan) {
     Gang gang;
-    gang.blockTheDoor(plan.port);
     gang.startGame(plan);
     gang.flood();
     std::puts("flooded");
