@@ -40,7 +40,8 @@ struct Cost {
     unsigned units;
     bool shared;  // It also counts for the sender's address and account and for the whole server.
 };
-constexpr Cost none = {0, false}, own = {1, false}, light = {1, true}, medium = {4, true}, heavy = {16, true};
+constexpr Cost none = {0, false}, own = {1, false}, light = {1, true}, medium = {4, true},
+               heavy = {SharedBudgets::dearestRequest, true};
 
 struct Route {
     Msg type;
@@ -51,7 +52,7 @@ struct Route {
 constexpr Route routes[] = {
     {Msg::Bye, none, Anywhere{[](Peer& peer, ByteView) { peer.close("bye"); }}},
     {Msg::Ping, own, Anywhere{[](Peer& peer, ByteView) { peer.send(Msg::Pong); }}},
-    {Msg::Pong, own, Anywhere{[](Peer&, ByteView) {}}},
+    {Msg::Pong, none, Anywhere{[](Peer&, ByteView) {}}},
     {Msg::VoiceListen, own, Anywhere{setVoiceListen}},
     {Msg::VoiceDown, none, Anywhere{[](Peer& peer, ByteView) { peer.close("invalid voice message"); }}},
 
@@ -123,7 +124,7 @@ void deliver(House& h, Peer& peer, const Route* route, const net::Frame& frame, 
             return signIn(*h.accounts, peer, frame, h.options, now);
         case PeerState::Lobby:
             if (const auto* const lobby = std::get_if<InLobby>(handler))
-                lobby->handle({h.rooms, peer, frame.payload, now});
+                lobby->handle({h.rooms, h.peers.budgets, peer, frame.payload, now});
             return;
         case PeerState::InRoom:
             if (const auto* const room = std::get_if<InRoom>(handler))

@@ -212,8 +212,13 @@ TEST(SignIn, TokensRotateOverTls) {
     Bot& ann = dial();
     ann.say(Msg::AuthBegin, "Ann", Bytes(32));
     ann.say(Msg::Register, Bytes(32), Bytes(32));
-    const Bytes second = present(Msg::TokenSignIn, tokenOf(ann));
+    const Bytes first = tokenOf(ann);
+    // Strangers have locked the account. That holds them off, and not its owner.
+    Throttle& throttle = rig.house->accounts->throttle;
+    for (int i = 0; i < 51; ++i) throttle.count("user:ann", rig.now, failuresOfAccount);
+    const Bytes second = present(Msg::TokenSignIn, first);
     ASSERT_EQ(second.size(), 32U);
+    EXPECT_GT(throttle.lockedFor("user:ann", rig.now), 0s);
     present(Msg::RevokeToken, second);
     EXPECT_EQ(rig.bots.back().lastText(Msg::AuthResult, 3), "signed out");
     EXPECT_EQ(present(Msg::TokenSignIn, second), Bytes());
@@ -251,16 +256,16 @@ TEST(SessionTokens, AReplayedTokenEndsItsChain) {
     EXPECT_EQ(tokens.size(), 0U);
 }
 
-TEST(LoginThrottle, LocksDoubleUpToTheirCeilingAndAreForgotten) {
-    LoginThrottle throttle;
+TEST(Throttle, LocksDoubleUpToTheirCeilingAndAreForgotten) {
+    Throttle throttle;
     const Time now(2h);
     for (const int seconds : {0, 0, 0, 0, 0, 30, 60, 120, 240, 480, 900, 900}) {
-        throttle.fail("a", now, LoginThrottle::perAddress);
+        throttle.count("a", now, failuresOfAddress);
         EXPECT_EQ(throttle.lockedFor("a", now), std::chrono::seconds(seconds));
     }
-    throttle.fail("b", now, LoginThrottle::perAddress);
+    throttle.count("b", now, failuresOfAddress);
     const Time later = now + 1h + 1ms;
-    throttle.fail("a", later, LoginThrottle::perAddress);
+    throttle.count("a", later, failuresOfAddress);
     EXPECT_EQ(throttle.lockedFor("a", later), 0s);
     throttle.expire(later);
     EXPECT_EQ(throttle.size(), 1U);

@@ -138,6 +138,18 @@ TEST(Admission, AFullPoolDisplacesTheOldestOfTheBusiestAddress) {
     EXPECT_FALSE(enters("10.0.0.4"));
 }
 
+TEST(Admission, WhoStopsInTheMiddleOfSigningInKeepsNobodyOut) {
+    Rig rig([](Options& o) { o.requireAuth = true; });
+    const auto enters = [&](const std::string& address) {
+        return mayEnter(rig.house->listener, rig.house->peers, address, rig.now);
+    };
+    for (int i = 0; i < 64; ++i) rig.guest("Mallory", "10.0.0." + std::to_string(i / 8));
+    EXPECT_TRUE(enters("10.0.1.1"));
+    EXPECT_FALSE(enters("10.0.0.7")) << "eight who sign in at the same time are no attack";
+    rig.jump(5001ms);
+    EXPECT_TRUE(enters("10.0.0.7")) << "the others behind his address";
+}
+
 TEST(Backlogs, TheLargestAreShedFirst) {
     Peers peers;
     const auto add = [&](std::size_t unsent) -> Peer& {

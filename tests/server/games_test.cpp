@@ -56,13 +56,13 @@ TEST(Ticks, KeepTheirPaceThroughPausesSpeedsAndStalls) {
 TEST(Ticks, TakeCommandsByPlayerAndNoMoreThanTheirShare) {
     Rig rig;
     const auto players = rig.game(2);
-    sendCommands(*players[1], std::vector(70, commandOf(net::Cmd::Stop, 50)));
-    sendCommands(*players[0], {commandOf(net::Cmd::ApplyPowerCode, 0, 1), commandOf(net::Cmd::Stop, 51)});
-    sendCommands(*players[1], std::vector(443, commandOf(net::Cmd::Stop, 52)));
+    sendCommands(*players[1], std::vector(70, commandOf(net::Cmd::Stop, 2)));
+    sendCommands(*players[0], {commandOf(net::Cmd::ApplyPowerCode, 0, 1), commandOf(net::Cmd::Stop, 1)});
+    sendCommands(*players[1], std::vector(443, commandOf(net::Cmd::Stop, 2)));
     rig.pass(100ms);
     const std::vector<net::Command>& first = players[0]->ticks[1].commands;
     ASSERT_EQ(first.size(), 65U);
-    EXPECT_EQ(std::pair(int{first[0].player}, first[0].unit), std::pair(0, 51));
+    EXPECT_EQ(std::pair(int{first[0].player}, first[0].unit), std::pair(0, 1));
     EXPECT_EQ(first[1].player, 1);
     EXPECT_EQ(players[0]->ticks[2].commands.size(), 6U);
     EXPECT_EQ(players[1]->last(Msg::InputDropped), payload(U32{443}, U32{0}));
@@ -73,6 +73,71 @@ TEST(Ticks, TakeCommandsByPlayerAndNoMoreThanTheirShare) {
     rig.settle();
     EXPECT_EQ(rig.dropReason(watcher.id), "spectators cannot issue commands");
     EXPECT_EQ(rig.dropReason(players[1]->id), "invalid player commands");
+}
+
+TEST(Ticks, LeaveOutOrdersForUnitsThatTheirSenderNeverHad) {
+    Rig rig;
+    const auto players = rig.game(2, 0, {.pathfindingMode = net::PathfindingMode::Rirozo});
+    Bot& guest = *players[1];  // Unit 1 is the host's, unit 2 his own.
+    sendCommands(guest, {commandOf(net::Cmd::Stop, 1), commandOf(net::Cmd::Stop, 99999),
+                         commandOf(net::Cmd::Stop, 2), commandOf(net::Cmd::Disco, 0)});
+    const std::vector<std::int32_t> members = {1, 2, 3, 70000};
+    for (const U32 number : {1, 2}) {
+        net::Writer ids;
+        std::int32_t previous = -1;
+        ids.u32(number), net::putMembers(ids, members.data(), members.size(), previous);
+        guest.say(Msg::OrderBegin, number, net::Command{.type = net::Cmd::Stop}, U8{0}, U32{4});
+        guest.sendRaw(Msg::OrderMembers, ids.payload);
+        guest.say(Msg::OrderCommit, number, U32{4}, net::orderDigest(members));
+    }
+    rig.pass(100ms);
+
+    const std::vector<net::Command>& kept = players[0]->ticks.at(1).commands;
+    ASSERT_EQ(kept.size(), 4U);
+    EXPECT_EQ(kept[0].unit, 2);
+    EXPECT_EQ(kept[1].type, net::Cmd::Disco);
+    EXPECT_EQ(kept[3].order->number, 2U);
+    EXPECT_EQ(kept[3].order->members, std::vector<std::int32_t>{2});
+    EXPECT_EQ(guest.last(Msg::InputDropped), payload(U32{2}, U32{0})) << "or his client waits for an answer";
+}
+
+TEST(Ticks, AFlooderLosesHisVoiceAndNobodyTheGame) {
+    Rig rig([](Options& o) { o.limits.replayMemory = 64 * kib; });
+    const auto players = rig.game(2);
+    for (int i = 0; i < 60; ++i) {
+        sendCommands(*players[1], std::vector(64, commandOf(net::Cmd::Stop, 2)));
+        rig.pass(34ms);
+    }
+    EXPECT_TRUE(rig.logged("slot 1 has used up its share of the replay memory"));
+    EXPECT_EQ(players[1]->last(Msg::InputDropped), payload(U32{64}, U32{0}));
+    sendCommands(*players[0], {commandOf(net::Cmd::Stop, 1)});
+    rig.pass(5s);
+    EXPECT_TRUE(std::ranges::any_of(players[0]->ticks, [](const net::Bundle& tick) {
+        return !tick.commands.empty() && tick.commands[0].player == 0;
+    }));
+    EXPECT_GT(players[0]->ticks.size(), 200U);
+}
+
+TEST(Ticks, OneThatNeverEndsEndsItsGameAndFreesItsPlace) {
+    Rig rig([](Options& o) { o.limits.runningGames = 1; });
+    const auto players = rig.game(2);
+    Rooms& rooms = rig.house->rooms;
+    const Party host = rooms.all.begin()->second.party;
+    rig.holdsJobs = true;
+    rig.pass(40ms);
+    // The machine was suspended, and the tick with it.
+    rig.now += 1h;
+    for (Bot* const player : players) player->say(Msg::Pong);
+    rig.pass(57s);
+    EXPECT_TRUE(rig.roomOf(*players[0]).isRunning());
+
+    rig.pass(2s);
+    EXPECT_EQ(players[0]->lastText(Msg::Reject), "game simulation failed");
+    EXPECT_TRUE(rooms.all.empty());
+    EXPECT_EQ(rooms.whyNoStart({}), "");
+    EXPECT_NE(rooms.whyNoStart(host), "") << "his tick still takes a processor";
+    rig.runner.runAll();
+    EXPECT_EQ(rooms.whyNoStart(host), "");
 }
 
 TEST(Loading, AnotherMapEndsTheStartOnlyFromAPlayer) {
@@ -268,6 +333,22 @@ TEST(Endings, AFullLogStopsTheGameAndAFullFolderCostsOnlyTheReplay) {
     EXPECT_EQ(host.lastText(Msg::Reject), "game replay memory limit reached");
     EXPECT_TRUE(rig.logged("replay not saved: storage quota reached"));
     EXPECT_TRUE(replaysOf(rig).empty());
+}
+
+TEST(Endings, ManyShortGamesOfOnePartyLeaveOneReplayAMinute) {
+    Rig rig;
+    Party party;
+    party.network = "10.0.0.1";
+    const auto kept = [&](int games) {
+        int count = 0;
+        for (int i = 0; i < games; ++i) count += rig.house->replays.mayKeep(1, party, rig.now);
+        return count;
+    };
+    EXPECT_EQ(kept(100), 61);
+    rig.now += 60s;
+    EXPECT_EQ(kept(100), 1);
+    party.network = "10.0.0.2";
+    EXPECT_EQ(kept(1), 1);
 }
 
 TEST(Endings, ABrokenSimulationEndsItsOwnGameAlone) {

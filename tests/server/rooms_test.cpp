@@ -60,6 +60,50 @@ TEST(Lobby, JoinNeedsThePasswordAndAnOpenSeat) {
     EXPECT_EQ(rig.watch(host).joinRefusal(), "game not found or ended");
 }
 
+TEST(Lobby, AGuessedPasswordIsSlowDearAndLogged) {
+    Rig rig;
+    Bot& host = rig.host();
+    host.say(Msg::SetRoomInfo, U8{2}, "", "7393");
+    Bot &thief = rig.guest("Thief", "10.0.0.1"), &friendly = rig.guest("Friend", "10.0.0.2");
+    const auto tries = [&](Bot& bot, const char* password) {
+        bot.say(Msg::JoinGame, host.room.gameId, password);
+        rig.settle();
+        return bot.joinRefusal();
+    };
+    for (int i = 0; i < 4; ++i) EXPECT_EQ(tries(thief, "0000"), "wrong password");
+    EXPECT_EQ(tries(thief, "7393"), "too many wrong passwords -- try again in 1s");
+    EXPECT_TRUE(rig.logged("(10.0.0.1) gave a wrong password"));
+    EXPECT_EQ(rig.house->peers.find(thief.id)->usage.requests.used(rig.now), 4U * 17 + 1);
+
+    EXPECT_EQ(tries(friendly, "7339"), "wrong password");
+    EXPECT_EQ(tries(friendly, "7393"), "");
+    rig.jump(1s);
+    EXPECT_EQ(tries(thief, "7393"), "");
+}
+
+TEST(Lobby, OnePartyMayHoldHalfOfTheRoomsAndOfTheRunningGames) {
+    Rig rig([](Options& o) { o.limits.games = 4, o.limits.runningGames = 2; });
+    const auto opens = [&](const char* address) -> Bot& {
+        Bot& bot = rig.guest("Host", address);
+        bot.say(Msg::CreateGame, "", "", "plainfield", "", net::GameOptions(), U8{2}, false, false);
+        rig.settle();
+        return bot;
+    };
+    std::vector<Bot*> hosts = {&opens("10.0.0.1"), &opens("10.0.0.1")};
+    EXPECT_TRUE(opens("10.0.0.1").joinRefusal().starts_with("your share of the server's games is used up"));
+    hosts.push_back(&opens("10.0.0.2"));
+    EXPECT_EQ(rig.house->rooms.all.size(), 3U);
+
+    for (Bot* const host : hosts) {
+        host->setSeat(1, SeatKind::Ai);
+        rig.askToStart(*host);
+    }
+    EXPECT_TRUE(rig.roomOf(*hosts[0]).game);
+    EXPECT_FALSE(rig.roomOf(*hosts[1]).game);
+    EXPECT_TRUE(hosts[1]->lastText(Msg::MapRefused, 4).starts_with("your share of the running games"));
+    EXPECT_TRUE(rig.roomOf(*hosts[2]).game);
+}
+
 TEST(Room, APlayerIsReadyOnlyForTheRevisionThatItHasSeen) {
     Rig rig;
     Bot& host = rig.host();
@@ -104,6 +148,11 @@ TEST(Room, OnlyTheHostHasTheHostsPowers) {
     rig.settle();
     EXPECT_EQ(guest.lastText(Msg::Bye), "the host removed you from the game");
     EXPECT_EQ(host.room.slots[1].kind, SeatKind::Open);
+
+    // Before the host can close the seat, his guest would have it again.
+    EXPECT_EQ(rig.join(host).joinRefusal(), "the host removed you from the game -- try again in 30s");
+    rig.pass(30s);
+    EXPECT_EQ(rig.join(host).joinRefusal(), "");
 }
 
 TEST(Room, AiSeatsGetNamesOfTheirOwnAndGiveWayOnASmallerMap) {
@@ -148,6 +197,7 @@ TEST(Room, NobodyCanFillTheLog) {
     EXPECT_EQ(host.room.mapRequest, 900U);
     EXPECT_LT(rig.readLog().size() - before, 150000U);
     EXPECT_TRUE(rig.logged("host changed the map to '"));
+    EXPECT_TRUE(rig.logged(" lines left out: clients caused too many)"));
 }
 
 TEST(Room, TellsGuestsOfOneNameApart) {
@@ -339,6 +389,23 @@ TEST(Start, TheLoopGoesOnAndTheRoomStaysAsItIsWhileItsRefereeIsBuilt) {
     host.say(Msg::Loaded);
     rig.pass(100ms);
     EXPECT_EQ(host.ticks.at(0).events, (std::vector<net::Event>{{net::EventKind::Left, 1}}));
+}
+
+TEST(Start, OneThatNeverEndsIsGivenUp) {
+    Rig rig;
+    Bot& host = rig.host();
+    rig.join(host);
+    for (Bot& bot : rig.bots) bot.answersPings = false;  // Nobody would read so many answers.
+    rig.holdsJobs = true;
+    rig.askToStart(host);
+    rig.pass(5min - 1s);
+    EXPECT_TRUE(rig.roomOf(host).hasStarted());
+    rig.pass(2s);
+    EXPECT_EQ(host.lastText(Msg::MapRefused, 4), "the server has given up on it: it takes too long");
+    EXPECT_FALSE(rig.roomOf(host).hasStarted());
+    host.say(Msg::Kick, U8{1});
+    rig.settle();
+    EXPECT_EQ(host.room.slots[1].kind, SeatKind::Open);
 }
 
 TEST(Start, AMissionWaitsAtItsBriefingAndTellsItsOutcomeOnce) {

@@ -26,7 +26,8 @@ struct ChildPlan {
 // Plays or watches one game, with random orders and a recording.
 void runClient(const ChildPlan& plan);
 
-// Uploads the largest map, starts a game on it with many accounts, and has them all flood the server.
+// Guesses the password of a room, uploads the largest map, starts a game on it with many accounts, and has
+// them all flood the server.
 void runVandal(const ChildPlan& plan);
 
 }  // namespace vh::soak

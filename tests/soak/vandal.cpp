@@ -45,15 +45,29 @@ struct Gang {
         return bot;
     }
 
+    // Guesses until the server makes it wait, and then comes in with the password.
+    void enter(Bot& bot, U32 game) {
+        const auto isIn = [&](const char* word) {
+            const std::size_t answers = bot.count(Msg::JoinResult);
+            bot.say(Msg::JoinGame, game, word);
+            await([&] { return bot.count(Msg::JoinResult) > answers; });
+            std::this_thread::sleep_for(100ms);
+            return bot.joinRefusal().empty();
+        };
+        for (int i = 0; i < 5; ++i)
+            if (isIn("guess")) throw std::runtime_error("a guess has opened the room");
+        while (!isIn(password)) listen();
+    }
+
     void startGame(const ChildPlan& plan) {
         const net::maps::PackagePtr package = demoPackage(plan.map);
         Bot& host = signIn(plan.account + "0", plan.port);
-        host.say(Msg::CreateGame, "", "", plan.map, "", net::GameOptions(), U8{10}, false, true);
+        host.say(Msg::CreateGame, "", password, plan.map, "", net::GameOptions(), U8{10}, false, true);
         await([&] { return host.room.gameId != 0; });
         host.offer(Msg::MapOffer, plan.map, package);
         for (int seat = 0; seat < vandalCount; ++seat) {
             Bot& bot = seat == 0 ? host : signIn(plan.account + std::to_string(seat), plan.port);
-            if (seat > 0) bot.say(Msg::JoinGame, host.room.gameId, "");
+            if (seat > 0) enter(bot, host.room.gameId);
             await([&] { return bot.room.gameId != 0; });
             bot.setSeat(seat, net::SeatKind::Human);
             await([&] { return host.room.slots[seat].ready != 0; });

@@ -11,6 +11,7 @@ namespace {
 using platform::SocketAddress;
 
 constexpr std::size_t mostGames = 64;
+constexpr std::ptrdiff_t mostOfOneAddress = 8;
 constexpr std::uint64_t silenceMs = 3500;
 constexpr int datagramsPerPoll = 256;
 constexpr std::size_t largestDatagram = 512;
@@ -68,7 +69,8 @@ void LanListener::heard(const LanAnnounce& announce, const std::string& address,
     if (known != games.end()) {
         // The network address is the one that friends can use too.
         *known = {announce, isLoopback(known->address) ? address : known->address, nowMs};
-    } else if (games.size() < mostGames) {
+    } else if (games.size() < mostGames &&
+               std::ranges::count(games, address, &LanGame::address) < mostOfOneAddress) {
         games.push_back({announce, address, nowMs});
     }
 }

@@ -29,7 +29,8 @@ struct LanGame : LanAnnounce {
 // Times are milliseconds of any clock that never goes back.
 class LanListener {
   public:
-    std::vector<LanGame> games;  // in the order in which they were first heard; at most 64
+    // In the order in which they were first heard: at most 64, and 8 of one address.
+    std::vector<LanGame> games;
 
     // False when the port cannot be had. Several listeners on one machine share it.
     bool open(std::uint16_t port = lanPort);

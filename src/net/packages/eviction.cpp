@@ -44,8 +44,8 @@ std::string replayHeads(const fs::path& folder) {
     return heads;
 }
 
-std::vector<Package> unneeded(const fs::path& folder, const fs::path& replays) {
-    const std::string heads = replayHeads(replays);
+std::vector<Package> unneeded(const fs::path& folder, const StorageLimit& limit) {
+    const std::string heads = replayHeads(limit.replays) + limit.inUse;
     std::vector<Package> packages;
     forEachFile(folder, [&](const fs::path& path) {
         const std::string digest = utf8(path.stem());
@@ -68,7 +68,7 @@ void makeRoom(const fs::path& folder, std::uint64_t needed, const StorageLimit& 
     };
     if (fits(used)) return;
 
-    const std::vector<Package> packages = unneeded(folder, limit.replays);
+    const std::vector<Package> packages = unneeded(folder, limit);
     std::uint64_t spare = 0, removed = 0;
     for (const Package& package : packages) spare += package.size;
     if (fits(used - std::min(used, spare)))

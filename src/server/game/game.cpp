@@ -36,29 +36,42 @@ Game::Game(std::shared_ptr<Referee> built, std::unique_ptr<Worker> thread, Micro
       standing(referee->standing()),
       waits(dropWait) {}
 
-void submitTick(Game& game, TickInput input) {
+void submitTick(Game& game, TickInput input, Time now) {
     input.tick = game.tick();
     input.events = std::exchange(game.events, {});
-    game.inFlight.emplace(*game.worker, [referee = game.referee, owned = std::move(input)]() mutable {
+    const Task<TickResult> tick(*game.worker, [referee = game.referee, owned = std::move(input)]() mutable {
         return referee->play(std::move(owned));
     });
+    game.inFlight = Game::Flight{tick, Patience(now)};
 }
 
-bool collectTick(Game& game, std::uint32_t gameId, Time now) {
-    if (!game.inFlight || !game.inFlight->ready()) return false;
-    const std::optional<TickResult> result = resultOf(*std::exchange(game.inFlight, std::nullopt), gameId);
+std::optional<TickResult> collectTick(Game& game, std::uint32_t gameId, Time now) {
+    if (!game.inFlight || !game.inFlight->tick.ready()) return {};
+    std::optional<TickResult> result = resultOf(std::exchange(game.inFlight, std::nullopt)->tick, gameId);
     if (!result) failSimulation(game);
     else if (!result->fault.empty()) breakOff(game, gameId, *result);
     else if (result->overBudget)
         game.breakdown = {"game replay memory limit reached", "game stopped", "replay memory limit"};
-    if (game.breakdown) return false;
+    if (game.breakdown) return {};
 
     if (result->stateHash) game.judge.noteReferee(game.tick(), *result->stateHash);
     if (result->posDigest) game.checks.push_back({game.tick(), *result->stateHash, *result->posDigest});
     game.standing = result->standing;
     game.log.append(result->bundle);
+    for (std::size_t seat = 0; seat < game.logged.size(); ++seat) game.logged[seat] += result->logged[seat];
     game.pacer.advance(game.tick(), now);
-    return true;
+    return result;
+}
+
+std::optional<Task<TickResult>> giveUpTick(Game& game, std::uint32_t gameId, Time now) {
+    // Two thousand times what a tick may take, so that no machine is too slow for it.
+    constexpr Micros longest = 60s;
+    if (!game.inFlight || game.inFlight->tick.ready() || !game.inFlight->patience.isSpent(longest, now))
+        return {};
+    logLine("game %u simulation failed at tick %u: it has not ended for %llds", gameId, game.tick(),
+            wholeSeconds(longest));
+    failSimulation(game);
+    return std::exchange(game.inFlight, std::nullopt)->tick;
 }
 
 void failSimulation(Game& game) {

@@ -6,6 +6,7 @@
 #include "server/game/pacer.h"
 #include "server/game/seat_waits.h"
 #include "server/game/tick_log.h"
+#include "server/limits/patience.h"
 #include "server/limits/runner.h"
 #include "server/referee/referee.h"
 
@@ -32,7 +33,11 @@ struct Game {
     // While a tick is in flight only the worker touches the referee.
     std::shared_ptr<Referee> referee;
     std::unique_ptr<Worker> worker;
-    std::optional<Task<TickResult>> inFlight;
+    struct Flight {
+        Task<TickResult> tick;
+        Patience patience;
+    };
+    std::optional<Flight> inFlight;
 
     // These stay as they were at the start.
     std::uint64_t dataHash, mapDigest;
@@ -51,6 +56,10 @@ struct Game {
     HashJudge judge;
     Standing standing;
 
+    // What each seat's commands take of the log, and the seats that have taken too much of it to be heard.
+    std::array<std::uint64_t, net::seatCount> logged = {};
+    std::bitset<net::seatCount> muted;
+
     Pacer pacer;
     bool paused = false;
     SeatWaits waits;
@@ -66,11 +75,15 @@ struct Game {
 };
 
 // Hands the next tick to the game's worker. No tick may be in flight.
-void submitTick(Game& game, TickInput input);
+void submitTick(Game& game, TickInput input, Time now);
 
-// Takes the result of the tick in flight, if it is there. Returns true when the log has grown by that tick;
-// a tick that failed or did not fit the log leaves a breakdown instead.
-bool collectTick(Game& game, std::uint32_t gameId, Time now);
+// Takes the result of the tick in flight, if it is there. Returns nothing unless the log has grown by that
+// tick; one that failed or did not fit the log leaves a breakdown instead.
+std::optional<TickResult> collectTick(Game& game, std::uint32_t gameId, Time now);
+
+// Breaks off a game whose tick never ends. Returns that tick, which goes on without the game; nothing while
+// there is hope.
+std::optional<Task<TickResult>> giveUpTick(Game& game, std::uint32_t gameId, Time now);
 
 void failSimulation(Game& game);
 

@@ -46,7 +46,10 @@ bool LogLimiter::allows(Time now) {
     constexpr int savedUp = 200;
     latest = std::max(latest, now);
     const Time begin = std::max(latest, spentUntil);
-    if (begin - latest > savedUp * perLine) return false;
+    if (begin - latest > savedUp * perLine) {
+        ++leftOut;
+        return false;
+    }
     spentUntil = begin + perLine;
     return true;
 }

@@ -6,6 +6,7 @@
 #include <map>
 #include <string>
 #include <string_view>
+#include <utility>
 
 // The counters that keep one client from using up what all of them share.
 namespace vh::srv {
@@ -57,7 +58,11 @@ class LogLimiter {
     // Allows a line only when both the server's limit and the line's own damper do.
     bool allows(Time now, Damper& own);
 
+    // How many lines it has kept back since the last call.
+    std::size_t takeLeftOut() { return std::exchange(leftOut, 0); }
+
   private:
+    std::size_t leftOut = 0;
     Time latest = Time::min();      // A peer that is dropped was last heard of long ago.
     Time spentUntil = Time::min();  // Every line takes a quarter of a second of the time to come.
 };

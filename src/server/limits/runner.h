@@ -44,6 +44,14 @@ class Task {
 
     bool ready() const { return state->done; }
 
+    // Asks whether the job has ended, for somebody who has given it up and keeps no result alive.
+    std::function<bool()> watch() const {
+        return [watched = std::weak_ptr(state)] {
+            const auto job = watched.lock();
+            return !job || job->done;
+        };
+    }
+
     // Call it only once, and only when the job is ready. Throws what the job threw.
     Result take() {
         if (state->failure) std::rethrow_exception(state->failure);

@@ -7,12 +7,6 @@
 
 namespace vh::srv {
 
-bool sameParty(const Peer& a, const Peer& b) {
-    if (a.id == b.id) return true;
-    if (networkOf(a.address) == networkOf(b.address) && !isLoopback(a.address)) return true;
-    return !a.account.empty() && userKey(a.account) == userKey(b.account);
-}
-
 void MemoryAccount::add(const Peer* holder, std::uint64_t bytes) {
     if (bytes > 0) holdings.push_back({holder, packageWeight(bytes)});
 }

@@ -2,14 +2,11 @@
 
 #include "server/limits/options.h"
 #include "server/packages/package_kind.h"
-#include "server/peers/peer.h"
+#include "server/peers/party.h"
 
 #include <vector>
 
 namespace vh::srv {
-
-// Players behind one public address are one party, and so are the connections of one account.
-bool sameParty(const Peer& a, const Peer& b);
 
 // Adds up the packages that are arriving, being checked or in use. Each counts twice: as bytes and as files.
 class MemoryAccount {

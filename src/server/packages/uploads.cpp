@@ -65,12 +65,14 @@ struct Check {
 };
 
 // A player's own server shares the player's cache, and the client beside it keeps what is worth keeping.
-std::optional<net::StorageLimit> storageOf(const Options& options) {
+std::optional<net::StorageLimit> storageOf(const Options& options, std::string inUse) {
     if (options.local || options.lan) return std::nullopt;
-    return net::StorageLimit{options.limits.mapStorage, u8path(options.replayDir), [](std::uint64_t bytes) {
+    return net::StorageLimit{options.limits.mapStorage, u8path(options.replayDir),
+                             [](std::uint64_t bytes) {
                                  logLine("packages: removed %llu bytes that no replay needs",
                                          static_cast<unsigned long long>(bytes));
-                             }};
+                             },
+                             std::move(inUse)};
 }
 
 }  // namespace
@@ -109,9 +111,10 @@ void Uploads::requireCapacity(const Peers& peers, const Peer& uploader) const {
 Validation Uploads::validate(const Peers& peers, const Peer& uploader, Upload upload) {
     requireCapacity(peers, uploader);
     const Upload summary{upload.kind, upload.digest, upload.size, {}};
+    const std::optional<net::StorageLimit> storage = storageOf(options, std::move(upload.inUse));
     const auto cancelled = std::make_shared<std::atomic<bool>>(false);
-    const Task<Checked> task(
-        *worker, Check{std::move(upload), u8path(options.mapCacheDir), storageOf(options), cancelled});
+    const Task<Checked> task(*worker,
+                             Check{std::move(upload), u8path(options.mapCacheDir), storage, cancelled});
     running.push_back(
         std::make_shared<Validation::State>(Validation::State{uploader.id, summary, cancelled, task}));
     return Validation(running.back());

@@ -15,6 +15,7 @@ struct Upload {
     std::string digest;
     std::uint32_t size = 0;
     std::optional<Bytes> bytes;  // Without them the package is only looked for in the server's cache.
+    std::string inUse = {};      // The digests of all rooms' packages, which must not make way for this one.
 };
 
 struct Checked {

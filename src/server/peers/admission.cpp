@@ -27,15 +27,24 @@ Pool poolOf(Peers& peers) {
     return pool;
 }
 
-// The oldest connection of the address that holds the most places gives way.
-bool makeRoom(Pool& pool) {
-    std::erase_if(pool.members, [](const Peer* peer) { return peer->state != PeerState::Hello; });
-    if (pool.members.empty()) return false;
+// The oldest connection of the address that holds the most places gives way. That is one that has stopped on
+// its way: a client is through in a second or two.
+void makeRoom(Pool& pool) {
     // Members are in the order of their arrival, and the first of equals is taken.
     Peer* const peer = std::ranges::max(
         pool.members, {}, [&](const Peer* member) { return pool.byNetwork[networkOf(member->address)]; });
-    peer->close("gave way to a new connection: no Hello while the sign-in pool was full");
-    return true;
+    peer->close("gave way to a new connection: not signed in while the sign-in pool was full");
+}
+
+// Makes room among the connections of one address, so that one person cannot keep out the others behind it.
+bool makeRoomBeside(const Pool& pool, const std::string& network, Time now) {
+    constexpr Millis longEnough = 5s;
+    for (Peer* const peer : pool.members) {
+        if (networkOf(peer->address) != network || now - peer->acceptedAt <= longEnough) continue;
+        peer->close("gave way to a new connection from its address: not signed in for long");
+        return true;
+    }
+    return false;
 }
 
 }  // namespace
@@ -51,8 +60,10 @@ bool mayEnter(Listener& listener, Peers& peers, const std::string& address, Time
     if (peers.all.size() >= mostPeers || neighbours >= mostPerAddress) return false;
 
     Pool pool = poolOf(peers);
-    if (pool.byNetwork[network] >= mostInPoolPerAddress && !isLoopback(address)) return false;
-    return pool.members.size() < mostInPool || makeRoom(pool);
+    if (pool.byNetwork[network] >= mostInPoolPerAddress && !isLoopback(address))
+        return makeRoomBeside(pool, network, now);
+    if (pool.members.size() >= mostInPool) makeRoom(pool);
+    return true;
 }
 
 void admit(Listener& listener, Peers& peers, Time now) {

@@ -21,8 +21,8 @@ struct Listener {
 // Takes the connections that are waiting, and closes those for which there is no room.
 void admit(Listener& listener, Peers& peers, Time now);
 
-// Whether one more connection from this address may come in. To make room it may close one that has not said
-// Hello, so that strangers who only connect cannot keep players out.
+// Whether one more connection from this address may come in. To make room it may close one that has not
+// signed in, so that strangers who stop on the way to the lobby cannot keep players out.
 bool mayEnter(Listener& listener, Peers& peers, const std::string& address, Time now);
 
 }  // namespace vh::srv

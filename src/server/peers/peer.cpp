@@ -7,8 +7,11 @@
 namespace vh::srv {
 
 void logBy(const Peer& peer, const std::string& line) {
+    if (!peer.logLimiter->allows(peer.lastHeard)) return;
+    if (const std::size_t gap = peer.logLimiter->takeLeftOut())
+        logLine("(%zu lines left out: clients caused too many)", gap);
     // Refusals quote what was refused, which a client can make as long as a frame.
-    if (peer.logLimiter->allows(peer.lastHeard)) logLine("%.300s", line.c_str());
+    logLine("%.300s", line.c_str());
 }
 
 void sendReject(Peer& peer, const std::string& text) {
@@ -26,5 +29,9 @@ bool isReservedName(std::string_view name) { return sameName(name, "SERVER") || 
 std::string addressKey(const Peer& peer) { return "ip:" + networkOf(peer.address); }
 
 std::string userKey(std::string_view account) { return "user:" + auth::foldUsername(account); }
+
+std::string budgetKey(const Peer& peer) {
+    return peer.account.empty() ? addressKey(peer) : userKey(peer.account);
+}
 
 }  // namespace vh::srv

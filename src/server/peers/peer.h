@@ -73,9 +73,11 @@ void rejectAndClose(Peer& peer, const std::string& text, std::string_view reason
 // The program signs its own lines of chat with such a name, so no player may have it.
 bool isReservedName(std::string_view name);
 
-// The keys under which a peer counts in budgets and in the sign-in throttle.
+// The keys under which a peer counts in budgets and throttles.
 std::string addressKey(const Peer& peer);
 std::string userKey(std::string_view account);
+// The account's if there is one, so that guests are told apart from the players beside them.
+std::string budgetKey(const Peer& peer);
 
 inline bool isReadWhole(const net::Reader& reader) { return reader.ok && reader.left() == 0; }
 

@@ -46,7 +46,7 @@ bool SharedBudgets::takeRequest(Peer& peer, unsigned cost, Time now) {
 }
 
 bool SharedBudgets::takeInput(Peer& peer, std::uint64_t bytes, std::uint64_t work, Time now) {
-    const std::string key = peer.account.empty() ? addressKey(peer) : userKey(peer.account);
+    const std::string key = budgetKey(peer);
     const struct {
         RateWindow &own, &server;
         KeyedBudget& byKey;

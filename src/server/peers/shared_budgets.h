@@ -9,6 +9,8 @@ namespace vh::srv {
 // it and silence everybody else.
 class SharedBudgets {
   public:
+    static constexpr unsigned dearestRequest = 16;
+
     // Charges a request to the connection alone. Over its limit the connection is closed.
     static bool takeOwnRequest(Peer& peer, unsigned cost, Time now);
     // Charges it also to what the connection shares with others. Over those limits it is only refused.

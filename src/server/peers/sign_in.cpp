@@ -46,8 +46,9 @@ struct Exchange {
     void violation(const char* text) { rejectAndClose(peer, text, "bad auth"); }
     void answer(LoginStatus status, const std::string& text, ByteView signature = {}, Secret token = {});
     bool isLockedOut(const std::string& key);
-    bool mayTry(const std::string& name);
+    bool acceptsName(const std::string& name);
     void countFailure(const Account* account);
+    void forgetFailures(const std::string& name);
     void signedIn(const Account& account, ByteView signature, std::optional<SessionTokens::Chain> chain);
     Secret nextToken(const Account& account, std::optional<SessionTokens::Chain> chain);
 };
@@ -70,8 +71,7 @@ bool Exchange::isLockedOut(const std::string& key) {
     return true;
 }
 
-bool Exchange::mayTry(const std::string& name) {
-    if (isLockedOut(userKey(name))) return false;
+bool Exchange::acceptsName(const std::string& name) {
     std::string why;
     if (auth::validUsername(name, &why)) return true;
     countFailure(nullptr);
@@ -80,8 +80,14 @@ bool Exchange::mayTry(const std::string& name) {
 }
 
 void Exchange::countFailure(const Account* account) {
-    accounts.throttle.fail(addressKey(peer), now, LoginThrottle::perAddress);
-    if (account) accounts.throttle.fail(userKey(account->name), now, LoginThrottle::perAccount);
+    accounts.throttle.count(addressKey(peer), now, failuresOfAddress);
+    if (account) accounts.throttle.count(userKey(account->name), now, failuresOfAccount);
+}
+
+// A lock stays although the owner has come in with a token: it holds off those who guess at his password.
+void Exchange::forgetFailures(const std::string& name) {
+    const std::string key = userKey(name);
+    if (accounts.throttle.lockedFor(key, now) == Micros()) accounts.throttle.forget(key);
 }
 
 // A token is as good as the password, so it travels only encrypted.
@@ -98,7 +104,7 @@ Secret Exchange::nextToken(const Account& account, std::optional<SessionTokens::
 
 void Exchange::signedIn(const Account& account, ByteView signature,
                         std::optional<SessionTokens::Chain> chain) {
-    accounts.throttle.succeed(userKey(account.name));
+    forgetFailures(account.name);
     if (!accounts.writes.take(now, writesForSigningIn))
         return rejectAndClose(peer, "login persistence rate exceeded; retry later", "login write budget");
     accounts.store.noteLogin(account.name, std::time(nullptr));
@@ -112,7 +118,7 @@ void Exchange::begin(ByteView payload) {
     if (peer.challenge) return rejectAndClose(peer, "duplicate login", "dup auth");
     const auto request = net::readWhole<net::LoginRequest>(payload);
     if (!request) return violation("malformed login");
-    if (!mayTry(request->name)) return;
+    if (isLockedOut(userKey(request->name)) || !acceptsName(request->name)) return;
     Challenge challenge;
     challenge.name = request->name;
     challenge.clientNonce = request->clientNonce;
@@ -181,7 +187,7 @@ void Exchange::finishRegistration(const std::string& error) {
     // The error names the accounts file, which is the operator's business.
     if (!error.empty()) return answer(LoginStatus::Unavailable, registrationRefused);
     const Account& account = *accounts.store.find(challenge.name);
-    accounts.throttle.succeed(userKey(account.name));
+    forgetFailures(account.name);
     peer.name = peer.account = account.name;
     answer(LoginStatus::Created, "new account created",
            auth::serverSignature(account.credential.serverKey, signedMessage(challenge)),
@@ -197,14 +203,15 @@ void Exchange::useToken(ByteView payload, Msg type) {
     if (!peer.conn.isTls()) return violation("sign-in tokens need an encrypted connection");
     const std::string& name = login->name;
     const ByteView token = viewOf(login->token.view());
-    if (!mayTry(name)) return;
+    // Nobody can guess a token, so strangers who lock the account do not keep its owner out.
+    if (isLockedOut(addressKey(peer)) || !acceptsName(name)) return;
 
     const Account* const account = accounts.store.find(name);
     if (account && type == Msg::TokenSignIn) {
         if (const auto chain = accounts.tokens.spend(*account, token, now))
             return signedIn(*account, {}, chain);
     } else if (account && accounts.tokens.revoke(*account, token)) {
-        accounts.throttle.succeed(userKey(name));
+        forgetFailures(name);
         answer(LoginStatus::SignedIn, "signed out");
         return peer.close("signed out");
     }

@@ -4,6 +4,7 @@
 #include "data/archives/play_data.h"
 #include "platform/cpus.h"
 #include "server/referee/ai_seats.h"
+#include "server/referee/unheeded.h"
 #include "sim/commands/commands.h"
 #include "sim/setup/map_scenario.h"
 #include "sim/setup/match_setup.h"
@@ -161,10 +162,14 @@ TickResult Referee::play(TickInput input) {
     for (const net::Event& event : input.events)
         if (event.kind == net::EventKind::AiTookOver)
             match->ais->add(event.player, net::AiLevel::Normal, match->seed + event.player);
+    TickResult result;
+    result.unheeded = dropUnheeded(match->world, input.commands);
     match->ais->command(input.tick, input.commands);
     std::ranges::stable_sort(input.commands, {}, &net::Command::player);
+    for (const net::Command& command : input.commands)
+        result.logged[command.player] +=
+            command.order ? net::orderRecordBytes(*command.order) : net::smallestCommandBytes;
 
-    TickResult result;
     net::Writer bundle;
     net::putBundle(bundle, input.tick, input.commands, input.events);
     result.overBudget = logWeight(bundle.payload) > input.replayBudget;

@@ -4,6 +4,7 @@
 #include "net/wire/bundle.h"
 #include "net/wire/game_messages.h"
 
+#include <array>
 #include <bitset>
 #include <cstdint>
 #include <optional>
@@ -47,6 +48,9 @@ struct TickResult {
     std::optional<std::uint64_t> stateHash;
     std::optional<std::uint64_t> posDigest;  // Only at the ticks that a replay checks.
     Standing standing;
+    // The bytes of each seat's commands in the bundle, and how many commands were left out of it.
+    std::array<std::uint64_t, net::seatCount> logged = {};
+    std::array<std::uint32_t, net::seatCount> unheeded = {};
 };
 
 }  // namespace vh::srv

@@ -55,10 +55,21 @@ bool writeReplay(const EndedGame& ended, const fs::path& folder, std::uint64_t q
 Replays::Replays(const Options& serverOptions, Runner& runner)
     : options(serverOptions), worker(runner.hire()) {}
 
+bool Replays::mayKeep(std::uint32_t gameId, const Party& party, Time now) {
+    const std::string& key = party.network.empty() ? party.account : party.network;
+    if (key.empty() || options.isAmongFriends()) return true;
+    byParty.expire(now);
+    const bool isFree = byParty.lockedFor(key, now) == Micros();
+    if (isFree) byParty.count(key, now, {60, 1min, 1min});
+    else logLine("game %u: replay not saved: too many short games from one address or account", gameId);
+    return isFree;
+}
+
 void Replays::keep(EndedGame ended) {
     latest.emplace(*worker, [owned = std::move(ended), folder = u8path(options.replayDir),
                              quota = options.limits.replayStorage]() mutable {
-        const bool written = !folder.empty() && owned.game->tick() > 0 && writeReplay(owned, folder, quota);
+        const bool written =
+            !folder.empty() && owned.isKept && owned.game->tick() > 0 && writeReplay(owned, folder, quota);
         owned.game.reset();
         owned.packages = {};
         platform::releaseSpareMemory();

@@ -10,7 +10,7 @@ namespace vh::srv {
 
 namespace {
 
-void handOver(Room& room, Replays& replays) {
+void handOver(Room& room, Replays& replays, bool isKept) {
     net::ReplayHeader header =
         net::replayHeaderFor(room.options, room.map, room.mission, room.game->startSeats, room.seed);
     if (room.packages.map) header.mapKey = room.packages.map->digest;
@@ -21,7 +21,8 @@ void handOver(Room& room, Replays& replays) {
                   room.createdAt,
                   std::move(header),
                   std::move(room.game),
-                  {std::move(room.packages.map), std::move(room.packages.mods)}});
+                  {std::move(room.packages.map), std::move(room.packages.mods)},
+                  isKept});
 }
 
 bool hasPlayerPresent(Room& room) {
@@ -87,7 +88,7 @@ void endGames(Rooms& rooms, Replays& replays, Time now) {
             room.game && !room.game->inFlight ? supervise(room, rooms.options.timeouts, now) : nullptr;
         if (reason) {
             logLine("game %u ended (%s)", room.id, reason);
-            handOver(room, replays);
+            handOver(room, replays, replays.mayKeep(room.id, room.party, now));
         }
         entry = reason ? rooms.all.erase(entry) : std::next(entry);
     }
@@ -99,7 +100,7 @@ Time nextEndDeadline(const Room& room, const Timeouts& timeouts) {
 
 void abandonGames(Rooms& rooms, Replays& replays) {
     for (auto& [id, room] : rooms.all) {
-        if (room.game) handOver(room, replays);
+        if (room.game) handOver(room, replays, true);
         releaseAll(room);
     }
     rooms.all.clear();

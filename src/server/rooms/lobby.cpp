@@ -35,6 +35,7 @@ Room& openRoom(Rooms& rooms, const net::NewRoom& asked, const Peer& creator, Tim
     room.createdAt = now;
     room.seed = seed;
     room.host = creator.id;
+    room.party = creator;
     if (asked.seats >= 2 && asked.seats <= net::seatCount) room.capacity = asked.seats;
     for (std::uint8_t i = 0; i < net::seatCount; ++i) {
         room.seats[i].colour = room.seats[i].team = i;
@@ -61,8 +62,25 @@ void joinAt(Room& room, Peer& peer, int seat) {
     publish(room);
 }
 
-bool opensWith(const Room& room, const std::string& password) {
-    return room.password.empty() || room.password == password;
+// Returns the refusal, or nothing. Whoever guesses on finds it dear and ever slower, and a friend who has
+// mistyped it may try again at once.
+std::string whyNoEntry(const LobbyRequest& request, Room& room, const std::string& password) {
+    constexpr Throttle::Policy guesses = {3, 1s, 30s};
+    Peer& peer = request.from;
+    const std::string key = budgetKey(peer);
+    if (room.password.empty()) return {};
+    if (const Micros wait = room.door.lockedFor(key, request.now); wait > Micros())
+        return formatted("too many wrong passwords -- try again in %llds", secondsBegun(wait));
+    if (room.password == password) {
+        room.door.forget(key);
+        return {};
+    }
+    room.door.expire(request.now);
+    room.door.count(key, request.now, guesses);
+    request.budgets.takeRequest(peer, SharedBudgets::dearestRequest, request.now);
+    logBy(peer,
+          formatted("game %u: client %u (%s) gave a wrong password", room.id, peer.id, peer.address.c_str()));
+    return "wrong password";
 }
 
 int seatOfToken(const Room& room, std::uint64_t token) {
@@ -134,9 +152,9 @@ void listGames(const LobbyRequest& request) {
 void createGame(const LobbyRequest& request) {
     Rooms& rooms = request.rooms;
     Peer& peer = request.from;
-    if (rooms.all.size() >= rooms.options.limits.games) {
-        logBy(peer, formatted("client %u: create refused -- server game capacity reached", peer.id));
-        return refuseJoin(peer, "server game capacity reached");
+    if (const std::string fault = rooms.whyNoRoom(peer); !fault.empty()) {
+        logBy(peer, formatted("client %u: create refused -- %s", peer.id, fault.c_str()));
+        return refuseJoin(peer, fault);
     }
     constexpr std::size_t longestMission = 256;
     net::Reader reader(request.payload);
@@ -172,7 +190,11 @@ void joinGame(const LobbyRequest& request) {
     Room* const room = request.rooms.find(id);
     if (!room) return refuseJoin(peer, "no such game");
     if (room->hasStarted()) return refuseJoin(peer, "game already started");
-    if (!opensWith(*room, password)) return refuseJoin(peer, "wrong password");
+    if (const Micros wait = room->door.lockedFor(removedKey(peer), request.now); wait > Micros())
+        return refuseJoin(
+            peer, formatted("the host removed you from the game -- try again in %llds", secondsBegun(wait)));
+    if (const std::string fault = whyNoEntry(request, *room, password); !fault.empty())
+        return refuseJoin(peer, fault);
     const auto open = std::ranges::find(room->seats, SeatKind::Open, &net::SlotInfo::kind);
     if (open == room->seats.end()) return refuseJoin(peer, "game is full");
 
@@ -193,7 +215,8 @@ void spectate(const LobbyRequest& request) {
               formatted("game %u: client %u refused as a spectator (spectators off)", room->id, peer.id));
         return refuseJoin(peer, "spectators are not allowed in this game");
     }
-    if (!opensWith(*room, password)) return refuseJoin(peer, "wrong password");
+    if (const std::string fault = whyNoEntry(request, *room, password); !fault.empty())
+        return refuseJoin(peer, fault);
 
     nameApart(*room, peer);
     Member& member = enter(*room, peer, noSeat);

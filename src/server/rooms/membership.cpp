@@ -22,6 +22,7 @@ bool passHostInLobby(Room& room, const Options& options, const Peer& former, boo
         if (!heir) continue;
         if (options.lan) break;
         room.host = heir->peer.id;
+        room.party = heir->peer;
         return true;
     }
     const bool isEmpty = hostWatched && room.members.empty();
@@ -128,6 +129,8 @@ void leaveRoom(Rooms& rooms, Room& room, Member& member, const std::string& reas
     if (wasHost || !watched) publish(room);
     if (!watched) logBy(peer, formatted("client %u left game %u (%s)", peer.id, room.id, reason.c_str()));
 }
+
+std::string removedKey(const Peer& peer) { return "removed " + budgetKey(peer); }
 
 void leaveGame(const Request& request) {
     leaveRoom(request.rooms, request.room, request.from, "left", request.now);

@@ -19,6 +19,9 @@ void unseat(Room& room, Member& member, const char* reason);
 void leaveRoom(Rooms& rooms, Room& room, Member& member, const std::string& reason, Time now);
 void leaveGame(const Request& request);
 
+// The key under which the door of a room knows whom the host has removed.
+std::string removedKey(const Peer& peer);
+
 // Gives the host's powers of a running game to another player, or closes the game of a LAN server.
 void passHost(Room& room, const Options& options, Time now);
 

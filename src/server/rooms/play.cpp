@@ -81,7 +81,8 @@ bool isCheat(const net::Command& command) {
 Inbox::Step feedInbox(const Request& request) {
     Member& member = request.from;
     const MaySpend bytes = [&](std::uint64_t cost) {
-        return request.peers.budgets.takeInput(member.peer, cost, 0, request.now);
+        return !request.room.game->muted[member.seat] &&
+               request.peers.budgets.takeInput(member.peer, cost, 0, request.now);
     };
     switch (request.type) {
         case net::Msg::OrderBegin:
@@ -153,7 +154,8 @@ void takeCommands(const Request& request) {
 
     const bool admitted = request.peers.budgets.takeInput(peer, request.payload.size(), *count, request.now);
     if (!admitted) SharedBudgets::exhaustInput(peer, request.now);
-    if (!admitted || !member.inbox.hasRoomFor(*count)) return dropCommands(request, *count);
+    if (!admitted || request.room.game->muted[member.seat] || !member.inbox.hasRoomFor(*count))
+        return dropCommands(request, *count);
 
     std::optional<std::vector<net::Command>> commands = parsePlayerCommands(request.payload);
     if (!commands) return peer.close("invalid player commands");

@@ -2,6 +2,7 @@
 
 #include "server/game/game.h"
 #include "server/game/inbox.h"
+#include "server/limits/throttle.h"
 #include "server/packages/transfer.h"
 
 #include <list>
@@ -55,6 +56,7 @@ struct Start {
     std::unique_ptr<Worker> worker;
     Task<std::shared_ptr<Referee>> referee;
     Time since;
+    Patience patience;
 };
 
 // A room is in its lobby until it has a `start`, which turns into a `game` or leads back to the lobby.
@@ -69,6 +71,8 @@ struct Room {
 
     // Only a running game can be without a host: while its player is away, or when nobody is left.
     PeerId host = 0;
+    Party party;    // Whose share of the server it takes: its host's, or that of whoever started the game.
+    Throttle door;  // Keeps out those who guess the password, and for a moment those whom the host removed.
     int capacity = net::seatCount;  // The seats from here on are closed.
     std::array<net::SlotInfo, net::seatCount> seats;
     // A seated member's seat is always human. A human seat without a member is that of a player who is away.
@@ -99,6 +103,12 @@ struct Room {
     bool isInPlay(int seat) const;
 };
 
+// A job that never ended. It still takes a processor and memory, so it counts for the party that caused it.
+struct GivenUp {
+    Party party;
+    std::function<bool()> hasEnded;
+};
+
 struct Rooms {
     Rooms(const Options& serverOptions, std::shared_ptr<const DataSet> installation, Runner& jobs);
 
@@ -110,14 +120,20 @@ struct Rooms {
     std::map<RoomId, Room> all;
     RoomId lastId = 0;
     std::size_t sharedAmong = 0;  // The log last said how so many games share the simulation threads.
+    std::vector<GivenUp> givenUp;
 
     Room* find(RoomId id);
     std::size_t running() const;
+
+    // Each returns the refusal, or nothing. One party may have half of the rooms and of the running games.
+    std::string whyNoRoom(const Party& party) const;
+    std::string whyNoStart(const Party& party) const;
 };
 
 // A message from a peer in the lobby, and one from a member of a room, each with what its handler may use.
 struct LobbyRequest {
     Rooms& rooms;
+    SharedBudgets& budgets;
     Peer& from;
     ByteView payload;
     Time now;

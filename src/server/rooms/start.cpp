@@ -73,6 +73,7 @@ MatchPlan planOf(const Rooms& rooms, const Room& room) {
 std::shared_ptr<Referee> refereeOf(Start& start, const Room& room, Peer& host) {
     constexpr std::size_t longestText = 191;
     try {
+        if (!start.referee.ready()) throw StartRefused("the server has given up on it: it takes too long");
         return start.referee.take();
     } catch (const NotInData& missing) {
         sendReject(host,
@@ -128,8 +129,8 @@ void requestStart(const Request& request) {
     Room& room = request.room;
     Peer& host = request.from.peer;
     if (!room.isHost(request.from)) return;
-    if (rooms.running() >= rooms.options.limits.runningGames)
-        return refuseStart(room, host, "server running-game capacity reached; retry later");
+    if (const std::string fault = rooms.whyNoStart(host); !fault.empty())
+        return refuseStart(room, host, fault);
     if (!mapsReady(room))
         return host.send(net::Msg::MapRefused,
                          net::written(net::maps::Refusal{
@@ -146,7 +147,7 @@ void requestStart(const Request& request) {
     std::unique_ptr<Worker> worker = rooms.runner.hire();
     const Task<std::shared_ptr<Referee>> referee(
         *worker, [plan = planOf(rooms, room)] { return std::make_shared<Referee>(plan); });
-    room.start = Start{std::move(worker), referee, request.now};
+    room.start = Start{std::move(worker), referee, request.now, Patience(request.now)};
     for (Member& member : room.members) {
         member.peer.onHold = true;
         member.peer.lastPing = request.now;
@@ -154,8 +155,15 @@ void requestStart(const Request& request) {
 }
 
 void finishStarts(Rooms& rooms, Time now) {
-    for (auto& [id, room] : rooms.all)
-        if (room.start && room.start->referee.ready()) finishStart(room, rooms.options, now);
+    constexpr Micros longest = 5min;
+    std::erase_if(rooms.givenUp, [](const GivenUp& job) { return job.hasEnded(); });
+    for (auto& [id, room] : rooms.all) {
+        if (!room.start) continue;
+        const bool isReady = room.start->referee.ready();
+        const bool isStuck = !isReady && room.start->patience.isSpent(longest, now);
+        if (isStuck) rooms.givenUp.push_back({room.party, room.start->referee.watch()});
+        if (isStuck || isReady) finishStart(room, rooms.options, now);
+    }
 }
 
 }  // namespace vh::srv

@@ -82,10 +82,36 @@ void closeTick(Room& room, ThreadShare share, const Options& options, SharedBudg
     input.share = std::move(share);
     input.wantHash = room.count(net::SeatKind::Human) > 0;
     input.keepReplay = !options.replayDir.empty();
-    submitTick(*room.game, std::move(input));
+    submitTick(*room.game, std::move(input), now);
 } catch (const std::exception& fault) {
     logLine("game %u tick submission failed: %s", room.id, fault.what());
     failSimulation(*room.game);
+}
+
+// A player may take as much of the log as he leaves free. So nobody can fill it and end the game for all, and
+// of several who try, each gets less.
+void muteFlooders(Room& room, const Options& options) {
+    Game& game = *room.game;
+    const std::uint64_t used = game.log.weight(), limit = options.limits.replayMemory;
+    if (options.isAmongFriends()) return;
+    for (std::size_t seat = 0; seat < game.logged.size(); ++seat) {
+        const bool isPerson = room.seats[seat].kind == net::SeatKind::Human;
+        if (!isPerson || game.muted[seat] || game.logged[seat] + used <= limit) continue;
+        game.muted[seat] = true;
+        logLine("game %u: slot %zu has used up its share of the replay memory -- its commands are dropped",
+                room.id, seat);
+    }
+}
+
+void sendTick(Room& room, const TickResult& result) {
+    const ByteView bundle = room.game->log[room.game->tick() - 1];
+    for (Member& member : room.members) {
+        if (!member.nextLogTick) member.peer.conn.send(net::Msg::TickBundle, bundle);
+        // A client sends only so many commands before it has heard of the first.
+        if (!member.isWatcher() && result.unheeded[member.seat] > 0)
+            member.peer.send(net::Msg::InputDropped,
+                             written(net::DroppedInput{result.unheeded[member.seat], 0}));
+    }
 }
 
 void announceMissionOutcome(Room& room) {
@@ -116,10 +142,12 @@ void finishTicks(Rooms& rooms, Time now) {
     for (auto& [id, room] : rooms.all) {
         if (!room.game) continue;
         const std::int8_t outcomeBefore = room.game->standing.missionOutcome;
-        if (!collectTick(*room.game, id, now)) continue;
-        const ByteView bundle = room.game->log[room.game->tick() - 1];
-        for (Member& member : room.members)
-            if (!member.nextLogTick) member.peer.conn.send(net::Msg::TickBundle, bundle);
+        if (const auto stuck = giveUpTick(*room.game, id, now))
+            rooms.givenUp.push_back({room.party, stuck->watch()});
+        const std::optional<TickResult> result = collectTick(*room.game, id, now);
+        if (!result) continue;
+        muteFlooders(room, rooms.options);
+        sendTick(room, *result);
         if (room.game->standing.missionOutcome != outcomeBefore) announceMissionOutcome(room);
     }
 }

@@ -15,6 +15,14 @@ using net::maps::Offer;
 
 std::uint64_t sizeOf(const PackagePtr& package) { return package ? package->bytes.size() : 0; }
 
+std::string digestsInUse(const Rooms& rooms) {
+    std::string digests;
+    for (const auto& [id, room] : rooms.all)
+        for (const PackageKind kind : packageKinds)
+            if (room.packages[kind]) digests += room.packages[kind]->digest + ' ';
+    return digests;
+}
+
 // One member's dealings with one of the room's packages.
 struct Dealing {
     const Request& request;
@@ -130,8 +138,9 @@ void Dealing::takeChunk() {
     transfer.lastChunk = request.now;
     if (progress != net::maps::Receiver::Complete) return;
     net::maps::Receiver whole = std::exchange(transfer.upload, {});
-    transfer.validation = request.uploads.validate(request.peers, peer,
-                                                   {kind, whole.digest, whole.size, std::move(whole.data)});
+    transfer.validation = request.uploads.validate(
+        request.peers, peer,
+        {kind, whole.digest, whole.size, std::move(whole.data), digestsInUse(request.rooms)});
 }
 
 void Dealing::takeResult() {

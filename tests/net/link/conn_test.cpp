@@ -161,9 +161,13 @@ TEST(Lan, ListsEachServerOnceUntilItFallsSilent) {
     listener.expire(4401);
 
     for (room.serverId = 2; room.serverId < 100; ++room.serverId) listener.heard(room, "10.0.0.6", 999);
+    listener.heard(room, "10.0.0.8", 1000);
+    EXPECT_EQ(listener.games.back().address, "10.0.0.8") << "one neighbour cannot hide the others";
+    for (room.serverId = 2; room.serverId < 100; ++room.serverId)
+        listener.heard(room, "10.0.1." + std::to_string(room.serverId), 999);
     EXPECT_EQ(listener.games.size(), 64U);
     listener.expire(4500);
-    EXPECT_EQ(listener.games.size(), 1U);
+    EXPECT_EQ(listener.games.size(), 2U);
     room.protocol = protocolNumber - 1;
     listener.heard(room, "10.0.0.7", 4501);
     listener.expire(4501);

@@ -224,6 +224,14 @@ TEST(MapCache, MakesRoomOnlyWithWhatNoReplayNeeds) {
     EXPECT_EQ(removed, oldest);
 }
 
+TEST(MapCache, KeepsThePackagesOfRunningGamesForTheirReplays) {
+    const test::TempFolder cache;
+    const std::string running(64, 'a'), other(64, 'b');
+    for (const std::string& digest : {running, other}) cache.write(digest + ".kmp", Bytes(10));
+    makeRoom(cache.path, 10, {.quota = 20, .inUse = running});
+    EXPECT_TRUE(fs::exists(cache.path / (running + ".kmp")) && !fs::exists(cache.path / (other + ".kmp")));
+}
+
 TEST(MapCache, SweepsOnlyItsOwnOldTemporaries) {
     const test::TempFolder cache;
     const fs::path stale = cache.write("MapCache/a.0123456789abcdef.tmp", "x"),
