@@ -129,6 +129,17 @@ void leaveRoom(Rooms& rooms, Room& room, Member& member, const std::string& reas
     if (!watched) logBy(peer, formatted("client %u left game %u (%s)", peer.id, room.id, reason.c_str()));
 }
 
+void watchOn(Room& room, Member& member, Time now) {
+    if (member.isWatcher()) return;
+    const int seat = std::exchange(member.seat, noSeat);
+    member.inbox = {};
+    room.game->hostSeat = noSeat;
+    giveUpSeat(room, seat, now);
+    publish(room);
+    logBy(member.peer,
+          formatted("client %u gives up slot %d and watches game %u", member.peer.id, seat, room.id));
+}
+
 void leaveGame(const Request& request) {
     leaveRoom(request.rooms, request.room, request.from, "left", request.now);
 }

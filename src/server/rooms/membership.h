@@ -19,6 +19,9 @@ void unseat(Room& room, Member& member, const char* reason);
 void leaveRoom(Rooms& rooms, Room& room, Member& member, const std::string& reason, Time now);
 void leaveGame(const Request& request);
 
+// Gives up the member's seat in a running game. Unlike one who leaves, it watches what becomes of the others.
+void watchOn(Room& room, Member& member, Time now);
+
 // Gives the host's powers of a running game to another player, or closes the game of a LAN server.
 void passHost(Room& room, const Options& options, Time now);
 
