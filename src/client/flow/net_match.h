@@ -37,6 +37,7 @@ class NetMatch {
     std::optional<AutoRoom> autoRoom;  // Without one, rooms come from the lobby's screens.
     Lifeline lifeline;
     bool carriesServer = false;  // Guests play on a server that this client has started.
+    bool leaveWarned = false;    // The loading screen says what leaving does to them.
 
     Due step(std::uint64_t nowMs);
 

@@ -133,6 +133,9 @@ void drawLoadingTexts(const PanelLinks& links, const Moment& m) {
     if (const std::string& failure = links.messages.failureText; !failure.empty()) {
         drawBanner(links.gpu, failure, failureY, 2, failureRed, width);
         drawBanner(links.gpu, "ESC TO RETURN", failureY + 40, 2, {240, 240, 240, 255}, width);
+    } else if (links.net->leaveWarned) {
+        drawBanner(links.gpu, leavingCloses(links.net->guests()) + " ESC AGAIN TO LEAVE", failureY, 2,
+                   noticeYellow, width);
     }
 }
 
