@@ -103,7 +103,7 @@ bool chatLineInput(const Controller& c, const Moment& m, const SDL_Event& event)
     const SDL_Keycode key = event.key.keysym.sym;
     const bool enter = (key == SDLK_RETURN || key == SDLK_KP_ENTER) && !event.key.repeat;
     if (!messages.chatOpen) {
-        if (enter && c.session && !m.viewer.spectator) setOpen(messages, true);
+        if (enter && c.session && !m.viewer.watches()) setOpen(messages, true);
         return messages.chatOpen;
     }
     if (enter && !messages.chatText.empty()) submitChat(c, m, messages.chatText);

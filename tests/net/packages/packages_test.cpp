@@ -195,6 +195,17 @@ TEST(MapCache, KeepsToItsQuotaAndMendsItself) {
     EXPECT_TRUE(maps::loadCache(cache.path, package->digest));
 }
 
+TEST(MapCache, KeepsAMapThatCannotBeReadForAMoment) {
+    const test::TempFolder cache;
+    const std::string digest = test::smallMapPackage()->digest;
+    const fs::path file = cache.path / "MapCache" / (digest + ".kmp");
+    fs::create_directories(file.parent_path());
+    // The system says that this file has 4,096 bytes, and gives only a few.
+    fs::create_symlink("/sys/devices/system/cpu/online", file);
+    EXPECT_FALSE(maps::loadCache(cache.path, digest));
+    EXPECT_TRUE(fs::exists(file));
+}
+
 TEST(MapCache, MakesRoomOnlyWithWhatNoReplayNeeds) {
     const test::TempFolder user;
     std::vector<std::string> digests;
