@@ -1,8 +1,10 @@
 #include "sim/orders/paths.h"
 
 #include "sim/core/trig.h"
+#include "sim/membership/kinds.h"
 #include "sim/membership/membership.h"
 #include "sim/orders/current_order.h"
+#include "sim/orders/making_way.h"
 #include "sim/orders/world_path_host.h"
 #include "sim/planes/footprint.h"
 #include "sim/planes/nav_classes.h"
@@ -34,7 +36,7 @@ PathGoal goalOf(const Unit& unit, const Order* mission, Cell point) {
 
 }  // namespace
 
-bool requestPath(World& world, Unit& unit, Fixed x, Fixed z) {
+bool requestPath(World& world, Unit& unit, Fixed x, Fixed z, Standing standing) {
     if (nav::supports(world, unit)) {
         currentOf(unit).halted = false;  // Otherwise only the delivery of a route would do that.
         return false;
@@ -64,7 +66,11 @@ bool requestPath(World& world, Unit& unit, Fixed x, Fixed z) {
     }
 
     PathRequest wish;
-    wish.task = {.goal = goalOf(unit, mission, {to.x, to.z}), .width = grid.width, .height = grid.height};
+    wish.task = {.goal = goalOf(unit, mission, {to.x, to.z}),
+                 .width = grid.width,
+                 .height = grid.height,
+                 .standing = standing,
+                 .wholeWay = standing == Standing::GoRound && onlyFriendsBar(world, unit, x, z)};
     wish.targetX = x;
     wish.targetZ = z;
     wish.player = unit.owner;
@@ -93,6 +99,14 @@ std::pair<Fixed, Fixed> navigationPoint(const RetailRingGoal& ring, const Unit& 
     const std::int64_t radius = std::int64_t{(ring.innerRadius + ring.outerRadius) / 2} << 16;
     const auto along = [&](std::int32_t part) { return Fixed::fromRaw(saturate32((part * radius) >> 13)); };
     return {x + along(sinTable(outwards)), z + along(cosTable(outwards))};
+}
+
+void paths::prebuildGrades(World& world, const std::vector<const UnitType*>& types) {
+    const bool navigated = world.rules.pathfindingMode == PathfindingMode::Rirozo;
+    WorldPathHost host(world);
+    for (const UnitType* const type : types)
+        if (type && !type->canFly && type->maxVelocity > Fixed() && !(navigated && nav::isNavigable(*type)))
+            host.planeFor(*type);
 }
 
 void paths::search(World& world) {
