@@ -64,10 +64,12 @@ bool isIdle(const Unit& unit, int player) {
 
 // A crowd that was sent to a point fills the ground round it, so whoever comes last has arrived at its edge.
 bool isCrowded(const World& world, const Unit& unit, Cell goal) {
-    constexpr std::int32_t widest = 40;  // Cells; room for a thousand tanks.
+    constexpr std::int32_t widest = 40, beside = 4;  // Cells; the first has room for a thousand tanks.
     const Cell here = cellOf(footprintOf(unit));
     const std::int32_t away = std::max(std::abs(here.x - goal.x), std::abs(here.z - goal.z));
     if (away > widest) return false;
+    const Unit* const there = SearchBodyRect(world, {goal.x, goal.z, 1, 1}, unit.id).at(goal);
+    if (away <= beside && there && there->orders.empty()) return true;
     const NavGrid& grid = navFor(world.terrain, unit.type);
     const CellRect around{goal.x - away, goal.z - away, 2 * away + 1, 2 * away + 1};
     const SearchBodyRect bodies(world, around, unit.id);
@@ -209,7 +211,7 @@ void jump(World& world, std::span<const Jump> jumps) {
 
 bool changesPlaces(World& world, Unit& unit) {
     constexpr std::uint32_t gentleTicks = 45, period = 8;
-    constexpr std::size_t farthest = 4, most = 3;  // cells; units put aside
+    constexpr std::size_t farthest = 6, most = 3;  // cells; units put aside
     constexpr std::int64_t worthIt = 8;            // map units
     if ((world.clock.tick + static_cast<std::uint32_t>(unit.id)) % period != 0 ||
         world.clock.tick < unit.motion.queueMovedTick + gentleTicks)
@@ -217,14 +219,16 @@ bool changesPlaces(World& world, Unit& unit) {
     const std::vector<CellRect> way = wayAhead(unit);
     for (std::size_t step = 1; step < std::min(way.size(), farthest + 1); ++step) {
         const CellRect& place = way[step];
-        if (groundScore(world, unit, cellOf(place)) < roughGrade) return false;
+        if (!bears(world, unit, cellOf(place))) return false;
         std::vector<std::int32_t> lifted{unit.id};
-        bool isFixed = false;
+        bool isHeld = false, isBarred = false;
         eachBody(world, place, unit.id, [&](const Unit& body) {
-            isFixed |= !givesWay(body, unit.owner);
+            isBarred |= !world.allied(body.owner, unit.owner);
+            isHeld |= !givesWay(body, unit.owner);
             if (std::ranges::find(lifted, body.id) == lifted.end()) lifted.push_back(body.id);
         });
-        if (isFixed || lifted.size() > most + 1) return false;
+        if (isBarred) return false;
+        if (isHeld || lifted.size() > most + 1) continue;  // Behind them there may be room.
 
         std::vector<CellRect> taken{place};
         std::vector<Jump> jumps;
@@ -263,36 +267,27 @@ bool staysInLine(World& world, Unit& unit) {
     return inLine && world.clock.tick <= latest + flowTicks;
 }
 
-bool onlyFriendsBar(const World& world, const Unit& unit, Fixed x, Fixed z) {
+bool looksPastFriends(const World& world, const Unit& unit, Fixed x, Fixed z) {
     const Order* const order = currentOrder(unit);
     if (!order || order->goalArea || order->guard || order->load || order->unload) return false;
-    const Cell point = cellOf(footprintOf(*unit.type, x, z));
-    const bool isPlace = !order->rectGoal && !order->ringGoal;
-    const PathGoal goal = order->rectGoal   ? PathGoal{*order->rectGoal}
-                          : order->ringGoal ? PathGoal{*order->ringGoal}
-                                            : PathGoal{RetailPointGoal{point}};
-    // Of a closed goal the nearest open place will do. Once the unit is about there, a search tells which.
-    constexpr std::int32_t aboutThere = 24;
-    const Cell here = cellOf(footprintOf(unit));
-    const bool isNear = std::max(std::abs(here.x - point.x), std::abs(here.z - point.z)) <= aboutThere;
-    if (isNear && std::ranges::none_of(goalCells(goal), [&](Cell cell) { return bears(world, unit, cell); }))
-        return false;
-    return pathExists(world.terrain, unit.type, unit.x.toFloat(), unit.z.toFloat(), x.toFloat(),
-                      z.toFloat()) &&
-           !(isPlace && isCrowded(world, unit, point));
+    return order->rectGoal || order->ringGoal ||
+           !isCrowded(world, unit, cellOf(footprintOf(*unit.type, x, z)));
 }
 
 bool waitsForFriends(World& world, Unit& unit, Standing searched, Fixed x, Fixed z) {
-    const std::uint32_t moved = std::max(unit.motion.bodyMovedTick, unit.motion.queueMovedTick);
     const Order* const mission = navigationMissionOrder(std::as_const(unit));
-    if (mission ? groundMissionAccepts(unit, *mission) : footprintOf(unit) == footprintOf(*unit.type, x, z))
+    const bool isThere =
+        mission ? groundMissionAccepts(unit, *mission) : footprintOf(unit) == footprintOf(*unit.type, x, z);
+    const std::uint32_t moved = std::max(unit.motion.bodyMovedTick, unit.motion.queueMovedTick);
+    if (isThere || searched == Standing::Overlook || world.clock.tick > moved + patienceTicks ||
+        !looksPastFriends(world, unit, x, z))
         return false;
-    if (world.clock.tick > moved + patienceTicks || !onlyFriendsBar(world, unit, x, z)) return false;
+
     const bool hasWay =
         currentIndex(unit) > 0 && std::ranges::all_of(wayAhead(unit), [&](const CellRect& cells) {
             return bears(world, unit, cellOf(cells));
         });
-    if (!hasWay && searched == Standing::GoRound) {
+    if (!hasWay) {
         unit.lastSearchTick = 0;
         return requestPath(world, unit, x, z, Standing::Overlook);
     }

@@ -17,8 +17,9 @@ bool staysInLine(World& world, Unit& unit);
 // the ground a body's length further on, and they what it has left or the next free ground. True if it did.
 bool changesPlaces(World& world, Unit& unit);
 
-// True when nothing but friends can keep the unit from this point, which it has not reached with them either.
-bool onlyFriendsBar(const World& world, const Unit& unit, Fixed x, Fixed z);
+// Whether a way that ends before a crowd is of no use to the unit. One that has been sent to the crowd itself
+// has arrived at its edge.
+bool looksPastFriends(const World& world, const Unit& unit, Fixed x, Fixed z);
 
 // A search has found no way round those who stand about. True when the unit waits for them. Then it keeps its
 // way or looks for one as if they were not there, and idle friends on it step aside. False when it has waited

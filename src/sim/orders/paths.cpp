@@ -70,7 +70,7 @@ bool requestPath(World& world, Unit& unit, Fixed x, Fixed z, Standing standing) 
                  .width = grid.width,
                  .height = grid.height,
                  .standing = standing,
-                 .wholeWay = standing == Standing::GoRound && onlyFriendsBar(world, unit, x, z)};
+                 .wholeWay = standing == Standing::GoRound && looksPastFriends(world, unit, x, z)};
     wish.targetX = x;
     wish.targetZ = z;
     wish.player = unit.owner;
