@@ -30,6 +30,7 @@ constexpr std::uint32_t flowTicks = 60;  // A queue in which nobody has moved fo
 constexpr std::uint32_t patienceTicks = 1200;
 
 Cell cellOf(const CellRect& body) { return {body.x, body.z}; }
+std::int32_t cellsBetween(Cell a, Cell b) { return std::max(std::abs(a.x - b.x), std::abs(a.z - b.z)); }
 
 // Calls visit(body) for those who stand on the cells, but for one of them.
 template <class Visit>
@@ -66,7 +67,7 @@ bool isIdle(const Unit& unit, int player) {
 bool isCrowded(const World& world, const Unit& unit, Cell goal) {
     constexpr std::int32_t widest = 40, beside = 4;  // Cells; the first has room for a thousand tanks.
     const Cell here = cellOf(footprintOf(unit));
-    const std::int32_t away = std::max(std::abs(here.x - goal.x), std::abs(here.z - goal.z));
+    const std::int32_t away = cellsBetween(here, goal);
     if (away > widest) return false;
     const Unit* const there = SearchBodyRect(world, {goal.x, goal.z, 1, 1}, unit.id).at(goal);
     if (away <= beside && there && there->orders.empty()) return true;
@@ -86,19 +87,17 @@ bool isCrowded(const World& world, const Unit& unit, Cell goal) {
 
 // The unit's footprints on the next stretch of its way.
 std::vector<CellRect> wayAhead(const Unit& unit) {
-    constexpr int steps = 12;
+    constexpr int steps = 16;
     std::vector<CellRect> way{footprintOf(unit)};
     std::int64_t x = unit.x.raw(), z = unit.z.raw();
     for (std::size_t leg = 0; leg <= currentIndex(unit) && way.size() < steps;) {
         const std::int64_t dx = unit.orders[leg].x.raw() - x, dz = unit.orders[leg].z.raw() - z;
         const auto left = static_cast<std::int64_t>(isqrt64(static_cast<std::uint64_t>(dx * dx + dz * dz)));
         constexpr std::int64_t step = std::int64_t{cellSize} << 16;
-        if (left <= step) {
-            ++leg;
-            continue;
-        }
-        x += dx * step / left;
-        z += dz * step / left;
+        const bool atCorner = left <= step;  // Not before it: a short cut may lead over closed ground.
+        x += atCorner ? dx : dx * step / left;
+        z += atCorner ? dz : dz * step / left;
+        leg += atCorner;
         way.push_back(footprintOf(*unit.type, Fixed::fromRaw(saturate32(x)), Fixed::fromRaw(saturate32(z))));
     }
     return way;
@@ -211,15 +210,17 @@ void jump(World& world, std::span<const Jump> jumps) {
 
 bool changesPlaces(World& world, Unit& unit) {
     constexpr std::uint32_t gentleTicks = 45, period = 8;
-    constexpr std::size_t farthest = 6, most = 3;  // cells; units put aside
+    constexpr std::int32_t farthest = 6;
+    constexpr std::size_t most = 3;  // cells; units put aside
     constexpr std::int64_t worthIt = 8;            // map units
     if ((world.clock.tick + static_cast<std::uint32_t>(unit.id)) % period != 0 ||
         world.clock.tick < unit.motion.queueMovedTick + gentleTicks)
         return false;
     const std::vector<CellRect> way = wayAhead(unit);
-    for (std::size_t step = 1; step < std::min(way.size(), farthest + 1); ++step) {
-        const CellRect& place = way[step];
-        if (!bears(world, unit, cellOf(place))) return false;
+    for (const CellRect& place : std::span(way).subspan(1)) {
+        if (cellsBetween(cellOf(place), cellOf(way[0])) > farthest || !bears(world, unit, cellOf(place)))
+            return false;
+        if (place == way[0]) continue;
         std::vector<std::int32_t> lifted{unit.id};
         bool isHeld = false, isBarred = false;
         eachBody(world, place, unit.id, [&](const Unit& body) {
@@ -289,7 +290,7 @@ bool waitsForFriends(World& world, Unit& unit, Standing searched, Fixed x, Fixed
         });
     if (!hasWay) {
         unit.lastSearchTick = 0;
-        return requestPath(world, unit, x, z, Standing::Overlook);
+        return requestWayBack(world, unit) || requestPath(world, unit, x, z, Standing::Overlook);
     }
     askAside(world, unit);
     if (Order& order = currentOf(unit); order.halted) order.reached = true;  // Or it would never ask again.

@@ -11,6 +11,7 @@
 #include "sim/world/unit_facts.h"
 #include "sim/world/world.h"
 
+#include <algorithm>
 #include <utility>
 
 namespace vh::sim {
@@ -77,6 +78,29 @@ bool requestPath(World& world, Unit& unit, Fixed x, Fixed z, Standing standing) 
     wish.orderKey = mission ? mission->pathSerial : 0;
     WorldPathHost host(world);
     service.request(host, unit.id, wish);
+    return true;
+}
+
+bool requestWayBack(World& world, Unit& unit) {
+    constexpr std::int64_t beyond = 5 * cellSize;
+    const auto base = unit.orders.begin() + static_cast<std::ptrdiff_t>(currentIndex(unit));
+    if (base == unit.orders.begin()) return false;
+    const auto corner = std::find_if(unit.orders.begin(), base - 1, [&](const Order& leg) {
+        return distanceSq(unit.x, unit.z, leg.x, leg.z) > beyond * beyond;
+    });
+    const NavGrid& grid = navFor(world.terrain, unit.type);
+    const CellRect goal = footprintOf(*unit.type, corner->x, corner->z);
+    PathRequest wish;
+    wish.task = {.goal = RetailPointGoal{{goal.x, goal.z}},
+                 .width = grid.width,
+                 .height = grid.height,
+                 .standing = Standing::Overlook,
+                 .wholeWay = true};
+    wish.targetX = corner->x;
+    wish.targetZ = corner->z;
+    wish.player = unit.owner;
+    WorldPathHost host(world);
+    world.movement.pathService.request(host, unit.id, wish);
     return true;
 }
 

@@ -78,6 +78,32 @@ std::vector<Order> legsOf(Unit& unit, const PathRoute& route, Fixed targetX, Fix
     return legs;
 }
 
+// The route leads back to one of the unit's own corners: it takes the place of the legs before that. False when the
+// unit has no such corner.
+bool rejoin(World& world, Unit& unit, const PathRoute& route, Fixed cornerX, Fixed cornerZ) {
+    if (unit.orders.empty() || route.standing != Standing::Overlook) return false;
+    const auto base = unit.orders.begin() + static_cast<std::ptrdiff_t>(currentIndex(unit));
+    const auto corner = std::find_if(
+        unit.orders.begin(), base, [&](const Order& leg) { return leg.x == cornerX && leg.z == cornerZ; });
+    if (corner == base) return false;
+    if (route.corners.empty()) {
+        unit.lastSearchTick = 0;
+        return requestPath(world, unit, base->x, base->z, Standing::Overlook);
+    }
+    std::vector<Order> legs;
+    for (std::size_t i = 1; i + 1 < std::min(route.corners.size(), maxLegs); ++i) {
+        Order& leg = legs.emplace_back(*corner);
+        leg.x = footprintCentre(route.corners[i].x, unit.type->footprintX);
+        leg.z = footprintCentre(route.corners[i].z, unit.type->footprintZ);
+        leg.segmentStarted = false;
+    }
+    corner->segmentStarted = false;
+    unit.orders.erase(unit.orders.begin(), corner);
+    unit.orders.insert(unit.orders.begin(), std::make_move_iterator(legs.begin()),
+                       std::make_move_iterator(legs.end()));
+    return true;
+}
+
 }  // namespace
 
 WorldPathHost::WorldPathHost(World& w) : world(w) { aim(); }
@@ -184,6 +210,7 @@ void WorldPathHost::deliver(std::int32_t id, const PathRoute& route, Fixed targe
     Unit* const unit = world.unit(id);
     if (!unit || !unit->alive()) return;
     unit->motion.nextProbeTick = 0;
+    if (rejoin(world, *unit, route, targetX, targetZ)) return;
     if (route.corners.empty()) {
         if (!waitsForFriends(world, *unit, route.standing, targetX, targetZ)) stayHere(*unit);
     } else if (unit->orders.empty()) {
