@@ -7,6 +7,7 @@
 #include "sim/missions/scripted.h"
 #include "sim/navigator/navigator.h"
 #include "sim/orders/current_order.h"
+#include "sim/orders/making_way.h"
 #include "sim/orders/paths.h"
 #include "sim/orders/queue.h"
 #include "sim/orders/wards.h"
@@ -48,6 +49,19 @@ void finishOrder(World& world, Unit& unit) {
     unit.orders.push_back(std::move(done));
 }
 
+// Whether the unit stands on the stretch from its next corner to the one after.
+bool isPastCorner(const Unit& unit) {
+    constexpr std::int64_t beside = cellSize;
+    if (unit.orders.front().base || unit.orders.size() < 2) return false;
+    const Order &corner = unit.orders[0], &next = unit.orders[1];
+    const std::int64_t x = next.x.floorInt() - corner.x.floorInt(),
+                       z = next.z.floorInt() - corner.z.floorInt();
+    const std::int64_t dx = unit.x.floorInt() - corner.x.floorInt(),
+                       dz = unit.z.floorInt() - corner.z.floorInt();
+    const std::int64_t along = x * dx + z * dz, across = x * dz - z * dx, lengthSq = x * x + z * z;
+    return along > 0 && along <= lengthSq && across * across <= beside * beside * lengthSq;
+}
+
 // The last leg only marks its order: the unit comes to a halt there. Any other gives way to the next.
 void passWaypoint(Unit& unit, Order& current) {
     constexpr std::int32_t nearSq = 25;  // map units
@@ -55,7 +69,7 @@ void passWaypoint(Unit& unit, Order& current) {
     const Order& front = unit.orders.front();
     const std::int64_t dx = unit.x.floorInt() - front.x.floorInt(),
                        dz = unit.z.floorInt() - front.z.floorInt();
-    if (dx * dx + dz * dz > nearSq) return;
+    if (dx * dx + dz * dz > nearSq && !isPastCorner(unit)) return;
     if (front.base || unit.orders.size() == 1) {
         current.reached = current.halted = true;
     } else {
@@ -73,7 +87,9 @@ void askForRoute(World& world, Unit& unit, const Order& current) {
             unit.lastSearchTick = static_cast<std::int32_t>(world.clock.tick);
     };
     if (unit.lastSearchTick < 0) ask();
-    if (unit.lastSearchTick >= 0 && (unit.motion.blockedSteps > 0 || current.reached)) ask();
+    const bool isStuck =
+        unit.motion.blockedSteps > 0 && !staysInLine(world, unit) && !changesPlaces(world, unit);
+    if (unit.lastSearchTick >= 0 && (isStuck || current.reached)) ask();
 }
 
 // Where a fight or a guard leads now. Asked at every step, because an order may have come to its turn only
