@@ -50,19 +50,30 @@ void eachOffDuty(Turn& turn, std::initializer_list<const Squad*> squads, const a
 void sendIdleOut(Turn& turn, const Settlement& base, Point rally) {
     constexpr std::int32_t scatter = 160;
     const Squads& squads = turn.brain.squads;
-    const auto idlesInBase = [&](const Unit& unit) {
-        return unit.orders.empty() && distance(positionOf(unit), base.centre) <= base.radius;
+    const auto isInBase = [&](const Unit& unit) {
+        return distance(positionOf(unit), base.centre) <= base.radius;
+    };
+    // Where a neighbour has built since, nobody may stay either.
+    const auto isIdle = [&](const Unit& unit) {
+        return unit.orders.empty() && (isInBase(unit) || !sparesHomes(turn, positionOf(unit)));
     };
     const auto offset = [&] { return static_cast<float>(turn.brain.dice.below(2 * scatter + 1) - scatter); };
     // In a base as wide as the map, everybody would be sent about for ever, and past the neighbours.
     eachOffDuty(turn, {&squads.land.strikers, &squads.land.recruits}, [&](const Unit& unit) {
-        const std::optional<Point> spot = idlesInBase(unit) ? unitSpot(turn, unit, rally) : std::nullopt;
-        if (spot &&
-            (distance(*spot, positionOf(unit)) >= 2 * scatter || !sparesHomes(turn, positionOf(unit))))
-            moveTo(turn, unit.id, *spot + Point{offset(), offset()});
+        if (!isIdle(unit)) return;
+        const Point at = positionOf(unit);
+        const bool disturbs = !sparesHomes(turn, at);
+        if (const std::optional<Point> spot = unitSpot(turn, unit, rally)) {
+            if (disturbs || distance(*spot, at) >= 2 * scatter)
+                moveTo(turn, unit.id, *spot + Point{offset(), offset()});
+        } else if (disturbs && !isInBase(unit) && !wasSentLately(turn, unit)) {
+            // Every way leads past the neighbours, and so does staying.
+            turn.move(unit.id, base.centre);
+            turn.brain.army.marchTick[unit.id] = turn.now;
+        }
     });
     eachOffDuty(turn, {&squads.sea.strikers, &squads.sea.recruits}, [&](const Unit& ship) {
-        const std::optional<Point> spot = idlesInBase(ship) ? unitSpot(turn, ship, rally) : std::nullopt;
+        const std::optional<Point> spot = isIdle(ship) ? unitSpot(turn, ship, rally) : std::nullopt;
         if (spot && distance(*spot, positionOf(ship)) >= scatter) moveTo(turn, ship.id, *spot);
     });
 }

@@ -103,7 +103,7 @@ class Turn {
     // Each of these is filled by the first task that needs it.
     std::optional<Census> census;
     std::optional<SitePlan> sitePlan;
-    std::optional<std::vector<Point>> homesOfOthers;
+    std::optional<std::vector<Point>> homesOfOthers, townsOfOthers;
     std::map<UnitId, std::optional<Point>> yardExits;
     std::vector<SpotAnswer> spotAnswers;
 

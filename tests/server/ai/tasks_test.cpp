@@ -334,6 +334,19 @@ TEST(AiDefence, SendsThreeAgainstAnIntruderAndCallsThemBack) {
     EXPECT_EQ(countOf(scene.run(taskDefend), Cmd::Move), 3);
 }
 
+TEST(AiDefence, CallsBackWhoIdlesWhereANeighbourHasBuiltSince) {
+    Scene scene("alderbrook", AiLevel::Passive);
+    scene.run(noteHomes);
+    const Point home = scene.at(1), other = scene.at(2);
+    scene.add("tarsol", home + Point{0, 100});
+    const UnitId gun = scene.add("tarart", toward(home, other, 500));
+    EXPECT_TRUE(scene.run(taskDefend).empty());
+    scene.add("scrmex", toward(other, home, 650), 1);
+    EXPECT_EQ(countOf(scene.run(taskDefend), Cmd::Move), 1);
+    scene.wait(900);
+    EXPECT_GT(distance(scene.at(gun), toward(other, home, 650)), 620) << "as far as it shoots";
+}
+
 TEST(AiDefence, StopsWhoseWayLeadsPastOthers) {
     Scene scene("alderbrook", AiLevel::Passive);
     scene.run(noteHomes);
