@@ -2,6 +2,7 @@
 
 #include "server/ai/build_choice.h"
 #include "server/ai/flood.h"
+#include "server/ai/neighbours.h"
 #include "server/ai/open_spots.h"
 #include "server/ai/order_reading.h"
 #include "server/ai/site_plan.h"
@@ -53,6 +54,11 @@ bool isTooFarForCommander(const Turn& turn, Point site, float atMost = std::nume
     return turn.brain.base.centre && distance(site, *turn.brain.base.centre) > leash;
 }
 
+// There he would stand under the neighbour's guns.
+bool isSafeForCommander(Turn& turn, Point site, float atMost = std::numeric_limits<float>::max()) {
+    return !isTooFarForCommander(turn, site, atMost) && !isOthersGround(turn, site);
+}
+
 void orderBuilding(Turn& turn, const Unit& builder, const KnownType& known, Point site) {
     turn.build(builder.id, *known.type, site);
     if (!turn.temper.smart) return;
@@ -69,7 +75,7 @@ void buildClassic(Turn& turn, const Unit& builder) {
     SiteSearch search(turn, builder, *wanted, turn.brain.builders.classicRadius);
     const std::optional<Point> site = search.findSite();
     turn.brain.builders.classicRadius = search.radius();
-    if (site && !(builder.type->commander && isTooFarForCommander(turn, *site)))
+    if (site && (!builder.type->commander || isSafeForCommander(turn, *site)))
         orderBuilding(turn, builder, *wanted, *site);
 }
 
@@ -86,7 +92,7 @@ void buildNext(Turn& turn, const Unit& builder) {
     memory.failuresAtSea = 0;
     memory.radius = std::max(memory.radius - narrowing, narrowing);
     // Unless that is remembered, it chooses the same type and finds the same site for ever.
-    if (builder.type->commander && isTooFarForCommander(turn, *site, commanderLeash))
+    if (builder.type->commander && !isSafeForCommander(turn, *site, commanderLeash))
         memory.tooFarUntil = turn.now + minute;
     else orderBuilding(turn, builder, *wanted, *site);
 }
@@ -114,7 +120,7 @@ void buildShipyard(Turn& turn, const Unit& commander) {
     if (yard == menu.end()) return;
     const std::optional<Point> site =
         SiteSearch(turn, commander, **yard, std::max((*yard)->sites.radius, leastRadius)).findSite();
-    if (site && !isTooFarForCommander(turn, *site)) {
+    if (site && isSafeForCommander(turn, *site)) {
         watch.shipyardFailures = 0;
         return orderBuilding(turn, commander, **yard, *site);
     }

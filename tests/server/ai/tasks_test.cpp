@@ -289,6 +289,21 @@ TEST(AiBuilders, AvoidASiteWhereNothingBeganAndStopWhoNeverArrives) {
     EXPECT_EQ(countOf(scene.run(taskBuilders), Cmd::Stop), 1);
 }
 
+TEST(AiBuilders, KeepTheCommanderFromOreUnderTheEnemysGuns) {
+    for (const AiLevel level : {AiLevel::Normal, AiLevel::RetailMedium}) {
+        Scene scene("alderbrook", level);
+        scene.run(noteHomes);
+        std::vector<Point> towers;
+        for (const sim::Cell ore : scene.brain.survey->oreCells)
+            if (const Point at = centreOf(ore) + Point{48, 48};
+                std::ranges::none_of(towers, [&](Point tower) { return distance(tower, at) < 100; }))
+                scene.add("scrlit", towers.emplace_back(at), 1);
+        for (int second = 0; second < 60; ++second)
+            for (const net::Command& command : scene.run(taskBuilders))
+                EXPECT_NE(command.typeText(), "tarmex") << command.x << ", " << command.z;
+    }
+}
+
 TEST(AiYards, AreClearedOfIdleUnitsOnce) {
     Scene scene("plainfield", AiLevel::Normal);
     scene.add("tarfac", {656, 176});
