@@ -1,6 +1,7 @@
 #include "server/ai/builder_task.h"
 
 #include "server/ai/build_choice.h"
+#include "server/ai/defence.h"
 #include "server/ai/flood.h"
 #include "server/ai/neighbours.h"
 #include "server/ai/open_spots.h"
@@ -97,6 +98,34 @@ void buildNext(Turn& turn, const Unit& builder) {
     else orderBuilding(turn, builder, *wanted, *site);
 }
 
+// Sites are drawn by lot. Under fire the way there counts.
+std::optional<Point> nearestOfSeveral(Turn& turn, const Unit& builder, const KnownType& wanted) {
+    std::optional<Point> nearest;
+    for (int draws = 8; draws > 0; --draws) {
+        const std::optional<Point> site = SiteSearch(turn, builder, wanted, 0).findSite();
+        if (!site) break;
+        const Point at = positionOf(builder);
+        if (!nearest || distanceSq(*site, at) < distanceSq(*nearest, at)) nearest = site;
+    }
+    return nearest;
+}
+
+// Raiders do not wait until a works is finished. The builder goes on with it afterwards.
+bool fortify(Turn& turn, const Unit& builder) {
+    if (raidersOf(turn).empty()) return false;
+    if (buildsTower(builder)) return true;
+    KnownType* const tower = chooseTower(turn, turn.typeOf(builder), positionOf(builder));
+    if (!tower) return false;
+    const std::optional<Point> site = nearestOfSeveral(turn, builder, *tower);
+    if (!site) {
+        holdBack(turn, *tower);
+        return false;
+    }
+    turn.build(builder.id, *tower->type, *site, Queue::Front);
+    noteSite(turn, *tower->type, *site);
+    return true;
+}
+
 bool wantsShipyard(Turn& turn) {
     std::int32_t factories = 0;
     for (const Unit* const unit : turn.own()) {
@@ -156,6 +185,7 @@ void buildSmart(Turn& turn, const Unit& builder) {
         if (!hasBuildOrder(builder)) reviewLastSite(turn, builder);
         if (stopIfStuck(turn, builder)) return;
     }
+    if (fortify(turn, builder)) return;
     if (staysHome(turn, builder)) return buildShipyard(turn, builder);
     const auto& restUntil = turn.brain.builders.restUntil;
     const auto resting = restUntil.find(builder.id);
@@ -189,7 +219,7 @@ void patrolBase(Turn& turn, const Unit& builder, Point base) {
     const Point at = positionOf(builder);
     const float away = distance(at, base);
     if (builder.type->commander) {
-        if (hasEnoughBuilders(turn))
+        if (hasEnoughBuilders(turn) && turn.now >= turn.brain.commander.alarmUntil)
             patrolFrom(turn, builder,
                        away <= 2 * beat ? base * 2 - at : turn.brain.dice.around(base, 2 * beat), base);
         return;
