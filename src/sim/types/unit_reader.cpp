@@ -47,7 +47,7 @@ void readBody(const Keys& keys, TypeBody& type) {
     type.noShadow = keys.flag("noshadow");
     type.digger = keys.bit("digger");
     type.zBuffer = keys.bit("zbuffer");
-    type.waterline = keys.integer("waterline");
+    type.waterline = keys.distance("waterline");
     // Spawning takes half a turn off this. What is built then faces south: as its ghost did, and towards the
     // lane of its yard.
     type.spawnHeadingBase = 0x8000;
@@ -74,12 +74,12 @@ void readMotion(const Keys& keys, bool canFly, TypeMotion& type) {
     type.waterMultiplier = keys.fixed("watermultiplier", 1);
     type.moveRate1 = keys.fixed(guessed::moveRate1);
     type.moveRate2 = keys.fixed(guessed::moveRate2);
-    type.cruiseAlt = keys.integer("cruisealt");
+    type.cruiseAlt = keys.distance("cruisealt");
     type.pitchScale = keys.fixed("pitchscale", canFly ? 1.0 : 0.5);
     type.bankScale = keys.fixed("bankscale", canFly ? 0.0 : 0.5);
     type.hoverAttack = keys.flag("hoverattack");
     type.attackRunLength = keys.clamped<std::int16_t>("attackrunlength");
-    type.maneuverLeashLength = keys.integer("maneuverleashlength");
+    type.maneuverLeashLength = keys.distance("maneuverleashlength");
 
     const Fixed best = std::max({Fixed::fromInt(1), type.roadMultiplier, type.waterMultiplier});
     const std::int64_t speed = (std::int64_t{type.maxVelocity.raw()} * best.raw()) >> 16;
@@ -89,8 +89,8 @@ void readMotion(const Keys& keys, bool canFly, TypeMotion& type) {
 }
 
 void readSenses(const Keys& keys, TypeSenses& type) {
-    type.sightDistance = keys.integer("sightdistance", 180);
-    type.radarDistance = keys.integer("radardistance");
+    type.sightDistance = keys.distance("sightdistance", 180);
+    type.radarDistance = keys.distance("radardistance");
     type.sonarDistance = keys.clamped<std::int16_t>("sonardistance");
     type.radarDistanceJam = keys.clamped<std::int16_t>("radardistancejam");
     type.sonarDistanceJam = keys.clamped<std::int16_t>("sonardistancejam");
@@ -99,7 +99,7 @@ void readSenses(const Keys& keys, TypeSenses& type) {
     type.initCloaked = keys.flag("init_cloaked");
     type.cloakCost = keys.whole("cloakcost");
     type.cloakCostMoving = keys.whole("cloakcostmoving", type.cloakCost);
-    type.minCloakDistance = keys.integer("mincloakdistance");
+    type.minCloakDistance = keys.distance("mincloakdistance");
     if (type.canCloak() && type.minCloakDistance == 0) type.minCloakDistance = 80;
 }
 
@@ -109,7 +109,7 @@ void readEconomy(const Keys& keys, TypeEconomy& type) {
     type.workerTime = keys.real("workertime", 1);
     type.buildCostMetal = keys.whole("buildcostmetal");
     type.buildCostEnergy = keys.whole("buildcostenergy");
-    type.buildDistance = keys.integer("builddistance");
+    type.buildDistance = keys.distance("builddistance");
     type.canReclamate = keys.byte("canreclamate");
     type.canResurrect = keys.byte("canresurrect");
     type.canCapture = keys.byte("cancapture");
