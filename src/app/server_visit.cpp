@@ -117,7 +117,10 @@ void ServerVisit::connect(const Launch& launch) {
     if (server) {
         connector.connectLocal(*server);
     } else {
-        connector.connectRemote(*net::parseServerAddress(addressOf(launch)));
+        net::ServerAddress address = *net::parseServerAddress(addressOf(launch));
+        // Tokens come only over TLS, and nobody has been asked whether to go on without it.
+        if (launch.kind == Kind::Rejoin) address.schemeImplied = false;
+        connector.connectRemote(address);
     }
     done(LoadPart::Server);
     connector.awaitWelcome(server ? "Connecting to local server"

@@ -36,7 +36,13 @@ void startTogether(Desk& host, Desk& guest) {
     ASSERT_TRUE(guest.awaits("hud: ")) << guest.log();
 }
 
-TEST(Together, AGameOnTheLanIsFoundByItsAnnouncement) {
+// The last button of the menu asks to be clicked again.
+void surrender(Desk& desk, Desk& host, std::string_view answer) {
+    desk.repeatUntil([&] { desk.xdotool("key Escape"), desk.click(640, 638), desk.click(640, 638); },
+                     [&] { return host.logged(answer); });
+}
+
+TEST(Together, AGameOnTheLanIsFoundByItsAnnouncementAndOutlivesItsHostsDefeat) {
     Desk host, guest;
     openTheServerList(host);
     host.xdotool("key Down a n n a Return");
@@ -50,6 +56,10 @@ TEST(Together, AGameOnTheLanIsFoundByItsAnnouncement) {
     ASSERT_NO_FATAL_FAILURE(startTogether(host, guest));
     EXPECT_TRUE(host.awaits("client 2 map digest")) << host.log();
     EXPECT_FALSE(host.logged("!= referee")) << host.log();
+
+    surrender(host, host, "client 1 gives up slot 0");
+    surrender(guest, host, "client 2 left game 1 (left)");
+    EXPECT_TRUE(host.awaits("game 1 ended (all players gone)")) << host.log();
 }
 
 // The demo without its mods.

@@ -19,6 +19,7 @@ bool drawLoading(GameView& v) {
     showOthersProgress(*v.loadScreen, *v.lent.session);
     v.loadScreen->draw();
     drawLoadingTexts(v.stage->panels.links, v.moment());
+    drawLeaveWarning(v.stage->panels.links, v.moment());
     return true;
 }
 

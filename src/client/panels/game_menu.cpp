@@ -50,7 +50,7 @@ void GameMenu::draw(Gpu& gpu, PixelSize window, WindowPoint pointer, Entry wayOu
 
 // The warning takes the place of the title, over the button that it is about.
 void GameMenu::drawHead(Gpu& gpu, const Rect& plate) const {
-    if (!armed || *armed == Entry::Surrender)
+    if (warning.empty() || !armed || *armed == Entry::Surrender)
         return uiTextCentred(gpu, "GAME MENU", {plate.x, plate.y + margin, plate.w, 3 * capitalHeight}, 3,
                              panel_look::heading);
     constexpr float size = 1.8f, step = size * capitalHeight + 8;

@@ -133,9 +133,6 @@ void drawLoadingTexts(const PanelLinks& links, const Moment& m) {
     if (const std::string& failure = links.messages.failureText; !failure.empty()) {
         drawBanner(links.gpu, failure, failureY, 2, failureRed, width);
         drawBanner(links.gpu, "ESC TO RETURN", failureY + 40, 2, {240, 240, 240, 255}, width);
-    } else if (links.net->leaveWarned) {
-        drawBanner(links.gpu, leavingCloses(links.net->guests()) + " ESC AGAIN TO LEAVE", failureY, 2,
-                   noticeYellow, width);
     }
 }
 
@@ -185,6 +182,14 @@ void drawStatusTexts(const PanelLinks& links, const Moment& m) {
                    noticeYellow, view.w);
     if (m.viewer.paused && !m.viewer.replaying) hudBanner(gpu, "PAUSED", paceY, 3.5f, noticeYellow, view.w);
     if (const std::optional<ResultBanner> result = resultBanner(links, m)) drawResult(gpu, *result, view);
+}
+
+void drawLeaveWarning(const PanelLinks& links, const Moment& m) {
+    if (!links.net->leaveWarned || !links.messages.failureText.empty()) return;
+    const RenderState outside(links.gpu);
+    const int width = useOverlayUnits(links.gpu, m.layout, m.layout.window).w;
+    drawBanner(links.gpu, leavingCloses(links.net->guests()) + " ESC AGAIN TO LEAVE", noticeY, 2,
+               noticeYellow, width);
 }
 
 }  // namespace vh::client

@@ -27,4 +27,7 @@ void drawLoadingTexts(const PanelLinks& links, const Moment& m);
 // the notice, the pause, the result, and that one only watches.
 void drawStatusTexts(const PanelLinks& links, const Moment& m);
 
+// Over the loading screen of a host who has asked to leave it: what that does to his guests.
+void drawLeaveWarning(const PanelLinks& links, const Moment& m);
+
 }  // namespace vh::client
