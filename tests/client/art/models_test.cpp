@@ -229,7 +229,7 @@ TEST(DemoModels, HaveIconsAndBoxesAndGiveAllTheirMemoryBack) {
     {
         GameArt art(surface.gpu, vfs);
         sim::UnitType type;
-        type.name = "tarsol";
+        type.modelName = "tarsol";
         EXPECT_EQ(art.unitHitBox(type).w, defaultHitBox.w);
         const SDL_Rect port{10, 10, 100, 100};
         SDL_RenderSetViewport(surface.gpu.renderer(), &port);
