@@ -21,7 +21,8 @@ set(CMAKE_C_FLAGS_RELEASE "-O2")
 
 # Peers must agree to the last bit, so a multiply and an add may never be fused. Set for every target,
 # because a precompiled header can be shared only between equal code generation options.
-add_compile_options(-ffp-contract=off -Wall -Wextra -Wshadow -Wnon-virtual-dtor -Wimplicit-fallthrough)
+add_compile_options(-ffp-contract=off -Wall -Wextra -Wshadow -Wimplicit-fallthrough
+                    $<$<COMPILE_LANGUAGE:CXX>:-Wnon-virtual-dtor>)
 # SDL asks for this, and a precompiled header is refused where its definitions differ.
 add_compile_definitions(_REENTRANT)
 # Worlds of a debug build look once a second for records that contradict each other.

@@ -173,4 +173,13 @@ void writeInstallation(const Files& files, const fs::path& folder) {
             fs::remove(folder / name, error);
 }
 
+void writeUnpacked(const Files& files, const fs::path& folder) {
+    for (const auto& [path, bytes] : files) {
+        writeUnfinished(folder / path, bytes);
+        std::error_code error;
+        fs::rename(unfinished(folder / path), folder / path, error);
+        if (error) fail("write", folder / path, error);
+    }
+}
+
 }  // namespace vh::demo

@@ -47,4 +47,7 @@ Files makeFiles(std::string_view only = {});
 // gets its name. Refuses a folder whose archives are not from here: they may be somebody's own game.
 void writeInstallation(const Files& files, const std::filesystem::path& folder);
 
+// Every file by itself, for whoever wants to change one of them in a mod.
+void writeUnpacked(const Files& files, const std::filesystem::path& folder);
+
 }  // namespace vh::demo

@@ -15,7 +15,7 @@ constexpr const char* usage =
     "  --only <group>,...   only these groups of files:";
 
 struct Options {
-    std::string folder, sheets, only;
+    std::string folder, sheets, unpacked, only;
     bool help = false;
 };
 
@@ -30,6 +30,7 @@ Options readOptions(int count, char** words) {
         if (word == "--help") options.help = true;
         else if (word == "--only") options.only = value();
         else if (word == "--sheets") options.sheets = value();
+        else if (word == "--unpacked") options.unpacked = value();
         else if (word.starts_with("-"))
             throw std::runtime_error("unknown option " + std::string(word) + "; try --help");
         else if (options.folder.empty()) options.folder = word;
@@ -49,12 +50,15 @@ int main(int count, char** words) {
             std::fputs(usage, stdout);
             for (const Group& group : groups())
                 std::printf(" %.*s", static_cast<int>(group.name.size()), group.name.data());
-            std::puts("\n  --sheets <folder>    also pictures of everything");
+            std::puts(
+                "\n  --sheets <folder>    also pictures of everything"
+                "\n  --unpacked <folder>  also every file by itself, to begin a mod with");
             return 0;
         }
         const Files files = makeFiles(options.only);
         writeInstallation(files, options.folder);
         if (!options.sheets.empty()) drawSheets(files, options.sheets);
+        if (!options.unpacked.empty()) writeUnpacked(files, options.unpacked);
         return 0;
     } catch (const std::exception& error) {
         std::fprintf(stderr, "vhdemo: %s\n", error.what());

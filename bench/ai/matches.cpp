@@ -3,6 +3,7 @@
 //     bench_ai_matches [table]          how often each line-up ends as it should
 //     bench_ai_matches islands          the rows of its table about starts that no land joins
 //     bench_ai_matches peace            the rows of its table about a player who only defends
+//     bench_ai_matches persons          the rows of its table about people who keep to a simple plan
 //     bench_ai_matches sides MAP COUNT  which side wins when equals meet, so many matches at each level
 //     bench_ai_matches duels            which army of equal cost beats which
 //     bench_ai_matches speed            the processor time of brains with large armies and on a large map
@@ -16,7 +17,7 @@
 #include "sim/planes/nav_classes.h"
 #include "sim/planes/terrain.h"
 #include "sim/tick/consistency.h"
-#include "tests/support/ai/ai_match.h"
+#include "tests/support/ai/person.h"
 #include "tests/support/data_set.h"
 #include "tests/support/duels.h"
 
@@ -30,6 +31,7 @@ using test::AiMatch;
 using test::idle;
 using test::Lineup;
 using test::minutes;
+using test::Person;
 
 net::GameOptions options;
 
@@ -40,13 +42,19 @@ struct Story {
     bool longGunFired = false, missileFired = false, allHaveShipyards = true;
 };
 
-Story play(const test::GameFiles& files, Lineup lineup, std::uint32_t length, StallWatch::Counts& stalls) {
+// What the person on the second seat does all the time.
+using Plan = void (Person::*)();
+
+Story play(const test::GameFiles& files, Lineup lineup, std::uint32_t length, StallWatch::Counts& stalls,
+           Plan plan = nullptr) {
     lineup.options = options;
     AiMatch match(files, lineup);
+    Person person(match, 1);
     StallWatch watch(lineup.map + " seed " + std::to_string(lineup.seed), stalls);
     Story story;
     match.playUntil(length, [&] {
         const std::uint32_t now = match.world.clock.tick;
+        if (plan) (person.*plan)();
         watch.look(match.world);
         if (now % 30 == 0) requireConsistent(match.world);
         if (story.firstFactory == 0 && now % 30 == 0 && match.countOf(0, "fac") > 0) story.firstFactory = now;
@@ -102,6 +110,7 @@ class Table {
         row("ABSURD against ABSURDLY DEFENSIVE, broadlevels: a long gun fires", 8,
             [](const Story& s) { return s.longGunFired; });
         row("the same: a missile is fired", 1, [](const Story& s) { return s.missileFired; });
+        printPersons();
         printStalls(stalls);
     }
 
@@ -119,8 +128,7 @@ class Table {
 
     // Whoever chooses such an opponent wants to build in peace.
     void printPeace() {
-        for (const char* map : {"alderbrook", "plainfield", "sevenweirs", "kilnfloor", "pearlbanks",
-                                "fernmeres", "broadlevels"}) {
+        for (const char* const map : everyMap) {
             playTen({map, {Passive, idle}}, 20);
             row("PASSIVE against a player who does nothing: undecided after 20 minutes, " + std::string(map),
                 9, isUndecided);
@@ -130,14 +138,41 @@ class Table {
             isUndecided);
     }
 
+    void printPersons() {
+        const auto spared = [](const Story& story) { return story.winner != 0; };
+        playEverywhere({Passive, idle}, 20, &Person::settle);
+        row("PASSIVE spares a beginner who builds on his own half for 20 minutes, seven maps", 13, spared);
+        playEverywhere({Defensive, idle}, 20, &Person::settle);
+        row("DEFENSIVE does the same", 13, spared);
+        playEverywhere({Normal, idle}, 15, &Person::duel);
+        row("NORMAL beats a commander who walks over and fires the D-gun, seven maps", 10, firstWins);
+        playTen({"alderbrook", {Hard, idle}}, 15, &Person::duel);
+        row("HARD does the same, alderbrook", 8, firstWins);
+        playEverywhere({Hard, idle}, 25, &Person::rush);
+        row("HARD holds out for 25 minutes against a player who sends each new unit at once, seven maps", 9,
+            [](const Story& story) { return story.winner != 1; });
+    }
+
   private:
+    static constexpr const char* everyMap[] = {"alderbrook", "plainfield", "sevenweirs", "kilnfloor",
+                                               "pearlbanks", "fernmeres",  "broadlevels"};
+
     static bool firstWins(const Story& story) { return story.winner == 0; }
     static bool isUndecided(const Story& story) { return story.winner < 0; }
 
-    void playTen(Lineup lineup, std::uint32_t length) {
+    void playTen(Lineup lineup, std::uint32_t length, Plan plan = nullptr) {
         stories.clear();
         for (lineup.seed = 1; lineup.seed <= 10; ++lineup.seed)
-            stories.push_back(play(files, lineup, minutes(length), stalls));
+            stories.push_back(play(files, lineup, minutes(length), stalls, plan));
+    }
+
+    // Two matches on each map.
+    void playEverywhere(const std::vector<std::optional<net::AiLevel>>& seats, std::uint32_t length,
+                        Plan plan) {
+        stories.clear();
+        for (const char* const map : everyMap)
+            for (const std::uint32_t seed : {1, 2})
+                stories.push_back(play(files, {map, seats, seed}, minutes(length), stalls, plan));
     }
 
     void row(const std::string& what, int bar, bool (*holds)(const Story&)) {
@@ -298,6 +333,9 @@ int main(int argc, char** argv) {
     } else if (mode == "peace") {
         bench::Table::printHead();
         bench::Table(files).printPeace();
+    } else if (mode == "persons") {
+        bench::Table::printHead();
+        bench::Table(files).printPersons();
     } else if (mode == "sides" && argc == 4) {
         bench::sides(files, argv[2], static_cast<std::uint32_t>(std::stoul(argv[3])));
     } else if (mode == "duels") {
@@ -309,7 +347,7 @@ int main(int argc, char** argv) {
                     static_cast<std::uint32_t>(std::stoul(argv[3])));
     } else {
         std::fputs(
-            "usage: bench_ai_matches [table | islands | peace | sides MAP COUNT | duels | speed | "
+            "usage: bench_ai_matches [table | islands | peace | persons | sides MAP COUNT | duels | speed | "
             "soak FIRST LAST] [--rirozo]\n",
             stderr);
         return 2;

@@ -32,6 +32,12 @@ limit $nuk 0
 limit $ant 0
 limit $gun 0
 plan medium hard
+weight $wlk 0.7 # an army of tanks beats all others of its price
+weight $hov 0.6
+weight $art 0.3
+weight $aac 0.2
+weight $sct 0.1
+weight $jam 0.1
 limit $gun 1    # one is enough to be hated
 limit $nuk 2
 plan any

@@ -41,7 +41,7 @@ constexpr WeaponRow weaponTable[] = {
     {17, "sidearm", 280, 36, 0.6, 0, 900, "bolt", "turret lineofsight beamweapon",
      "duration=0.15;rendertype=0;color=14;color2=15;", "CHIEF=9;"},
     {18, "unmake", 230, 9000, 1.5, 40, 300, "ray", "turret lineofsight commandfire noexplode",
-     "rendertype=7;color=14;energypershot=400;", "CHIEF=1500;"},
+     "rendertype=7;color=14;energypershot=600;", "CHIEF=100;"},
     // The timer is the climb, the flight time the steered way after it.
     {19, "comet", 16000, 4500, 90, 600, 500, "comet",
      "vlaunch selfprop twophase cruise stockpile commandfire targetable noautorange smoketrail",

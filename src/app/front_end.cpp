@@ -93,7 +93,8 @@ void FrontEnd::follow(TitleResult result, const std::string& address) {
                       .account = settings.accountName.empty() ? settings.playerName : settings.accountName};
             break;
         case TitleResult::Multiplayer:
-            next = Screen::Connect;
+            chosen = wayBack();
+            if (!chosen) next = Screen::Connect;
             break;
         case TitleResult::Options:
             next = Screen::Settings;
@@ -144,6 +145,7 @@ void FrontEnd::follow(menu::Choice choice) {
 void FrontEnd::afterGame(const Launch& launch, const SessionEnd& end) {
     leaving = end.quit;
     if (leaving) return;
+    if (launch.withAccount()) lastServer = launch.address;
     failure = end.failure;
     if (!failure.empty()) {
         if (launch.kind == Kind::Rejoin) shell.identity.token.retire();
@@ -156,14 +158,17 @@ void FrontEnd::afterGame(const Launch& launch, const SessionEnd& end) {
         follow(endMission(shell, skirmish, campaign, end.outcome), {});
     } else if (end.stats) {
         showResult(launch, end);
-    } else if (launch.onLan() || (end.cancelled && launch.withAccount())) {
+    } else if (launch.onLan() || (launch.withAccount() && (end.cancelled || end.fromLobby))) {
+        // Also the only way to another server while the title screen leads back to the last one.
         next = Screen::Connect;
     }
 }
 
-bool FrontEnd::canRejoin(const Launch& launch) const {
-    const auto server = net::parseServerAddress(launch.address);
-    return launch.withAccount() && server && shell.identity.token.isFor(server->host(), server->port);
+std::optional<Launch> FrontEnd::wayBack() const {
+    const auto server = net::parseServerAddress(lastServer);
+    const net::SessionToken& token = shell.identity.token;
+    if (!server || !token.isFor(server->host(), server->port)) return std::nullopt;
+    return Launch{.kind = Kind::Rejoin, .address = lastServer, .account = token.user};
 }
 
 void FrontEnd::showResult(const Launch& launch, const SessionEnd& end) {
@@ -173,15 +178,14 @@ void FrontEnd::showResult(const Launch& launch, const SessionEnd& end) {
         content.offerLabel = "Play the Machine";
     } else if (launch.withAccount() || launch.onLan()) {
         content.offer = ResultChoice::GameSelect;
-        content.offerLabel = canRejoin(launch) ? "Game List" : "Connect to Server";
+        content.offerLabel = launch.withAccount() && wayBack() ? "Game List" : "Connect to Server";
     }
     startMusic();
     const ResultChoice choice = ResultScreen::run(shell.screens(), std::move(content));
     if (choice == ResultChoice::NewGame) chosen = Launch{.kind = Kind::SinglePlay};
     if (choice != ResultChoice::GameSelect) return;
-    if (canRejoin(launch))
-        chosen = {.kind = Kind::Rejoin, .address = launch.address, .account = shell.identity.token.user};
-    else next = Screen::Connect;
+    if (launch.withAccount()) chosen = wayBack();
+    if (!chosen) next = Screen::Connect;
 }
 
 }  // namespace vh::app

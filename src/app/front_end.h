@@ -30,7 +30,7 @@ class FrontEnd {
     void follow(TitleResult result, const std::string& address);
     void menuPass(Screen page);
     void follow(menu::Choice choice);
-    bool canRejoin(const Launch& launch) const;
+    std::optional<Launch> wayBack() const;
     void showResult(const Launch& launch, const SessionEnd& end);
 
     Shell& shell;
@@ -39,6 +39,7 @@ class FrontEnd {
     Screen next = Screen::Title;
     std::string failure;                             // The next screen shows it.
     std::optional<menu::Connection> lastConnection;  // It is kept without its password.
+    std::string lastServer;  // With an account: while its token holds, the way back asks for no password.
     std::optional<Launch> chosen;
     bool leaving = false, restart = false;
 };

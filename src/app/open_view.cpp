@@ -79,6 +79,7 @@ void openBenchmark(client::GameView& view, int level) {
 void openRoom(client::GameView& view, const Launch& launch) {
     view.viewer.singlePlayer = launch.needsLocalServer() && !launch.onLan();
     view.net->lifeline.lanGuest = launch.onLan() && launch.remote();
+    view.net->carriesServer = launch.kind == Kind::HostLan;
     if (launch.kind == Kind::Benchmark) openBenchmark(view, launch.benchmarkLevel);
     if (launch.kind == Kind::Mission) {
         view.chapter = {launch.chapter, launch.missionTitle};

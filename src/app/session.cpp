@@ -39,15 +39,19 @@ void showRendererNotice(client::Messages& messages) {
 
 SessionEnd endOf(const client::GameView& view) {
     SessionEnd end{.quit = view.requests.quit || platform::quitRequested(),
+                   .fromLobby = view.lobby != nullptr,
                    .outcome = view.driver.matchOutcome()};
     if (!view.net) return end;
 
     // A spectator has no side. The driver judges for the first seat, whose defeat is not his.
     if (view.viewer.spectator) end.outcome = view.snapshots.frame().winningTeam >= 0;
-    if (view.viewer.spectator ? view.net->watchEnded() : end.outcome != 0)
+    const std::string& failure = view.messages.failureText;
+    const bool cutShort = view.net->matchStarted() && view.viewer.missionSpec.empty() && !failure.empty();
+    if (view.viewer.spectator ? view.net->watchEnded() : end.outcome != 0 || view.viewer.fallen)
         end.stats = client::resultStats(view.moment());
+    else if (cutShort) end.stats = client::resultStatsOfBrokenMatch(view.moment(), failure);
     // A room that never opened has shown its failure on no screen of its own.
-    if (view.net->autoRoom && !view.net->matchStarted()) end.failure = view.messages.failureText;
+    if (view.net->autoRoom && !view.net->matchStarted()) end.failure = failure;
     return end;
 }
 

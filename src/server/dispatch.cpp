@@ -78,7 +78,7 @@ constexpr Route routes[] = {
     {Msg::ModRefused, light, InRoom{packageMessage}},
 
     {Msg::SetSlot, light, InRoom{setSeat, InRoom::BeforeStart}},
-    {Msg::MoveSeat, light, InRoom{moveSeat, InRoom::BeforeStart}},
+    {Msg::MoveSeat, light, InRoom{moveSeat}},
     {Msg::Kick, light, InRoom{kick, InRoom::BeforeStart}},
     {Msg::SetRoomMap, medium, InRoom{setRoomMap, InRoom::BeforeStart}},
     {Msg::SetRoomInfo, light, InRoom{setRoomInfo, InRoom::BeforeStart}},

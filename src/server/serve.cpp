@@ -13,6 +13,7 @@
 #include "server/loop.h"
 #include "server/rooms/endings.h"
 #include "server/rooms/ticks.h"
+#include "sim/setup/registry_setup.h"
 
 #include <cinttypes>
 #include <cstdlib>
@@ -134,6 +135,7 @@ bool windDown(House& house, ThreadRunner& runner) {
 
 int serve(const Options& options) {
     std::optional<LogWriter> log(std::in_place);
+    if (options.parentPid) sim::leaveFaultsToParent();
     const std::shared_ptr<const DataSet> data = loadData(options.dataDir);
     prepareFolders(options);
 

@@ -31,6 +31,13 @@ inline void readArchive(const std::uint8_t* data, std::size_t size, std::uint32_
             try {
                 use(entry, archive.read(entry));
             } catch (const std::runtime_error&) {}
+            // Screens ask for the heads and ends of large files alone.
+            try {
+                const std::uint64_t head = entry.size / 3, tail = entry.size - head;
+                if (archive.readPart(entry, 0, head).size() != head ||
+                    archive.readPart(entry, tail, head).size() != head)
+                    __builtin_trap();
+            } catch (const std::runtime_error&) {}
         }
     } catch (const std::runtime_error&) {}
 }

@@ -90,6 +90,7 @@ TEST(Skirmish, ForgivesWhatManyHandsHaveLeftInTheFiles) {
     Desk desk(installation.path);
     playToAnOrderThatIsRecorded(desk);
     EXPECT_TRUE(desk.logged("types: 74 types, 36 armed, 12 builders with menus, 8 movement classes"));
+    EXPECT_FALSE(desk.logged("is not drawn")) << "a unit or its ghost has no model";
 }
 
 TEST(Campaign, PlaysAMissionOfARoughInstallation) {

@@ -287,6 +287,27 @@ TEST(Host, APausedGameGoesOnUnderItsNextHost) {
     EXPECT_EQ(players[2]->count(Msg::Resumed), 1U);
 }
 
+TEST(Host, OfALanGameMayGiveUpWithoutEndingIt) {
+    Rig rig([](Options& o) { o.lan = true; });
+    const std::vector<Bot*> players = rig.game(3);
+    Bot &host = *players[0], &guest = *players[1], &other = *players[2];
+    const auto lastEvents = [&] { return rig.pass(100ms), guest.ticks.back().events; };
+    other.say(Msg::MoveSeat, U8{net::watcherSeat});
+    EXPECT_EQ(lastEvents(), Events());
+    host.say(Msg::MoveSeat, U8{net::watcherSeat});
+    rig.settle();
+    const std::size_t before = guest.ticks.size();
+    rig.pass(1s);
+    EXPECT_EQ(guest.ticks.at(before).events, (Events{{net::EventKind::Left, 0}}));
+    EXPECT_GT(guest.ticks.size(), before + 20);
+    EXPECT_EQ(host.ticks.size(), guest.ticks.size()) << "he watches";
+    EXPECT_EQ(guest.room.hostId, host.id) << "he can still pause the game";
+
+    host.conn.closeNow();
+    rig.settle();
+    EXPECT_EQ(guest.lastText(Msg::Reject), "the host closed the game");
+}
+
 TEST(Endings, AnEndedGameWaitsForItsWatcherAndLeavesAReplay) {
     Rig rig([](Options& o) { o.timeouts.overDrain = 3s; });
     const auto players = rig.game(2);

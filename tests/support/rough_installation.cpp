@@ -8,6 +8,7 @@
 #include <algorithm>
 #include <array>
 #include <fstream>
+#include <regex>
 #include <stdexcept>
 
 namespace vh::test {
@@ -50,6 +51,20 @@ void shorten(File& file, std::string_view key) {
     file.bytes.erase(file.bytes.begin() + static_cast<std::ptrdiff_t>(end) - 1);
 }
 
+std::string valueOf(const File& file, std::string_view key) {
+    const std::size_t start = placeOf(file, key) + key.size(), end = placeOf(file, ";", start);
+    return end < file.bytes.size() ? std::string(file.bytes.begin() + static_cast<std::ptrdiff_t>(start),
+                                                 file.bytes.begin() + static_cast<std::ptrdiff_t>(end))
+                                   : "";
+}
+
+// Puts an item in front of the one with that key.
+void insertBefore(File& file, std::string_view key, const std::string& item) {
+    const std::size_t at = placeOf(file, key);
+    if (at < file.bytes.size())
+        file.bytes.insert(file.bytes.begin() + static_cast<std::ptrdiff_t>(at), item.begin(), item.end());
+}
+
 // The file ends before its last closing brace.
 void loseLastBrace(File& file) {
     while (!file.bytes.empty() && file.bytes.back() != '}') file.bytes.pop_back();
@@ -61,6 +76,44 @@ void endAsInDos(File& file) { append(file, "\x1A"); }
 void leaveOut(File& file) { file.name.clear(); }
 
 void endEarly(File& file) { file.bytes.resize(file.bytes.size() * 2 / 3); }
+
+// Only one side names its leader, and in front of him another unit of its own.
+void hideLeaders(File& file) {
+    insertBefore(file, "commander=", "firstbuilder=tareng; leader=" + valueOf(file, "commander=") + "; ");
+    replace(file, "commander=", "// ");
+}
+
+void renameGuns(File& file) {
+    if (const std::string gun = valueOf(file, "weapon1="); !gun.empty())
+        insertBefore(file, "weapon1=", "armament=" + gun + "; ");
+    replace(file, "weapon1=", "firstgun=");
+    replace(file, "weapon2=", "nextgun=");
+    replace(file, "weapon3=", "specialgun=");
+    replace(file, "selfdestructas=", "lastwords=");
+    replace(file, "movementclass=", "moves=");
+}
+
+constexpr std::string_view modelPrefix = "mesh_";
+
+void nameModel(File& file) {
+    insertBefore(file,
+                 "unitname=", "objectname=" + std::string(modelPrefix) + valueOf(file, "unitname=") + "; ");
+}
+
+// Wrecks are named by their features.
+void renameModel(File& file) {
+    const std::string key = hpi::MountSet::key(file.name);
+    const std::size_t name = key.rfind('/') + 1;
+    if (key.find('_') == key.npos) file.name = std::string(key).insert(name, modelPrefix);
+}
+
+// Each list keeps the first unit of its builder, as a key.
+void keepFirstOfEachMenu(File& file) {
+    const std::string text(file.bytes.begin(), file.bytes.end());
+    const std::regex first("build1=(\\w+);", std::regex::icase), others("build\\d+=\\w+;", std::regex::icase);
+    const std::string kept = std::regex_replace(std::regex_replace(text, first, "$1=1;"), others, "");
+    file.bytes.assign(kept.begin(), kept.end());
+}
 
 // The first frame of an animation file lies nowhere.
 void loseFrame(File& file) { setU32(file.bytes, u32At(file.bytes, 12) + 40, 0xFFFFFF); }
@@ -104,18 +157,22 @@ constexpr Edit edits[] = {
      [](File& file) { lengthen(file, "numplayers=", ", 3, 4"); }},
 
     // What we had to guess, and guessed wrong.
-    {"gamedata/sidedata.tdf", "names no commander", [](File& file) { replace(file, "commander=", "// "); }},
-    {"gamedata/moveinfo.tdf", "has another key for the name of a class",
-     [](File& file) { replace(file, "\tname=", "\tlabel="); }},
-    {"units/*.fbi", "has other keys for its weapons and its way of moving",
-     [](File& file) {
-         replace(file, "weapon1=", "firstgun=");
-         replace(file, "weapon2=", "nextgun=");
-         replace(file, "weapon3=", "specialgun=");
-         replace(file, "selfdestructas=", "lastwords=");
-         replace(file, "movementclass=", "moves=");
-     }},
-    {"canbuild/*", "is missing, so that only the screens know what a builder makes", leaveOut},
+    {"gamedata/sidedata.tdf", "names one commander, under another key and behind his engineer", hideLeaders},
+    {"gamedata/moveinfo.tdf", "has another key for the name of a class, and one that many classes share",
+     [](File& file) { replace(file, "\tname=", "\tarea=land; label="); }},
+    {"gamedata/moveinfo.tdf", "has a name that begins with a digit",
+     [](File& file) { replace(file, "track2", "2track"); }},
+    {"units/*.fbi", "moves as a class whose name begins with a digit",
+     [](File& file) { replace(file, "track2", "2track"); }},
+    {"units/*.fbi", "has other keys for its weapons and its way of moving, and one that repeats a weapon",
+     renameGuns},
+    {"units/*lit.fbi", "has the usual key for its weapon, unlike nearly all others",
+     [](File& file) { replace(file, "firstgun=", "weapon1="); }},
+    {"units/*.fbi", "has a model of another name", nameModel},
+    {"objects3d/tar*.3do", "has another name than its unit", renameModel},
+    {"objects3d/scr*.3do", "has another name than its unit", renameModel},
+    {"canbuild/*yrd.tdf", "is missing, so that only the screens know what a shipyard makes", leaveOut},
+    {"canbuild/*", "holds only what an add-on would bring, the screens know the rest", keepFirstOfEachMenu},
 
     // What a game can do without.
     {"gamedata/ainames.tdf", "is missing", leaveOut},
@@ -177,6 +234,13 @@ void writeRoughInstallation(const std::filesystem::path& folder) {
     for (std::size_t i = 0; i < std::size(edits); ++i)
         if (!used[i]) throw std::logic_error("the demo has no file " + std::string(edits[i].files));
 
+    // Nobody knows what an owner's edition calls the archives of its maps.
+    const auto land = std::ranges::partition(files, [](const File& file) {
+        const std::string key = hpi::MountSet::key(file.name);
+        return !key.starts_with("maps/") && !key.starts_with("sections/");
+    });
+    write(folder / "REGIONS.CCX", hpi::pack({land.begin(), land.end()}, 0));
+    files.erase(land.begin(), land.end());
     write(folder / "VARNHO1.HPI", hpi::pack(files, 0));
     write(folder / "ADDON.UFO", brokenOffAddOn(demo));
 }

@@ -59,12 +59,12 @@ Pose GameArt::poseOfNew(const sim::UnitType& type) {
 }
 
 const SDL_FRect& GameArt::unitHitBox(const sim::UnitType& type) const {
-    const Visual* visual = findVisual(type.name);
+    const Visual* visual = findVisual(type.modelName);
     return visual ? visual->hitBox : defaultHitBox;
 }
 
 const SelectionRingBox& GameArt::unitRingBox(const sim::UnitType& type) const {
-    const Visual* visual = findVisual(type.name);
+    const Visual* visual = findVisual(type.modelName);
     return visual ? visual->ringBox : defaultRingBox;
 }
 

@@ -10,19 +10,25 @@
 namespace vh::client {
 
 std::span<const gaf::Sequence> SpriteFiles::sequencesOf(std::string_view name) {
-    constexpr std::size_t mostKept = 16;
     const std::string path = "anims/" + lowered(name) + ".gaf";
     if (const auto kept = std::ranges::find(recent, path, &File::path); kept != recent.end())
         return kept->sequences;
 
-    if (recent.size() == mostKept) recent.pop_front();
     File& file = recent.emplace_back(File{path, {}});
     try {
         if (palette.ready) file.sequences = gaf::load(vfs.read(path), palette.source, gaf::noKey, path);
     } catch (const std::exception& error) {
         reportOnce(error.what());
     }
-    return file.sequences;
+    for (const gaf::Sequence& sequence : file.sequences)
+        for (const gaf::Frame& frame : sequence.frames) file.size += sizeof frame + frame.pixels.size();
+
+    constexpr std::size_t mostBytes = 64 << 20, mostFiles = 64;
+    for (size += file.size; recent.size() > 1 && (size > mostBytes || recent.size() > mostFiles);) {
+        size -= recent.front().size;
+        recent.pop_front();
+    }
+    return recent.back().sequences;
 }
 
 Texture SpriteFiles::textureOf(int width, int height, ByteView pixels) const {

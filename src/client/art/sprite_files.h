@@ -22,7 +22,10 @@ class SpriteFiles {
     std::span<const gaf::Sequence> sequencesOf(std::string_view name);
     // A picture without pixels becomes a single clear one. The result is empty when the driver refuses.
     Texture textureOf(int width, int height, ByteView pixels) const;
-    void forget() { recent.clear(); }
+    void forget() {
+        recent.clear();
+        size = 0;
+    }
 
     SDL_ScaleMode scaleMode = SDL_ScaleModeNearest;
 
@@ -30,12 +33,14 @@ class SpriteFiles {
     struct File {
         std::string path;
         std::vector<gaf::Sequence> sequences;
+        std::size_t size = 0;  // of the pictures, in bytes
     };
 
     Gpu& gpu;
     const hpi::Vfs& vfs;
     const GamePalette& palette;
-    std::deque<File> recent;
+    std::deque<File> recent;  // the latest last
+    std::size_t size = 0;
 };
 
 }  // namespace vh::client

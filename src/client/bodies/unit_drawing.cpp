@@ -93,7 +93,7 @@ void Bodies::drawSilhouette(const UnitGeom& geom, SDL_Color colour) {
 
 void Bodies::drawGhostAt(const Moment& m, const sim::UnitType& type, WorldPoint point, GhostTint tint,
                          std::optional<int> player) {
-    const Visual* visual = art.loadVisual(type.name);
+    const Visual* visual = art.loadVisual(type.modelName);
     if (!visual) return;
     const ViewPoint origin = m.projectGround(point);
     const ScreenPlace place{{origin.x, origin.y}, m.camera.zoom};

@@ -108,14 +108,20 @@ float strideOf(const sim::World& world, const Unit& unit, Earlier earlier, const
         std::clamp((was - made) * std::pow(was > made ? 0.75 : 0.5, ticks) + made, 0.0, 1.0));
 }
 
-// Two bodies that the navigator has swapped are drawn gliding past each other, each on a slight curve.
+// Returns when the unit last changed places with others; `never` if it has not.
+sim::nav::Tick swapTick(const sim::World& world, const Unit& unit) {
+    if (world.navigator) return sim::nav::swapTick(world, unit.id);
+    return unit.motion.jumpedTick != 0 ? unit.motion.jumpedTick : sim::nav::never;
+}
+
+// Two bodies that have changed places are drawn gliding past each other, each on a slight curve.
 void glideAfterSwap(const sim::World& world, const Unit& unit, Earlier earlier, UnitR& r) {
     constexpr float longestSwap = 64, bulge = 0.35f;
     const UnitR& before = *earlier.record;
     r.fromSwapX = before.swapX, r.fromSwapZ = before.swapZ;
     float baseX = before.swapBaseX, baseZ = before.swapBaseZ, age = before.swapAge;
 
-    const sim::nav::Tick swapped = sim::nav::swapTick(world, unit.id);
+    const sim::nav::Tick swapped = swapTick(world, unit);
     const float jumpX = r.x - r.fromX, jumpZ = r.z - r.fromZ;
     if (swapped != sim::nav::never && swapped > earlier.tick &&
         std::max(std::abs(jumpX), std::abs(jumpZ)) <= longestSwap)
@@ -137,13 +143,14 @@ void captureMotion(const sim::World& world, const Unit& unit, Earlier earlier, U
     ratePace(unit, earlier.record, record);
     record.sfxOccupy = occupancyOf(unit, world.terrain.seaLevel, earlier.record, record);
 
-    const bool inCrowd = world.rules.pathfindingMode == sim::PathfindingMode::Rirozo && earlier.record &&
-                         unit.alive() && !unit.type->canFly && unit.type->maxVelocity > sim::Fixed();
+    const bool drives =
+        earlier.record && unit.alive() && !unit.type->canFly && unit.type->maxVelocity > sim::Fixed();
+    const bool inCrowd = drives && world.rules.pathfindingMode == sim::PathfindingMode::Rirozo;
     record.strideScale = inCrowd ? strideOf(world, unit, earlier, record) : 1;
     record.swapX = record.swapZ = record.fromSwapX = record.fromSwapZ = record.swapBaseX = record.swapBaseZ =
         0;
     record.swapAge = glideTicks;
-    if (inCrowd) glideAfterSwap(world, unit, earlier, record);
+    if (drives) glideAfterSwap(world, unit, earlier, record);
 }
 
 }  // namespace vh::client

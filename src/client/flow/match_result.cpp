@@ -19,6 +19,14 @@ ResultStats::Player lineOf(const Moment& m, int seat) {
             .metalExcess = toInt32(player.metalOverflow)};
 }
 
+bool teamPlaysOn(const Moment& m) {
+    for (int seat = 0; seat < seatCount; ++seat)
+        if (seat != m.viewer.localPlayer && m.frame.player(seat).unitsSpawned > 0 &&
+            m.frame.allied(seat, m.viewer.localPlayer) && *m.viewer.seats.fateOf(seat, m.frame) == '\0')
+            return true;
+    return false;
+}
+
 }  // namespace
 
 ResultStats resultStats(const Moment& m) {
@@ -29,12 +37,25 @@ ResultStats resultStats(const Moment& m) {
         stats.players.push_back(lineOf(m, seat));
         if (m.frame.player(seat).team == m.frame.winningTeam) winners.push_back(stats.players.back().name);
     }
-    if (!m.viewer.spectator) return stats;
+    if (!m.viewer.spectator) {
+        if (m.frame.winningTeam < 0 && teamPlaysOn(m)) {
+            stats.headline = "Game Over";
+            stats.outcomeLine = "Your team plays on";
+        }
+        return stats;
+    }
 
     stats.headline = "Game Over";
     if (m.frame.winningTeam >= 0)
         stats.outcomeLine =
             (winners.size() == 1 ? winners[0] : "Team " + std::to_string(m.frame.winningTeam + 1)) + " wins";
+    return stats;
+}
+
+ResultStats resultStatsOfBrokenMatch(const Moment& m, std::string why) {
+    ResultStats stats = resultStats(m);
+    stats.headline = "Game Over";
+    stats.outcomeLine = std::move(why);
     return stats;
 }
 

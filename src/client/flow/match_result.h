@@ -5,7 +5,11 @@
 
 namespace vh::client {
 
-// What the result screen shows of the match at this moment. A spectator is told who has won.
+// What the result screen shows of the match at this moment. A spectator is told who has won, and a player who
+// goes before his team that its fate is open.
 ResultStats resultStats(const Moment& m);
+
+// The same for a match that nobody could play to its end.
+ResultStats resultStatsOfBrokenMatch(const Moment& m, std::string why);
 
 }  // namespace vh::client

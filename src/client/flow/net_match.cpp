@@ -46,6 +46,7 @@ Due NetMatch::step(std::uint64_t nowMs) {
         viewer.paused = session.game.paused;
         showSpeed();
         showChat();
+        followFate();
         watchForTheEnd(nowMs);
         recorder.pump(nowMs);
     }
@@ -112,7 +113,7 @@ void NetMatch::fail(std::string text) {
 }
 
 bool NetMatch::keepLine(std::uint64_t nowMs) {
-    const bool seatAtStake = !viewer.spectator && driver.matchOutcome() == 0;
+    const bool seatAtStake = !viewer.spectator && !viewer.fallen && driver.matchOutcome() == 0;
     switch (lifeline.poll(seatAtStake ? Lifeline::Stake::Seat : Lifeline::Stake::Nothing, nowMs)) {
         case Lifeline::State::Up:
             return true;
@@ -126,7 +127,8 @@ bool NetMatch::keepLine(std::uint64_t nowMs) {
             return true;
         case Lifeline::State::Lost:
             // A server may hang up once its game is over. What it has sent is still to be seen.
-            if (match.started && session.game.gameOver) return true;
+            if (match.started && (isDecided() || (match.intake.ready() && !session.game.bundles.empty())))
+                return true;
             fail(lifeline.failure());
     }
     return false;
@@ -145,14 +147,65 @@ void NetMatch::showChat() {
     session.lobby.chatLines.clear();
 }
 
+// Computer players count as well unless only people are asked for.
+int NetMatch::othersInMatch(bool people) const {
+    const auto& slots = session.room().slots;
+    int others = 0;
+    for (int seat = 0; seat < std::ssize(slots); ++seat) {
+        if (seat == session.room().mySeat) continue;
+        const net::SeatKind kind = slots[static_cast<std::size_t>(seat)].kind;
+        // The room does not say that a computer has taken a seat over.
+        const bool isPerson = kind == net::SeatKind::Human && !viewer.seats.seatIsComputer[seat];
+        others += isPerson || (!people && (kind == net::SeatKind::Human || kind == net::SeatKind::Ai));
+    }
+    return others;
+}
+
+int NetMatch::guests() const { return carriesServer && match.started ? othersInMatch(true) : 0; }
+
+void NetMatch::surrender() {
+    if (guests() == 0) {
+        driver.surrender();
+        requests.leave = true;
+        return;
+    }
+    session.watchOn();
+    outbox.pendingCommands.clear();
+    lookOn();
+}
+
+void NetMatch::lookOn() {
+    viewer.fallen = viewer.revealAll = true;
+    messages.postNotice("YOU ARE OUT -- YOU WATCH UNTIL THE GAME IS DECIDED", 6);
+}
+
+// Who falls while others still decide his match looks on. He may leave at any time.
+void NetMatch::followFate() {
+    viewer.carriesOthers = guests() > 0;
+    if (viewer.spectator || !viewer.missionSpec.empty() || driver.matchOutcome() != 0) return;
+    if (!viewer.fallen && snapshots.frame().player(viewer.localPlayer).defeated) lookOn();
+    // Nothing will happen any more between the armies that have been left behind.
+    if (viewer.fallen && othersInMatch(false) == 0) driver.surrender();
+}
+
+bool NetMatch::isDecided() const {
+    return session.game.gameOver ||
+           (viewer.spectator ? snapshots.frame().winningTeam >= 0 : driver.matchOutcome() != 0);
+}
+
+// The server of a LAN game may end with its host before it has said that the game is over.
+bool NetMatch::seenToTheEnd() const {
+    if (!session.game.gameOver) return isDecided() && !session.line.isOpen();
+    return snapshots.frame().tick >= session.game.gameOverTick;
+}
+
 void NetMatch::watchForTheEnd(std::uint64_t nowMs) {
-    const net::GameTraffic& game = session.game;
-    if (viewer.spectator && !match.watchEnded && game.gameOver &&
-        snapshots.frame().tick >= game.gameOverTick) {
+    if (viewer.spectator && !match.watchEnded && seenToTheEnd()) {
         match.watchEnded = true;
+        const Frame& frame = snapshots.frame();
         const std::string winner =
-            game.winningTeam < 0 ? "no winner" : "team " + std::to_string(game.winningTeam + 1) + " wins";
-        logLine("watch: the server ended the game after %u ticks (%s)", game.gameOverTick, winner.c_str());
+            frame.winningTeam < 0 ? "no winner" : "team " + std::to_string(frame.winningTeam + 1) + " wins";
+        logLine("watch: the server ended the game after %u ticks (%s)", frame.tick, winner.c_str());
     }
     if (driver.takeResultReached() && recorder.saveResult(match.played, viewer.spectator, nowMs))
         messages.postNotice("REPLAY SAVED", 5);

@@ -36,6 +36,8 @@ class NetMatch {
 
     std::optional<AutoRoom> autoRoom;  // Without one, rooms come from the lobby's screens.
     Lifeline lifeline;
+    bool carriesServer = false;  // Guests play on a server that this client has started.
+    bool leaveWarned = false;    // The loading screen says what leaving does to them.
 
     Due step(std::uint64_t nowMs);
 
@@ -49,6 +51,10 @@ class NetMatch {
     std::uint32_t played() const { return match.played; }  // Ticks handed to the simulation.
     std::uint32_t ticksBehind() const;                     // Received, and not simulated yet.
     std::uint32_t catchUpTarget() const { return match.catchUpTarget; }
+    // The players whose match would end with ours.
+    int guests() const;
+    // The player gives up. He leaves, or stays and watches for the sake of his guests.
+    void surrender();
     // The match that we watch is over, and its last tick is on the screen.
     bool watchEnded() const { return match.watchEnded; }
 
@@ -73,7 +79,12 @@ class NetMatch {
     bool catchingUp() const { return match.played < match.catchUpTarget; }
     void showSpeed();
     void showChat();
+    int othersInMatch(bool people) const;
+    void lookOn();
+    void followFate();
     void watchForTheEnd(std::uint64_t nowMs);
+    bool seenToTheEnd() const;
+    bool isDecided() const;
     bool stoppedByFault();
     std::optional<int> takeTicks(std::uint64_t nowMs);
     void queueTick(net::Bundle bundle);

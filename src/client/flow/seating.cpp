@@ -57,6 +57,7 @@ void takeSeats(Viewer& viewer, const net::RoomView& room, bool spectator) {
     viewer.localPlayer = isSeat(room.mySeat) ? room.mySeat : 0;
     viewer.viewPlayer = -1;
     viewer.spectator = spectator;
+    viewer.fallen = false;
     viewer.missionSpec = room.mission;
     viewer.revealRadar = false;
     viewer.revealAll = spectator || (room.mission.empty() && room.options.fog == net::fullVision);
@@ -67,12 +68,20 @@ void takeSeats(Viewer& viewer, const net::RoomView& room, bool spectator) {
 }
 
 void noteEvent(const net::Event& event, std::uint32_t tick, Viewer& viewer, Messages& messages) {
-    if (event.kind != net::EventKind::AiTookOver || !isSeat(event.player)) return;
-    viewer.seats.seatIsComputer[event.player] = true;
+    if (!isSeat(event.player)) return;
+    const bool isTakenOver = event.kind == net::EventKind::AiTookOver;
+    if (isTakenOver) viewer.seats.seatIsComputer[event.player] = true;
+    else viewer.seats.leftAtTick[event.player] = tick;
     if (viewer.replayFrozen) return;
-    messages.postNotice(viewer.seats.nameOf(event.player) + " STOPPED RESPONDING: AN AI (NORMAL) TAKES OVER",
-                        6);
-    logLine("player %d: AI takeover at tick %u", event.player, tick);
+
+    const std::string name = viewer.seats.nameOf(event.player);
+    if (isTakenOver) {
+        messages.postNotice(name + " STOPPED RESPONDING: AN AI (NORMAL) TAKES OVER", 6);
+        logLine("player %d: AI takeover at tick %u", event.player, tick);
+    } else if (!viewer.fallen || event.player != viewer.localPlayer) {
+        messages.postNotice(name + " HAS LEFT THE GAME", 6);
+        messages.systemChat(name + " HAS LEFT THE GAME");
+    }
 }
 
 }  // namespace vh::client

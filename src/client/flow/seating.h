@@ -14,7 +14,7 @@ void takeSeats(Viewer& viewer, const net::RoomView& room, bool spectator);
 // The same for a replay, which knows the colours and kinds of the seats but no names.
 void watchReplay(Viewer& viewer, const net::ReplayHeader& replay);
 
-// Shows that an AI has taken a seat over. Other events need no word.
+// Shows that a player has left, or that an AI has taken his seat over.
 void noteEvent(const net::Event& event, std::uint32_t tick, Viewer& viewer, Messages& messages);
 
 }  // namespace vh::client

@@ -1,3 +1,4 @@
+#include "client/flow/net_match.h"
 #include "client/game/game_view.h"
 #include "client/game/roads.h"
 #include "client/game/stage.h"
@@ -17,10 +18,17 @@ bool matchIsOver(const GameView& v) {
            (v.lent.session && v.lent.session->game.gameOver);
 }
 
+// The loading screen has no menu that could warn a host, so it asks for the key once more.
+void leaveLoading(GameView& v) {
+    const bool warns = v.net && v.net->guests() > 0 && v.messages.failureText.empty();
+    v.requests.leave |= !warns || std::exchange(v.net->leaveWarned, true);
+}
+
 // Where nothing is at stake the close button leads out; a match asks first.
 void askToClose(GameView& v) {
     if (v.lobby) return v.lobby->state.askToClose();
-    if (v.viewer.inLobby || v.loadScreen || v.benchmark || matchIsOver(v)) {
+    if (v.loadScreen) return leaveLoading(v);
+    if (v.viewer.inLobby || v.benchmark || matchIsOver(v)) {
         v.requests.leave = true;
     } else {
         v.stage->panels.settingsScreens.close();
@@ -41,7 +49,8 @@ void handleEvent(GameView& v, const SDL_Event& event, const Held& held) {
     if (voiceKey(v, event)) return;
     if (v.lobby) return v.lobby->input(event);
     if (v.viewer.inLobby || v.loadScreen) {
-        v.requests.leave |= event.type == SDL_KEYDOWN && event.key.keysym.sym == SDLK_ESCAPE;
+        if (event.type == SDL_KEYDOWN && event.key.keysym.sym == SDLK_ESCAPE && event.key.repeat == 0)
+            leaveLoading(v);
         return;
     }
     if (v.benchmark) return s.panels.benchmarkInput(m, event);

@@ -79,10 +79,10 @@ constexpr std::array<float, 5> scoreColumnEnds{168, 210, 250, 288, 334};
 
 void drawScoreRow(const Moment& m, const Paint& paint, int seat, float y, SDL_Color nameColour) {
     const FramePlayer& player = m.frame.player(seat);
-    const SDL_Color colour = player.defeated ? dim : text;
+    const char* const fate = m.viewer.seats.fateOf(seat, m.frame);
+    const SDL_Color colour = *fate ? dim : text;
     paint.fill(paint.box(6, y, 9, 9), m.viewer.playerColor(seat));
-    paint.textFitted(m.viewer.seats.nameOf(seat) + (player.defeated ? " (OUT)" : ""), 20, y, plain, 115,
-                     player.defeated ? dim : nameColour);
+    paint.textFitted(m.viewer.seats.nameOf(seat) + fate, 20, y, plain, 115, *fate ? dim : nameColour);
     const bool unitsKnown = m.viewer.watches() || m.frame.allied(seat, m.viewer.localPlayer);
     const int numbers[] = {player.team + 1, player.unitCount, player.kills, player.losses, player.score};
     for (std::size_t i = 0; i < scoreColumnEnds.size(); ++i)

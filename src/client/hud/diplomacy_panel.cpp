@@ -90,8 +90,8 @@ void DiplomacyPanel::drawRow(const Moment& m, const Paint& paint, int seat, floa
 
     const FramePlayer& player = m.frame.player(seat);
     paint.fill(paint.box(16, y + 7, 10, 10), m.viewer.playerColor(seat));
-    paint.textFitted(m.viewer.seats.nameOf(seat) + (player.defeated ? " (OUT)" : ""), 32, y + 7, textSize,
-                     160, player.defeated ? dim : text);
+    const char* const fate = m.viewer.seats.fateOf(seat, m.frame);
+    paint.textFitted(m.viewer.seats.nameOf(seat) + fate, 32, y + 7, textSize, 160, *fate ? dim : text);
     paint.text(printed("%d", player.team + 1), 200, y + 7, textSize);
     const Rect give = paint.box(250, y + 1, 70, 22);
     if (mayReceive) {

@@ -17,18 +17,6 @@ using net::PowerCode;
 
 constexpr std::size_t longestLine = 200;  // bytes
 
-constexpr std::pair<std::string_view, PowerCode> codeWords[] = {{"ATM", PowerCode::Resources},
-                                                                {"DOUBLESHOT", PowerCode::DoubleDamage},
-                                                                {"HALFSHOT", PowerCode::HalfDamage},
-                                                                {"LOS", PowerCode::SeeExplored},
-                                                                {"MAPPING", PowerCode::ExploreMap},
-                                                                {"NOWISEE", PowerCode::SeeAll},
-                                                                {"RADAR", PowerCode::Radar},
-                                                                {"MAKEPOSTER", PowerCode::Poster},
-                                                                {"METEOR", PowerCode::Meteors},
-                                                                {"VIEW", PowerCode::View},
-                                                                {"LOSTYPE", PowerCode::TrueLineOfSight}};
-
 std::string_view takeWord(std::string_view& text) {
     text = withoutBlanks(text);
     const std::string_view word = text.substr(0, text.find_first_of(" \t\r\n"));
@@ -74,7 +62,12 @@ void powerCode(const Controller& c, const Moment& m, const PowerCodeInput& input
                             : *input.number != 0 ? net::StormsOn
                                                  : net::StormsOff;
             break;
-        default:
+        case PowerCode::DoubleDamage:
+        case PowerCode::HalfDamage:
+        case PowerCode::SeeExplored:
+        case PowerCode::ExploreMap:
+        case PowerCode::SeeAll:
+        case PowerCode::TrueLineOfSight:
             break;
     }
     c.orders.issue(m, command);
@@ -103,7 +96,7 @@ bool chatLineInput(const Controller& c, const Moment& m, const SDL_Event& event)
     const SDL_Keycode key = event.key.keysym.sym;
     const bool enter = (key == SDLK_RETURN || key == SDLK_KP_ENTER) && !event.key.repeat;
     if (!messages.chatOpen) {
-        if (enter && c.session && !m.viewer.spectator) setOpen(messages, true);
+        if (enter && c.session && !m.viewer.watches()) setOpen(messages, true);
         return messages.chatOpen;
     }
     if (enter && !messages.chatText.empty()) submitChat(c, m, messages.chatText);
@@ -132,9 +125,10 @@ std::optional<PowerCodeInput> parsePowerCode(std::string_view line) {
     if (!line.starts_with('+')) return std::nullopt;
     line.remove_prefix(1);
     const std::string_view word = takeWord(line), argument = takeWord(line);
-    for (const auto& [known, code] : codeWords)
-        if (sameName(word, known))
-            return PowerCodeInput{code, argument.empty() ? std::nullopt : std::optional(numberIn(argument))};
+    for (const net::PowerCodeRow& row : net::powerCodes)
+        if (sameName(word, row.word))
+            return PowerCodeInput{row.code,
+                                  argument.empty() ? std::nullopt : std::optional(numberIn(argument))};
     return std::nullopt;
 }
 

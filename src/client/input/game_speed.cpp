@@ -46,7 +46,9 @@ bool speedKey(const Controller& c, const SDL_KeyboardEvent& event) {
     const bool down = key == SDLK_MINUS || key == SDLK_KP_MINUS;
     if (!up && !down && key != SDLK_PAUSE) return false;
 
-    const bool watchesOwnRoom = c.session && c.viewer.singlePlayer && c.session->lobby.isHost();
+    // Nobody else could end the pause of a host who has fallen.
+    const bool watchesOwnRoom =
+        c.session && (c.viewer.singlePlayer || c.viewer.fallen) && c.session->lobby.isHost();
     if (c.viewer.watches() && !watchesOwnRoom) return true;
     if (up || down) changeSpeed(c, up, (event.keysym.mod & KMOD_CTRL) != 0);
     else if (!event.repeat) togglePause(c);

@@ -2,6 +2,7 @@
 
 #include "client/lobby/pen.h"
 #include "client/room/lobby_state.h"
+#include "client/view/messages.h"
 #include "client/view/viewer.h"
 
 namespace vh::client {
@@ -55,10 +56,7 @@ void drawRoomOpening(Pen& pen, LobbyState& state) {
 
 void drawLanLeavePrompt(Pen& pen, LobbyState& state) {
     const Rect panel = pen.dialog(520, 150);
-    const int others = state.othersInRoom();
-    pen.centred(
-        "LEAVE WILL CLOSE THE GAME FOR " + std::to_string(others) + (others == 1 ? " PLAYER." : " PLAYERS."),
-        canvasMiddle, panel.y + 30, 1.8F, prompt);
+    pen.centred(leavingCloses(state.othersInRoom()), canvasMiddle, panel.y + 30, 1.8F, prompt);
     pen.centred("LEAVE?", canvasMiddle, panel.y + 58, 1.8F, prompt);
     pen.ui.button({panel.x + 120, panel.y + 100, 120, 30}, "YES", true, [&state] { state.roomLeave(); });
     pen.ui.button({panel.x + 280, panel.y + 100, 120, 30}, "NO", true,

@@ -35,8 +35,7 @@ void GameMenu::draw(Gpu& gpu, PixelSize window, WindowPoint pointer, Entry wayOu
     SDL_RenderSetScale(gpu.renderer(), k, k);
     fill(gpu, {0, 0, w, h}, {0, 0, 0, 150});
     panel_look::drawPlate(gpu, plate);
-    uiTextCentred(gpu, "GAME MENU", {plate.x, plate.y + margin, width, 3 * capitalHeight}, 3,
-                  panel_look::heading);
+    drawHead(gpu, plate);
 
     buttons.clear();
     Rect rect{plate.x + margin, plate.y + headHeight, buttonWidth, rowHeight};
@@ -49,7 +48,26 @@ void GameMenu::draw(Gpu& gpu, PixelSize window, WindowPoint pointer, Entry wayOu
     }
 }
 
+// The warning takes the place of the title, over the button that it is about.
+void GameMenu::drawHead(Gpu& gpu, const Rect& plate) const {
+    if (!armed || *armed == Entry::Surrender)
+        return uiTextCentred(gpu, "GAME MENU", {plate.x, plate.y + margin, plate.w, 3 * capitalHeight}, 3,
+                             panel_look::heading);
+    constexpr float size = 1.8f, step = size * capitalHeight + 8;
+    float y = plate.y + 24;
+    for (const std::string& line : uiTextWrap(warning, size, buttonWidth)) {
+        uiTextCentred(gpu, line, {plate.x, y, plate.w, size * capitalHeight}, size, panel_look::heading);
+        y += step;
+    }
+}
+
+bool GameMenu::asksTwice(Entry entry) const {
+    return entry == Entry::Surrender ||
+           ((entry == Entry::MainMenu || entry == Entry::Quit) && !warning.empty());
+}
+
 const char* GameMenu::labelOf(Entry entry) const {
+    if (armed == entry && entry != Entry::Surrender) return "LEAVE ANYWAY";
     switch (entry) {
         case Entry::Resume:
             return "RESUME";
@@ -68,7 +86,7 @@ const char* GameMenu::labelOf(Entry entry) const {
         case Entry::Streaming:
             return "YOUTUBE STREAMING";
         case Entry::Surrender:
-            return surrenderArmed ? "CONFIRM SURRENDER" : "SURRENDER";
+            return armed ? "CONFIRM SURRENDER" : "SURRENDER";
         case Entry::MainMenu:
             return "MAIN MENU";
         case Entry::Quit:
@@ -89,7 +107,7 @@ std::optional<GameMenu::Entry> GameMenu::input(const SDL_Event& event) {
 }
 
 std::optional<GameMenu::Entry> GameMenu::choose(Entry entry) {
-    if (entry == Entry::Surrender && !std::exchange(surrenderArmed, true)) return std::nullopt;
+    if (asksTwice(entry) && std::exchange(armed, entry) != entry) return std::nullopt;
     *this = {};
     return entry;
 }

@@ -5,6 +5,7 @@
 #include <SDL_events.h>
 #include <cstdint>
 #include <optional>
+#include <string>
 #include <vector>
 
 namespace vh {
@@ -33,10 +34,14 @@ class GameMenu {
     bool isOpen() const { return shown; }
     void open() { shown = true; }
 
+    // What leaving does to others; empty when it does nothing.
+    std::string warning;
+
     // The last button is `wayOut`, which is Surrender, MainMenu or Quit. `scale` is cut back where the window
     // has no room for it.
     void draw(Gpu& gpu, PixelSize window, WindowPoint pointer, Entry wayOut, float scale = 1);
-    // Returns the entry that the event has chosen, and closes then. A surrender takes two clicks.
+    // Returns the entry that the event has chosen, and closes then. A surrender takes two clicks, and so does
+    // leaving against a warning.
     std::optional<Entry> input(const SDL_Event& event);
 
     // Where the entry's button was drawn last; empty if it was not.
@@ -49,10 +54,12 @@ class GameMenu {
     };
 
     const char* labelOf(Entry entry) const;
+    bool asksTwice(Entry entry) const;
+    void drawHead(Gpu& gpu, const Rect& plate) const;
     std::optional<Entry> choose(Entry entry);
 
     bool shown = false;
-    bool surrenderArmed = false;
+    std::optional<Entry> armed;  // It was clicked once, and asks to be clicked again.
     std::vector<Button> buttons;
 };
 

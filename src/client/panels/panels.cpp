@@ -2,9 +2,11 @@
 
 #include "client/driver/sim_driver.h"
 #include "client/flow/benchmark.h"
+#include "client/flow/net_match.h"
 #include "client/panels/panel_look.h"
 #include "client/panels/status_texts.h"
 #include "client/view/control.h"
+#include "client/view/messages.h"
 #include "client/view/moment.h"
 #include "client/view/requests.h"
 #include "net/session/mp_client.h"
@@ -55,8 +57,7 @@ void Panels::carryOut(Entry entry) {
             break;
         }
         case Entry::Surrender:
-            links.driver.surrender();
-            [[fallthrough]];
+            return links.net->surrender();
         case Entry::MainMenu:
             links.requests.leave = true;
             break;
@@ -101,8 +102,11 @@ void Panels::drawStatus(const Moment& m) const {
 }
 
 void Panels::drawModal(const Moment& m) {
-    if (menu.isOpen())
+    if (menu.isOpen()) {
+        const int guests = links.net ? links.net->guests() : 0;
+        menu.warning = guests > 0 ? leavingCloses(guests) : "";
         menu.draw(links.gpu, m.layout.window, links.pointer.pointerRaw, wayOut(m), m.layout.overlayScale);
+    }
     if (links.benchmark && links.benchmark->done()) benchmarkPage.draw(links, m);
     settingsScreens.draw(m.layout.window);
 }

@@ -133,6 +133,9 @@ void drawLoadingTexts(const PanelLinks& links, const Moment& m) {
     if (const std::string& failure = links.messages.failureText; !failure.empty()) {
         drawBanner(links.gpu, failure, failureY, 2, failureRed, width);
         drawBanner(links.gpu, "ESC TO RETURN", failureY + 40, 2, {240, 240, 240, 255}, width);
+    } else if (links.net->leaveWarned) {
+        drawBanner(links.gpu, leavingCloses(links.net->guests()) + " ESC AGAIN TO LEAVE", failureY, 2,
+                   noticeYellow, width);
     }
 }
 
@@ -146,7 +149,7 @@ std::optional<ResultBanner> resultBanner(const PanelLinks& links, const Moment& 
     ResultBanner banner{.title = {},
                         .colour = victoryGold,
                         .subtitle = resultsFollow ? "RESULTS IN 3 SECONDS" : "PRESS ESC FOR MENU"};
-    if (m.viewer.watches()) {
+    if (m.viewer.spectator || m.viewer.replaying) {
         banner.title =
             m.frame.winningTeam >= 0 ? printed("TEAM %d WINS", m.frame.winningTeam + 1) : "GAME OVER";
     } else {
@@ -166,7 +169,7 @@ void drawStatusTexts(const PanelLinks& links, const Moment& m) {
     Rect resourceBar = m.layout.resourceBar.rect;
     resourceBar.x -= static_cast<float>(port.x);
     resourceBar.y = rects.replayBar.bottom();
-    if (m.viewer.spectator && !(links.benchmark && links.benchmark->done()))
+    if ((m.viewer.spectator || m.viewer.fallen) && !(links.benchmark && links.benchmark->done()))
         drawSpectatorLabel(gpu, spectatorLabel(links, m), resourceBar, rects.statusTop);
 
     const float k = m.layout.overlayScale;

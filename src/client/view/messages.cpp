@@ -37,4 +37,9 @@ void Messages::flushSystemChat() {
     for (std::string& line : std::exchange(heldSystemLines, {})) systemChat(std::move(line));
 }
 
+std::string leavingCloses(int players) {
+    return "LEAVE WILL CLOSE THE GAME FOR " + std::to_string(players) +
+           (players == 1 ? " PLAYER." : " PLAYERS.");
+}
+
 }  // namespace vh::client

@@ -52,4 +52,7 @@ struct Messages {
     void flushSystemChat();             // The echo has come, or is given up.
 };
 
+// Warns a player whose program runs the server of others.
+std::string leavingCloses(int players);
+
 }  // namespace vh::client

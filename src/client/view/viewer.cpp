@@ -32,6 +32,11 @@ std::string Seats::nameOf(int player) const {
     return "PLAYER " + std::to_string(player + 1);
 }
 
+const char* Seats::fateOf(int player, const Frame& frame) const {
+    if (frame.player(player).defeated) return " (OUT)";
+    return isSeat(player) && leftAtTick[player] < frame.tick ? " (LEFT)" : "";
+}
+
 bool Viewer::voiceVolumeSlider(int seat) const {
     return isSeat(seat) && seat != localPlayer && (diplomacy.humanSeats >> seat & 1);
 }
@@ -47,7 +52,8 @@ float Viewer::speedMult() const {
 }
 
 ViewerFacts Viewer::facts() const {
-    return {localPlayer, viewPlayer, spectator, replaying, revealAll, benchmarkMode, animSpeed()};
+    return {localPlayer,   viewPlayer,  spectator, replaying,    revealAll,
+            benchmarkMode, animSpeed(), fallen,    carriesOthers};
 }
 
 }  // namespace vh::client

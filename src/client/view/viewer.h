@@ -37,6 +37,8 @@ struct Seats {
                                        {230, 120, 180, 255},
                                        {120, 120, 130, 255}}};
     BySeat<bool> seatIsComputer{};
+    // The tick in which a player has left. A replay that is wound back shows him in the match again.
+    BySeat<std::uint32_t> leftAtTick = forAllSeats(UINT32_MAX);
     std::optional<std::uint16_t> occupiedSeats;  // A bit a seat; a mission has none.
     BySeat<std::uint64_t> danceStartMs{};        // 0 while its units do not dance.
     BySeat<std::uint64_t> danceWords{};          // As they were in the last frame.
@@ -49,6 +51,8 @@ struct Seats {
     SDL_Color playerColor(int player) const;
     // Its name, or "PLAYER 4" for the fourth seat without one.
     std::string nameOf(int player) const;
+    // What has become of the player, to stand behind the name in a list; empty for one who plays on.
+    const char* fateOf(int player, const Frame& frame) const;
 };
 
 // Whom the local player writes and talks to. Masks have a bit for each seat.
@@ -67,8 +71,10 @@ struct Viewer {
     int localPlayer = 0;
     int viewPlayer = -1;  // A power code shows this player's sight; negative for the local player's.
     bool spectator = false, replaying = false;
-    bool revealAll = false;    // No fog.
-    bool revealRadar = false;  // A power code shows all units as blips.
+    bool fallen = false;         // Out of the match before it is decided, and looks on.
+    bool carriesOthers = false;  // The match of other players ends with this client, which runs its server.
+    bool revealAll = false;      // No fog.
+    bool revealRadar = false;    // A power code shows all units as blips.
     bool benchmarkMode = false;
     bool inLobby = false;  // The lobby or a room is shown in place of the world.
     bool singlePlayer = false;
@@ -86,7 +92,7 @@ struct Viewer {
     Seats seats;
     Diplomacy diplomacy;
 
-    bool watches() const { return spectator || replaying; }
+    bool watches() const { return spectator || replaying || fallen; }
     int viewer() const { return viewPlayer >= 0 ? viewPlayer : localPlayer; }
     SDL_Color playerColor(int player) const { return seats.playerColor(player); }
 

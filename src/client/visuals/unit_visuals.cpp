@@ -63,9 +63,9 @@ void UnitVisuals::registerUnit(const Moment& m, const UnitR& unit, Record& recor
     calledStamp = 0;
     record.type = &type;
     record.born = !unit.underConstruction;
-    record.model = art.loadVisual(type.name);
+    record.model = art.loadVisual(type.modelName);
     if (!record.model) return;
-    record.modelName = &type.name;
+    record.modelName = &type.modelName;
     if (!type.script) return;
 
     const CobCache& cache = cobCaches.try_emplace(&type, type.script, record.model->model).first->second;

@@ -325,7 +325,10 @@ Bytes Archive::unpackPart(const Entry& entry, std::uint64_t offset, std::uint64_
     std::vector<std::uint64_t> starts = {entry.offset + 4 * count};
     for (std::uint64_t i = 0; i < count; ++i) starts.push_back(starts.back() + u32At(bytes, 4 * i));
     const auto headerOf = [&](std::uint64_t chunk) {
-        const std::uint64_t room = starts.at(chunk + 1) - starts[chunk];
+        // The directory may claim more than all chunks hold; a step back from the first one ends up here,
+        // too.
+        if (chunk >= count) throw std::runtime_error("decompressed size mismatch");
+        const std::uint64_t room = starts[chunk + 1] - starts[chunk];
         if (room < ChunkHeader::length) throw std::runtime_error("data overruns archive");
         load(starts[chunk], ChunkHeader::length, bytes);
         return readChunkHeader(std::span(bytes).first<ChunkHeader::length>(), starts[chunk],

@@ -26,16 +26,23 @@ void add(std::string_view unit, Menu& menu) {
     if (std::ranges::find(menu, unit) == menu.end()) menu.emplace_back(unit);
 }
 
+// Adds the units that the value names, or the one that the key names.
 void addUnitsOf(const tdf::Node& section, const IsUnit& isUnit, Menu& menu) {
-    std::vector<std::pair<std::uint64_t, std::string_view>> items;
-    for (const auto& [key, value] : section.values) items.emplace_back(numberAtEnd(key), value);
-    std::ranges::stable_sort(items, {}, &decltype(items)::value_type::first);
-    for (const auto& [number, value] : items) {
+    struct Item {
+        std::uint64_t place;
+        std::string_view names;
+    };
+    std::vector<Item> items;
+    for (const auto& [key, value] : section.values)
+        if (isUnit(key) && !isUnit(lowered(value))) items.push_back({numberAtEnd(value), key});
+        else items.push_back({numberAtEnd(key), value});
+    std::ranges::stable_sort(items, {}, &Item::place);
+    for (const auto& [place, names] : items) {
         constexpr std::string_view between = " \t\r\v\f,|";
-        for (std::size_t at = value.find_first_not_of(between); at != value.npos;) {
-            const std::size_t end = std::min(value.find_first_of(between, at), value.size());
-            if (const std::string word = lowered(value.substr(at, end - at)); isUnit(word)) add(word, menu);
-            at = value.find_first_not_of(between, end);
+        for (std::size_t at = names.find_first_not_of(between); at != names.npos;) {
+            const std::size_t end = std::min(names.find_first_of(between, at), names.size());
+            if (const std::string word = lowered(names.substr(at, end - at)); isUnit(word)) add(word, menu);
+            at = names.find_first_not_of(between, end);
         }
     }
 }
@@ -54,9 +61,31 @@ struct MenuFile {
     }
 };
 
+Menu readBuildPages(const Vfs& data, const std::string& builder, const IsUnit& isUnit) {
+    Menu menu;
+    for (int page = 1;; ++page) {
+        const std::string file = "guis/" + builder + std::to_string(page) + ".gui";
+        if (!data.has(file)) return menu;
+        try {
+            const tdf::Node screen = tdf::parseText(data.read(file), file);
+            for (const auto& [name, gadget] : screen.orderedChildren()) {
+                // Some files keep the name in a section of its own.
+                std::vector<const tdf::Node*> places{gadget};
+                for (const auto& child : gadget->orderedChildren()) places.push_back(child.second);
+                for (const tdf::Node* place : places) {
+                    const std::string unit = lowered(place->valueOr("name", ""));
+                    if (unit != builder && isUnit(unit)) add(unit, menu);  // the screen itself has its name
+                }
+            }
+        } catch (const std::runtime_error&) {
+            // The other pages still have their units.
+        }
+    }
+}
+
 }  // namespace
 
-BuildMenus readBuildMenus(const Vfs& data, std::string_view folder, const IsUnit& isUnit,
+BuildMenus readBuildLists(const Vfs& data, std::string_view folder, const IsUnit& isUnit,
                           std::vector<std::string>& faults) {
     std::set<std::string> files;  // two machines may spell, and so list, the same files differently
     for (const std::string& file : data.list(folder))
@@ -81,26 +110,17 @@ BuildMenus readBuildMenus(const Vfs& data, std::string_view folder, const IsUnit
     return menus;
 }
 
-Menu readBuildPages(const Vfs& data, const std::string& builder, const IsUnit& isUnit) {
-    Menu menu;
-    for (int page = 1;; ++page) {
-        const std::string file = "guis/" + builder + std::to_string(page) + ".gui";
-        if (!data.has(file)) return menu;
-        try {
-            const tdf::Node screen = tdf::parseText(data.read(file), file);
-            for (const auto& [name, gadget] : screen.orderedChildren()) {
-                // Some files keep the name in a section of its own.
-                std::vector<const tdf::Node*> places{gadget};
-                for (const auto& child : gadget->orderedChildren()) places.push_back(child.second);
-                for (const tdf::Node* place : places) {
-                    const std::string unit = lowered(place->valueOr("name", ""));
-                    if (unit != builder && isUnit(unit)) add(unit, menu);  // the screen itself has its name
-                }
-            }
-        } catch (const std::runtime_error&) {
-            // The other pages still have their units.
-        }
-    }
+Menu buildMenuOf(const std::string& builder, const BuildMenus& lists, const Vfs& data, const IsUnit& isUnit) {
+    Menu menu = readBuildPages(data, builder, isUnit);
+    const auto list = lists.find(builder);
+    if (list == lists.end()) return menu;
+    // A list that leaves nothing out gives the order as well: how screens are laid out is a matter of taste.
+    const auto isListed = [&](const std::string& unit) {
+        return std::ranges::find(list->second, unit) != list->second.end();
+    };
+    if (std::ranges::all_of(menu, isListed)) return list->second;
+    for (const std::string& unit : list->second) add(unit, menu);
+    return menu;
 }
 
 }  // namespace vh::hpi

@@ -3,6 +3,7 @@
 #include "base/ascii.h"
 #include "data/archives/build_menus.h"
 #include "data/archives/mods.h"
+#include "data/archives/unit_files.h"
 #include "data/art/gaf.h"
 #include "data/generator/generate.h"
 #include "data/maps/feature_files.h"
@@ -59,17 +60,20 @@ void addContents(Fnv& digest, const Vfs& view, const std::map<std::string, std::
     }
 }
 
-// What builders can make only because their screens say so. Screens are a matter of taste otherwise.
+// Menus that are not the lists below canbuild alone, and so depend on screens. Screens are a matter of taste
+// otherwise.
 void addPageMenus(Fnv& digest, const Vfs& view) {
     std::set<std::string> units;
     for (const std::string& file : view.list("units"))
-        if (vpath::extension(file) == ".fbi") units.insert(lowered(vpath::stem(file)));
+        if (vpath::extension(file) == ".fbi")
+            if (const auto unit = readUnitInfo(view, file)) units.insert(unitNameOf(*unit, file));
     const IsUnit isUnit = [&units](const std::string& name) { return units.contains(name); };
     std::vector<std::string> faults;
-    const BuildMenus menus = readBuildMenus(view, "canbuild", isUnit, faults);
+    const BuildMenus lists = readBuildLists(view, "canbuild", isUnit, faults);
     for (const std::string& builder : units) {
-        if (menus.contains(builder)) continue;
-        for (const std::string& unit : readBuildPages(view, builder, isUnit)) {
+        const std::vector<std::string> menu = buildMenuOf(builder, lists, view, isUnit);
+        if (const auto list = lists.find(builder); list != lists.end() && list->second == menu) continue;
+        for (const std::string& unit : menu) {
             addField(digest, builder);
             addField(digest, unit);
         }

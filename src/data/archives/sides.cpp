@@ -1,6 +1,7 @@
 #include "data/archives/sides.h"
 
 #include "base/ascii.h"
+#include "data/archives/unit_files.h"
 #include "data/archives/vfs.h"
 #include "data/text/keys.h"
 
@@ -20,14 +21,6 @@ struct {
     std::vector<Side> sides = {{"ARM", "arm", ""}, {"CORE", "core", ""}};  // until a data set is mounted
 } table;
 
-std::optional<tdf::Node> readUnitInfo(const hpi::Vfs& data, const std::string& file) try {
-    const tdf::Node root = tdf::parseText(data.read(file), file);
-    const tdf::Node* const unitInfo = root.child("unitinfo");
-    return unitInfo ? std::optional(*unitInfo) : std::nullopt;
-} catch (const std::exception&) {
-    return std::nullopt;
-}
-
 std::string fileOf(const std::string& unit) { return "units/" + lowered(unit) + ".fbi"; }
 
 bool isOf(const Side& side, std::string_view name) {
@@ -44,9 +37,9 @@ void findCommanders(const hpi::Vfs& data, std::vector<Side>& sides) {
     for (const std::string& file : data.list("units"))
         if (vpath::extension(file) == ".fbi") files.insert(vpath::key(file));
     for (const std::string& file : files) {
-        const std::optional<tdf::Node> unit = readUnitInfo(data, file);
+        const std::optional<tdf::Node> unit = hpi::readUnitInfo(data, file);
         if (!unit) continue;
-        const std::string name = lowered(unit->valueOr("unitname", vpath::stem(file)));
+        const std::string name = hpi::unitNameOf(*unit, file);
         const bool marked = unit->numberOr("commander", 0) != 0;
         for (auto& [side, commander] : found)
             if (name == side->commander ||
@@ -59,29 +52,34 @@ void findCommanders(const hpi::Vfs& data, std::vector<Side>& sides) {
 
 std::vector<Side> readSides(const hpi::Vfs& data) {
     constexpr const char* file = "gamedata/sidedata.tdf";
-    const tdf::Node root = tdf::parseText(data.read(file), file);
+    tdf::Node root = tdf::parseText(data.read(file), file);
     tdf::Spelling::Sections sections;
-    while (const tdf::Node* side = root.child("side" + std::to_string(sections.size())))
-        sections.push_back(side);
+    for (auto side = root.children.find("side0"); side != root.children.end();
+         side = root.children.find("side" + std::to_string(sections.size())))
+        sections.push_back(&side->second);
 
     tdf::Spelling spelling(file, {guessed::sideName, guessed::sidePrefix, guessed::sideCommander});
-    const std::string commander =
-        spelling.of(guessed::sideCommander, sections,
-                    [&](const auto&, const auto& value) { return data.has(fileOf(value)); });
-    const std::string name =
-        spelling.of(guessed::sideName, sections, [&](const auto& side, const auto& value) {
-            const std::optional<tdf::Node> unit = readUnitInfo(data, fileOf(side.valueOr(commander, "")));
-            return unit && sameName(unit->valueOr("side", ""), value);
-        });
-    const std::string prefix =
-        spelling.of(guessed::sidePrefix, sections, [&](const auto& side, const auto& value) {
-            return lowered(side.valueOr(commander, "")).starts_with(lowered(value));
-        });
+    const auto commanderOf = [&](const tdf::Node& side) {
+        return hpi::readUnitInfo(data, fileOf(side.valueOr(guessed::sideCommander, "")));
+    };
+    // A side may name other units of its own too.
+    spelling.settle(guessed::sideCommander, sections, [&](const tdf::Clue& clue) {
+        const std::optional<tdf::Node> unit = hpi::readUnitInfo(data, fileOf(clue.value));
+        return unit && unit->numberOr("commander", 0) != 0;
+    });
+    spelling.settle(guessed::sideName, sections, [&](const tdf::Clue& clue) {
+        const std::optional<tdf::Node> unit = commanderOf(clue.section);
+        return unit && sameName(unit->valueOr("side", ""), clue.value);
+    });
+    spelling.settle(guessed::sidePrefix, sections, [&](const tdf::Clue& clue) {
+        return lowered(clue.section.valueOr(guessed::sideCommander, "")).starts_with(lowered(clue.value));
+    });
 
     std::vector<Side> sides;
     for (const tdf::Node* side : sections) {
-        const std::string own = side->valueOr(name, "");
-        sides.push_back({own, lowered(side->valueOr(prefix, own)), lowered(side->valueOr(commander, ""))});
+        const std::string name = side->valueOr(guessed::sideName, "");
+        sides.push_back({name, lowered(side->valueOr(guessed::sidePrefix, name)),
+                         lowered(side->valueOr(guessed::sideCommander, ""))});
     }
     findCommanders(data, sides);
     return sides;

@@ -232,4 +232,22 @@ std::vector<Sequence> outline(ByteView bytes, std::string_view name) {
     return decode(bytes, nullptr, noKey, name);
 }
 
+std::uint64_t decodedSize(ByteView bytes, std::uint64_t enough) {
+    std::uint64_t total = 0;
+    const std::uint64_t entries = fits(bytes, 0, 12) ? u32At(bytes, 4) : 0;
+    for (std::uint64_t i = 0; i < entries && fits(bytes, 12 + 4 * i, 4); ++i) {
+        const std::uint64_t entry = u32At(bytes, 12 + 4 * i);
+        if (!fits(bytes, entry, 40)) continue;
+        const std::uint64_t end = entry + 40 + 8 * std::uint64_t{u16At(bytes, entry)};
+        for (std::uint64_t at = entry + 40; at < end && fits(bytes, at, 8); at += 8) {
+            const std::uint64_t frame = u32At(bytes, at);
+            total += sizeof(Frame);  // Frames without pixels cost something, too, and there may be millions.
+            if (fits(bytes, frame, 4))
+                total += std::uint64_t{4} * u16At(bytes, frame) * u16At(bytes, frame + 2);
+            if (total >= enough) return enough;
+        }
+    }
+    return total;
+}
+
 }  // namespace vh::gaf

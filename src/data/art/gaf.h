@@ -47,6 +47,10 @@ std::vector<Sequence> load(const std::filesystem::path& file, const Palette& pal
 // something burns agrees with the clients that draw it.
 std::vector<Sequence> outline(ByteView bytes, std::string_view name);
 
+// What the pictures of a file take in memory once they are decoded, in bytes. Read from their heads alone, so
+// that a stranger's file is judged before it costs anything. Counts no further than `enough`.
+std::uint64_t decodedSize(ByteView bytes, std::uint64_t enough);
+
 // Raw frame durations of anims/<name>.gaf; empty when there is no such animation.
 std::vector<std::uint16_t> animationTiming(const hpi::Vfs& data, const std::string& name);
 

@@ -20,19 +20,24 @@ namespace vh::mapgen {
 // from machine to machine and from the lobby to the match.
 class GameFiles {
   public:
-    explicit GameFiles(const hpi::Vfs& dataSet) : data(dataSet) {}
+    explicit GameFiles(const hpi::Vfs& dataSet);
 
     // Returns name keys in ascending order, so that the spelling of a file changes no map.
     std::vector<std::string> list(std::string_view folder, std::string_view extension) const;
     std::optional<Bytes> tryRead(std::string_view path) const;
     std::optional<std::uint64_t> sizeOf(std::string_view path) const;
+    // Returns the file name of the archive that holds the file, in lower case.
+    std::string archiveOf(std::string_view path) const;
     // True when the file comes from an archive of the game itself, and not from one that a player has added.
     bool isShipped(std::string_view path) const;
+    // True when no archive of maps is known by its name. The game's own are then told by their kind.
+    bool guessesShipped() const { return namesUnknown; }
     // A file that is missing or damaged has no sections.
     tdf::Node readText(std::string_view path) const;
 
   private:
     const hpi::Vfs& data;
+    bool namesUnknown = false;
 };
 
 constexpr std::string_view palettePath = "palettes/palette.pal";

@@ -49,15 +49,15 @@ Built build(const Params& recipe, const Materials& materials, const Attempt& att
 
 bool isAvailable(std::uint8_t world, const GameFiles& files) {
     if (harvest::rules(world)) return harvest::hasSourceMaps(world, files);
-    return world < worlds::count && !files.list("sections", ".sct").empty();
+    return world < worlds::count && !sectionPaths(world, files).empty();
 }
 
-std::string whyUnavailable(std::uint8_t world) {
-    if (!harvest::rules(world))
-        return "random maps need Varnholt terrain sections (sections/*.sct), which this game data does not "
-               "have";
-    return "random " + std::string(worldTitle(world)) +
-           " maps are cut from the game's own maps of that world, which this game data does not have";
+std::string whyUnavailable(std::uint8_t world, const GameFiles& files) {
+    if (harvest::rules(world))
+        return "random " + std::string(worldTitle(world)) +
+               " maps are cut from the game's own maps of that world, which this game data does not have";
+    if (!files.list("sections", ".sct").empty()) return noSectionsFor(world);
+    return "random maps need Varnholt terrain sections (sections/*.sct), which this game data does not have";
 }
 
 }  // namespace
@@ -66,7 +66,7 @@ Result generate(const Params& asked, const hpi::Vfs& data, const StopToken& stop
     const platform::FloatState floats;
     const Params recipe = sanitize(asked);
     const GameFiles files(data);
-    if (!isAvailable(recipe.world, files)) throw std::runtime_error(whyUnavailable(recipe.world));
+    if (!isAvailable(recipe.world, files)) throw std::runtime_error(whyUnavailable(recipe.world, files));
     Materials materials{files, Colours(files), readFeatureLists(recipe, files), std::nullopt};
     if (!harvest::rules(recipe.world))
         materials.sections = loadSections(recipe.world, files, materials.colours);

@@ -1,5 +1,6 @@
 #include "data/text/keys.h"
 
+#include "base/ascii.h"
 #include "base/report.h"
 
 #include <algorithm>
@@ -7,23 +8,49 @@
 
 namespace vh::tdf {
 
-std::string Spelling::of(std::string_view guess, const Sections& sections, const Fits& fits) {
+void Spelling::settle(std::string_view guess, const Sections& sections, const Fits& fits) {
     const std::string guessed(guess);
-    const auto isRight = [&](const Node* section) {
+    Sections open;
+    for (Node* section : sections) {
         const std::string* const value = section->value(guess);
-        return value && !value->empty() && fits(*section, *value);
-    };
-    if (std::ranges::any_of(sections, isRight)) return guessed;
+        if (!value || value->empty() || !fits({*section, guessed, *value})) open.push_back(section);
+    }
+    const std::ptrdiff_t settled = std::ssize(sections) - std::ssize(open);
+    if (settled >= std::ssize(open)) return;
 
-    std::map<std::string_view, int> votes;
-    for (const Node* section : sections)
+    std::map<std::string, std::ptrdiff_t, std::less<>> votes;
+    for (const Node* section : open)
         for (const auto& [key, value] : section->values)
-            if (!value.empty() && !taken.contains(key)) votes[key] += fits(*section, value) ? 1 : -1;
-    const auto found = std::ranges::find_if(votes, [](const auto& key) { return key.second > 0; });
-    if (found == votes.end()) return guessed;
-    reportOnce("data: " + where + " knows no \"" + guessed + "\"; \"" + std::string(found->first) +
-               "\" is read in its place");
-    return *taken.insert(std::string(found->first)).first;
+            if (!value.empty() && !taken.contains(key)) votes[key] += fits({*section, key, value}) ? 1 : -1;
+    const auto found = std::ranges::max_element(votes, {}, [](const auto& key) { return key.second; });
+    if (found == votes.end() || found->second <= settled) return;
+
+    const std::string& key = found->first;
+    reportOnce("data: " + where +
+               (settled == 0 ? " knows no \"" + guessed + "\"; \"" + key + "\" is read in its place"
+                             : " has \"" + key + "\" more often than \"" + guessed + "\"; both are read"));
+    for (Node* section : open)
+        if (const std::string value = section->valueOr(key, ""); !value.empty())
+            section->values[guessed] = value;
+    taken.insert(key);
+}
+
+void Spelling::passOverEchoesOf(std::string_view key, const Sections& sections) {
+    struct Uses {
+        int all = 0, echoes = 0;
+    };
+    std::map<std::string_view, Uses> uses;
+    for (const Node* section : sections) {
+        const std::string original = section->valueOr(key, "");
+        for (const auto& [other, value] : section->values) {
+            if (value.empty() || taken.contains(other)) continue;
+            ++uses[other].all;
+            uses[other].echoes += sameName(value, original);
+        }
+    }
+    // Many units carry the same gun twice, so only a key that hardly ever says anything else is an echo.
+    for (const auto& [other, count] : uses)
+        if (count.echoes * 10 > count.all * 9) taken.insert(std::string(other));
 }
 
 }  // namespace vh::tdf

@@ -32,19 +32,29 @@ constexpr const char *headingSpread = "headingspread", *moveRate1 = "moverate1",
 
 namespace vh::tdf {
 
-// How one installation spells the guessed keys of sections of one kind.
+// What a value says for or against its key being the one that is searched for.
+struct Clue {
+    const Node& section;
+    const std::string &key, &value;
+};
+
+// Finds out how one installation spells the guessed keys of sections of one kind, and gives their values the
+// guessed names, so that no reader has to know.
 class Spelling {
   public:
-    using Sections = std::vector<const Node*>;
-    using Fits = std::function<bool(const Node& section, const std::string& value)>;
+    using Sections = std::vector<Node*>;
+    using Fits = std::function<bool(const Clue& clue)>;
 
     // `files` tells a reader of the log where the keys stand. `known` keys have another meaning for certain.
     Spelling(std::string files, std::set<std::string, std::less<>> known)
         : where(std::move(files)), taken(std::move(known)) {}
 
-    // Returns the guess if any of its values fits, else the first key most of whose values do, and the guess
-    // again if there is none. No key is found twice.
-    std::string of(std::string_view guess, const Sections& sections, const Fits& fits);
+    // In sections where the guess has no value that fits, the key that fits most of them stands in for it.
+    // It must fit more sections than the guess does: a few may agree with a wrong guess by chance, and a few
+    // with any other key. No key is found twice.
+    void settle(std::string_view guess, const Sections& sections, const Fits& fits);
+    // From now on passes over keys that only repeat this one.
+    void passOverEchoesOf(std::string_view key, const Sections& sections);
 
   private:
     std::string where;

@@ -55,9 +55,7 @@ std::optional<Bytes> loadEntry(const fs::path& file, std::uint64_t budget, std::
 }
 
 // A bundle holds the files of a package, and the same files make the same bytes again.
-std::optional<Bytes> bytesFromBundle(const fs::path& file, std::uint64_t budget,
-                                     std::uint64_t expectedSize) try {
-    if (sizeOf(file) == 0) return std::nullopt;
+std::optional<Bytes> unpackBundle(const fs::path& file, std::uint64_t budget, std::uint64_t expectedSize) {
     const hpi::Archive bundle(file);
     hpi::FileMap files;
     std::string map;
@@ -72,10 +70,36 @@ std::optional<Bytes> bytesFromBundle(const fs::path& file, std::uint64_t budget,
     Bytes bytes = maps::encode(map, files);
     if (bytes.size() > budget) throw OverBudget(mapOverBudget);
     return expectedSize == 0 || bytes.size() == expectedSize ? std::optional(std::move(bytes)) : std::nullopt;
-} catch (const OverBudget&) {
-    throw;
+}
+
+bool canBeRead(const fs::path& file) try {
+    constexpr std::uint64_t pieceSize = 1 << 20;
+    const platform::OpenFile whole(file);
+    Bytes piece;
+    for (std::uint64_t offset = 0; offset < whole.size(); offset += piece.size()) {
+        piece.resize(std::min(pieceSize, whole.size() - offset));
+        if (!whole.read(offset, piece)) return false;
+    }
+    return true;
 } catch (const std::runtime_error&) {
-    throw maps::ChecksumMismatch();  // a bundle that cannot be read is not the one that was saved
+    return false;
+}
+
+// A bundle that makes no sense is not the one that was saved. But it may be the only copy of its map, and a
+// virus scanner or a busy disk can keep a sound one from us: it is damaged only if it can be read whole, and
+// still makes no sense after that.
+std::optional<Bytes> bytesFromBundle(const fs::path& file, std::uint64_t budget, std::uint64_t expectedSize) {
+    if (sizeOf(file) == 0) return std::nullopt;
+    for (bool isReadable = false;; isReadable = true) {
+        try {
+            return unpackBundle(file, budget, expectedSize);
+        } catch (const OverBudget&) {
+            throw;
+        } catch (const std::runtime_error&) {
+            if (isReadable) throw maps::ChecksumMismatch();
+            if (!canBeRead(file)) return std::nullopt;
+        }
+    }
 }
 
 hpi::BundleFrame frameFor(const hpi::FileMap& files) {
@@ -142,8 +166,9 @@ maps::PackagePtr maps::loadCache(const fs::path& root, const std::string& digest
         } catch (const OverBudget&) {
             throw;
         } catch (const ChecksumMismatch&) {
+            // Beside a plain file the bundle may well give other bytes: see `saveCache`.
             std::error_code ignored;
-            fs::remove(file, ignored);
+            if (file == plain || sizeOf(plain) == 0) fs::remove(file, ignored);
         } catch (const std::runtime_error&) {
             // The file is what its name says, so it stays.
         }

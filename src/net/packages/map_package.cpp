@@ -97,6 +97,7 @@ PackagePtr decode(Bytes bytes, std::string_view expectedDigest, const StopToken&
     require(isMapPath(package->name), "invalid map path");
     package->files = std::make_shared<const hpi::FileMap>(readFiles(reader, package->name, stop));
     requireOnlyReferenced(*package, stop);
+    requireModestPictures(*package->files);
     heed(stop);
     hpi::Vfs contents;
     contents.packageOverlay = package->files;

@@ -60,6 +60,7 @@ maps::PackagePtr parse(Bytes bytes, std::string digest) {
     require(std::ranges::equal(reader.raw(magic.size()), viewOf(magic)), "invalid mod package version");
     package->name = readPackNames(reader);
     package->files = std::make_shared<const hpi::FileMap>(readFiles(reader));
+    maps::requireModestPictures(*package->files);
     return package;
 }
 

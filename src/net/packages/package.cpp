@@ -1,6 +1,7 @@
 #include "net/packages/package.h"
 
 #include "base/ascii.h"
+#include "data/art/gaf.h"
 #include "net/link/crypto.h"
 #include "net/wire/serializer.h"
 #include "platform/large_results.h"
@@ -60,6 +61,20 @@ Bytes withFileTable(ByteView head, const hpi::FileMap& files, std::string_view k
         writer.raw(content);
     }
     return std::move(writer.payload);
+}
+
+void requireModestPictures(const hpi::FileMap& files) {
+    constexpr std::uint64_t mostForAByte = 16;  // four for each pixel, and runs pack them four times smaller
+    std::uint64_t allowed = freePictureBytes;
+    for (const auto& [path, content] : files)
+        if (path.ends_with(".gaf")) allowed += mostForAByte * content.size();
+    std::uint64_t needed = 0;
+    for (const auto& [path, content] : files) {
+        if (path.ends_with(".gaf")) needed += gaf::decodedSize(content, allowed + 1 - needed);
+        if (needed > allowed)
+            throw std::runtime_error("its pictures take more than " + std::to_string(allowed >> 20) +
+                                     " MiB of memory");
+    }
 }
 
 Bytes largeCopy(ByteView bytes) {

@@ -15,6 +15,10 @@ namespace vh::net::maps {
 constexpr std::uint64_t maxPackageBytes = 256 << 20;
 constexpr std::uint64_t maxAiProfileBytes = 256 << 10;
 
+// Memory that the pictures of a package may take beyond what honest ones do, which grow with their files. If
+// a map or a mod of yours is refused for its pictures, raise this.
+constexpr std::uint64_t freePictureBytes = 256 << 20;
+
 // A map with all that it needs, or the files of a room's game mods, as one string of bytes that is known by
 // its digest. Only the decoders hand one out, so it has passed every check. It never changes and may be
 // shared by threads. No path inside it ever becomes a path on a disk.
@@ -40,6 +44,10 @@ bool aiProfilePath(std::string_view path);
 // Appends the file table that both kinds of package end with. `kind` is "map" or "mod", and begins the text
 // that is thrown for an AI profile that is too large.
 Bytes withFileTable(ByteView head, const hpi::FileMap& files, std::string_view kind, const char* tooLarge);
+
+// Frames may share their data, so that some kilobytes can ask everybody who plays for gigabytes. Throws for
+// such pictures.
+void requireModestPictures(const hpi::FileMap& files);
 
 // A copy in memory that is cheap to touch for the first time.
 Bytes largeCopy(ByteView bytes);

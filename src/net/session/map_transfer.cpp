@@ -38,8 +38,7 @@ const PackageExchange::Kind MapTransfer::mapKind = {Msg::MapRequest,
                                                     "MAP VERIFIED",
                                                     "UPLOADING MAP TO SERVER",
                                                     "invalid map upload request",
-                                                    maps::saveCache,
-                                                    true};
+                                                    maps::saveCache};
 
 MapTransfer::MapTransfer(ServerLine& serverLine, SessionRoom& sessionRoom,
                          const SessionFolders& sessionFolders, const ModTransfer& modTransfer)
@@ -257,7 +256,6 @@ void MapTransfer::onChunk(Reader& reader) {
         status = "DOWNLOADING MAP " + std::to_string(receiver.data.size() * 100 / receiver.size) + "%";
     if (progress != maps::Receiver::Complete) return;
     didHeavyWork = true;
-    downloaded = receiver.digest;
     take(maps::decode(std::move(receiver.data), receiver.digest), receiver.id);
 }
 

@@ -43,8 +43,7 @@ const PackageExchange::Kind ModTransfer::modKind = {Msg::ModRequest,
                                                     "GAME MODS VERIFIED",
                                                     "UPLOADING GAME MODS",
                                                     "invalid game mod upload request",
-                                                    mods::saveCache,
-                                                    false};
+                                                    mods::saveCache};
 
 ModTransfer::ModTransfer(ServerLine& serverLine, SessionRoom& sessionRoom,
                          const SessionFolders& sessionFolders)
@@ -114,7 +113,7 @@ bool ModTransfer::isReadyFor(const RoomState& state) const {
 bool ModTransfer::isOfferDue() const {
     if (!lobby.hostsOpenRoom() || !lobby.room.options.gameMods) return false;
     if (offeredFor != lobby.room.gameId) return true;
-    return offerAtMs && line.now >= *offerAtMs && !isUploading() && !isDownloading();
+    return offerAtMs && line.now >= *offerAtMs && !isOfferOpen && !isUploading() && !isDownloading();
 }
 
 void ModTransfer::offer() {
@@ -126,6 +125,7 @@ void ModTransfer::offer() {
     try {
         package = mods::build(folders.dataFolder, hostGameModPacks());
         line.send(Msg::ModOffer, maps::offer(offeredFor, maps::modsName, *package));
+        isOfferOpen = true;
         status = "VERIFYING GAME MODS";
     } catch (const std::exception& fault) {
         package.reset();
@@ -135,6 +135,7 @@ void ModTransfer::offer() {
 
 void ModTransfer::reset() {
     stopTransfers();
+    isOfferOpen = false;
     package.reset();
     offeredFor = 0;
     offerAtMs.reset();
@@ -144,6 +145,7 @@ void ModTransfer::reset() {
 void ModTransfer::fail(std::string_view reason) {
     status = "GAME MODS: " + std::string(reason);
     stopTransfers();
+    isOfferOpen = false;
 }
 
 void ModTransfer::onFrame(const Frame& frame) {
@@ -166,6 +168,7 @@ void ModTransfer::onOffer(ByteView payload) {
     if (!offered || offered->id == 0 || offered->name != maps::modsName ||
         (roomId != 0 && roomId != offered->id))
         throw std::runtime_error("invalid game mod offer");
+    isOfferOpen = false;
     expect(*offered);
 
     const std::filesystem::path root = folders.cacheRoot();

@@ -48,6 +48,9 @@ class ModTransfer : public PackageExchange {
     std::vector<std::string> selected, always;
     std::uint32_t offeredFor = 0;
     std::optional<std::uint64_t> offerAtMs;
+    // The server ignores an offer while it still looks at the one before, and would wait for ever for an
+    // upload that the new choice has replaced.
+    bool isOfferOpen = false;
 
     void onOffer(ByteView payload);
     void onChunk(Reader& reader);

@@ -160,6 +160,15 @@ void MpClient::forgetResume() {
     signIn.forgetKeys();
 }
 
+void MpClient::watchOn() {
+    if (!line.isInGame() || lobby.spectator) return;
+    lobby.moveSeat(watcherSeat);
+    lobby.spectator = true;
+    const int seat = std::exchange(lobby.room.mySeat, -1);
+    if (seat >= 0) lobby.room.slots[static_cast<std::size_t>(seat)].kind = SeatKind::Closed;
+    resume.token = 0;
+}
+
 bool MpClient::canReconnect() const {
     return resume.gameLost && !resume.closedByServer && resume.token != 0 && !lobby.spectator &&
            !game.desynced && room().gameId != 0 && signIn.canSignInAgain();

@@ -70,6 +70,9 @@ class MpClient {
     // Tells the server at once, for an application that is about to discard the session. Without it the
     // others would wait for our return, also those who are still loading.
     void leaveRunningGame();
+    // Leaves the match to the others and stays as a watcher. Only the host of a LAN server may do so, whose
+    // guests would lose the match with him.
+    void watchOn();
 
     bool canReconnect() const;
     // What is left of the time for which the server keeps our seat.

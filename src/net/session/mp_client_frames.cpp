@@ -231,8 +231,10 @@ void MpClient::onGameStarting(const Frame& frame) {
     lobby.forgetStart();
     map.dropChange();
     map.saveGeneratedMap();
-    map.keepForReplay();
-    mods.keepForReplay();
+    if (room().options.benchmark == 0) {  // It is not recorded.
+        map.keepForReplay();
+        mods.keepForReplay();
+    }
     game.begin(start.seed, start.ticksPlayed);
     line.state = State::Starting;
 }

@@ -48,7 +48,6 @@ StorageLimit PackageExchange::storageLimit() {
 void PackageExchange::keepForReplay() try {
     const std::filesystem::path root = folders.cacheRoot();
     if (!package || root.empty()) return;
-    if (kind.comesFromInstallation && downloaded != package->digest) return;
     kind.saveCache(root, *package, storageLimit());
 } catch (const std::exception& fault) {
     status = std::string(kind.verified) + "; SAVE FAILED: " + fault.what();

@@ -24,8 +24,8 @@ class PackageExchange {
     std::uint32_t verifiedFor = 0;  // the room for which the server has been told that we hold it
     std::string status;             // one line for the room screen
 
-    // Keeps the package for the replay of the match that begins, unless the installation can give it again. A
-    // failure only shows in the chat.
+    // Keeps the package for the replay of the match that begins: the installation may soon have another map
+    // of that name, or another picture of a flame in it. A failure only shows in the chat.
     void keepForReplay();
 
     bool isUploading() const { return sender.package != nullptr; }
@@ -40,8 +40,6 @@ class PackageExchange {
         Msg request, chunk, accepted, refused;
         const char *verified, *uploading, *invalidRequest;
         void (*saveCache)(const std::filesystem::path&, const maps::Package&, const StorageLimit&);
-        // A replay names no mod packs, so that nobody could tell of which ones to build its package.
-        bool comesFromInstallation;
     };
 
     const Kind& kind;
@@ -50,7 +48,6 @@ class PackageExchange {
     const SessionFolders& folders;
     maps::Receiver receiver;
     maps::Sender sender;
-    std::string downloaded;  // the digest of the last package that the server sent
     bool didHeavyWork = false;
 
     PackageExchange(const Kind& packageKind, ServerLine& serverLine, SessionRoom& sessionRoom,

@@ -34,7 +34,7 @@ std::size_t memoryOf(const Bundle& bundle) {
 }
 
 bool isSound(const Command& command) {
-    if (command.type > lastCmd || command.player >= seatCount) return false;
+    if (command.type >= Cmd::End || command.player >= seatCount) return false;
     if (!std::ranges::all_of(std::array{command.x, command.z, command.x2, command.z2},
                              [](float value) { return std::isfinite(value); }))
         return false;

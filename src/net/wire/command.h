@@ -54,8 +54,8 @@ enum class Cmd : std::uint8_t {
     AirRepairNow = 37,
     AutoRepair = 38,
     Capture = 39,
+    End,  // stays last: the first number that means nothing
 };
-constexpr Cmd lastCmd = Cmd::Capture;
 
 // How an order stands to those that a unit already has: `flags` of most commands.
 constexpr std::uint8_t queueReplace = 0;

@@ -1,10 +1,11 @@
 #pragma once
 
 #include <cstdint>
+#include <string_view>
 
 namespace vh::net {
 
-// What a player may type into the chat line: `param` of Cmd::ApplyPowerCode.
+// What a player may type into the chat line: `param` of Cmd::ApplyPowerCode. Each has its row below.
 enum class PowerCode : std::int32_t {
     Resources = 1,  // `unit` is the seat that gets them, counted from 1, or 0 for the player's own
     DoubleDamage = 3,
@@ -21,24 +22,48 @@ enum class PowerCode : std::int32_t {
 
 enum MeteorStorm : std::uint8_t { StormNow, StormsOn, StormsOff };
 
-// The others change only what their own player sees, so they never travel.
+// What a code touches. Codes for the player's own view never travel.
+enum class Touches : std::uint8_t { OwnView, Match };
+// What a match must allow for it.
+enum class Needs : std::uint8_t { Nothing, CheatCodes };
+
+struct PowerCodeRow {
+    PowerCode code;
+    std::string_view word;  // as it is typed, behind a "+"
+    Touches touches;
+    Needs needs;
+};
+
+inline constexpr PowerCodeRow powerCodes[] = {
+    {PowerCode::Resources, "ATM", Touches::Match, Needs::CheatCodes},
+    {PowerCode::DoubleDamage, "DOUBLESHOT", Touches::Match, Needs::CheatCodes},
+    {PowerCode::HalfDamage, "HALFSHOT", Touches::Match, Needs::CheatCodes},
+    {PowerCode::SeeExplored, "LOS", Touches::Match, Needs::CheatCodes},
+    {PowerCode::ExploreMap, "MAPPING", Touches::Match, Needs::CheatCodes},
+    {PowerCode::SeeAll, "NOWISEE", Touches::Match, Needs::CheatCodes},
+    {PowerCode::Radar, "RADAR", Touches::OwnView, Needs::CheatCodes},
+    {PowerCode::Poster, "MAKEPOSTER", Touches::OwnView, Needs::CheatCodes},
+    {PowerCode::Meteors, "METEOR", Touches::Match, Needs::CheatCodes},
+    {PowerCode::View, "VIEW", Touches::OwnView, Needs::CheatCodes},
+    {PowerCode::TrueLineOfSight, "LOSTYPE", Touches::Match, Needs::Nothing},
+};
+
+// Nothing for a number that no code has: they come from strangers, too.
+constexpr const PowerCodeRow* rowOf(PowerCode code) {
+    for (const PowerCodeRow& row : powerCodes)
+        if (row.code == code) return &row;
+    return nullptr;
+}
+
 constexpr bool changesMatch(PowerCode code) {
-    switch (code) {
-        case PowerCode::Resources:
-        case PowerCode::DoubleDamage:
-        case PowerCode::HalfDamage:
-        case PowerCode::SeeExplored:
-        case PowerCode::ExploreMap:
-        case PowerCode::SeeAll:
-        case PowerCode::Meteors:
-        case PowerCode::TrueLineOfSight:
-            return true;
-        default:
-            return false;
-    }
+    const PowerCodeRow* const row = rowOf(code);
+    return row && row->touches == Touches::Match;
 }
 
 // Whether the room's rules must allow it.
-constexpr bool isCheat(PowerCode code) { return code != PowerCode::TrueLineOfSight; }
+constexpr bool isCheat(PowerCode code) {
+    const PowerCodeRow* const row = rowOf(code);
+    return !row || row->needs == Needs::CheatCodes;
+}
 
 }  // namespace vh::net

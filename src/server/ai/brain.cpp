@@ -8,20 +8,20 @@ Temper temperOf(net::AiLevel difficulty) {
         case Defensive:
             return {.aggressive = false};
         case Easy:
-            return {.level = "easy"};
+            return {.level = "easy", .wary = false};
         case Hard:
         case Absurd:
             return {.level = "hard", .buildNukes = true, .buildLongGuns = true, .buildAntiNukes = true};
         case AbsurdlyDefensive:
             return {.aggressive = false, .buildLongGuns = true, .buildAntiNukes = true};
         case Passive:
-            return {.level = "easy", .aggressive = false};
+            return {.level = "easy", .aggressive = false, .wary = false};
         case RetailEasy:
-            return {.level = "easy", .smart = false};
+            return {.level = "easy", .smart = false, .wary = false};
         case RetailMedium:
-            return {.smart = false};
+            return {.smart = false, .wary = false};
         case RetailHard:
-            return {.level = "hard", .smart = false};
+            return {.level = "hard", .smart = false, .wary = false};
         case Normal:
             break;
     }

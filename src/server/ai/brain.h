@@ -25,6 +25,7 @@ struct Temper {
     std::string_view level = "medium";  // The word by which the plans of a profile name it.
     bool aggressive = true;             // It strikes; otherwise it only defends.
     bool smart = true;                  // Otherwise it plays as the opponent of the classic game.
+    bool wary = true;  // It meets raids with towers and army; a beginner's opponent does not.
     bool buildNukes = false, buildLongGuns = false, buildAntiNukes = false;
     bool campaign = false;
 };

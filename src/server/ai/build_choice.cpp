@@ -1,8 +1,10 @@
 #include "server/ai/build_choice.h"
 
 #include "base/ascii.h"
+#include "server/ai/defence.h"
 #include "server/ai/marching.h"
 #include "server/ai/neighbours.h"
+#include "server/ai/order_reading.h"
 #include "server/ai/stocktaking.h"
 #include "sim/world/player.h"
 
@@ -23,16 +25,20 @@ float buildCost(const KnownType& known) {
     return known.type->buildCostEnergy / 60 + known.type->buildCostMetal;
 }
 
-KnownType* drawLots(Turn& turn, const Types& types) {
+KnownType* drawLots(Turn& turn, const Types& types, const auto& chancesOf) {
     KnownType* pick = nullptr;
     std::int32_t sum = 0;
     for (KnownType* const known : types) {
-        const std::int32_t chances = score(turn, *known);
+        const std::int32_t chances = chancesOf(*known);
         if (chances < 1) continue;
         sum += chances;
         if (turn.brain.dice.below(sum) < chances) pick = known;
     }
     return pick;
+}
+
+KnownType* drawByScore(Turn& turn, const Types& types) {
+    return drawLots(turn, types, [&](const KnownType& known) { return score(turn, known); });
 }
 
 KnownType* firstOf(const Types& types, const auto& test) {
@@ -65,6 +71,19 @@ class Ladder {
                             &L::seaplaneYard, &L::silo, &L::longGun, &L::anything});
     }
 
+    // Against an army of its price a tower wins, but for artillery, and it stands sooner.
+    KnownType* towerAgainstRaiders() const {
+        constexpr std::size_t most = 6;
+        const std::size_t raiders = raidersOf(turn).size(), towers = towerCount();
+        if (raiders == 0 || towers >= std::min(raiders + 1, most)) return nullptr;
+        Types choice = candidates;
+        // Towers need energy to fire. The second one must not take it from the first.
+        std::erase_if(choice, [&](const KnownType* known) {
+            return !isTower(*known) || (towers > 0 && !canPay(*known, 0, 0));
+        });
+        return cheapest(choice);
+    }
+
   private:
     KnownType* firstAnswer(std::initializer_list<KnownType* (Ladder::*)()> rungs) {
         for (const auto rung : rungs)
@@ -82,13 +101,15 @@ class Ladder {
     KnownType* levelTwoBuilder() {
         const bool isNeeded =
             turn.temper.buildNukes || turn.temper.buildLongGuns || turn.temper.buildAntiNukes;
-        if (!isNeeded || funds.metalIncome < 15 || census.levelTwoBuilders > 1) return nullptr;
+        if (!isNeeded || needsSoldiers() || funds.metalIncome < 15 || census.levelTwoBuilders > 1)
+            return nullptr;
         return firstOf(candidates, [](const KnownType& k) { return k.facts.level2Builder; });
     }
 
     KnownType* constructor() {
+        const float most = needsSoldiers() ? 2 : 10;
         const float wanted =
-            std::clamp(std::trunc(funds.metalIncome / 6) + (storesAreFull() ? 4 : 2), 2.0f, 10.0f);
+            std::clamp(std::trunc(funds.metalIncome / 6) + (storesAreFull() ? 4 : 2), 2.0f, most);
         return static_cast<float>(census.of(Kind::Constructor)) < wanted ? best(Kind::Constructor, buildCost)
                                                                          : nullptr;
     }
@@ -104,11 +125,10 @@ class Ladder {
             std::erase_if(others, [&](const KnownType* known) {
                 return reachesHomesFromBase(turn, static_cast<float>(longestRange(*known->type)));
             });
-        if (KnownType* const drawn = drawLots(turn, others)) return drawn;
+        if (KnownType* const drawn = drawByScore(turn, others)) return drawn;
         std::erase_if(others, [](const KnownType* known) { return known->type->weapons.empty(); });
-        return others.empty() ? nullptr
-                              : others[static_cast<std::size_t>(
-                                    turn.brain.dice.below(static_cast<std::int32_t>(others.size())))];
+        // Whoever is out of metal or energy scores nothing, and needs an army all the same.
+        return drawLots(turn, others, [](const KnownType& known) { return known.taste.weight; });
     }
 
     // The rungs of a constructor.
@@ -177,9 +197,24 @@ class Ladder {
                                                                      : nullptr;
     }
 
-    KnownType* anything() { return drawLots(turn, candidates); }
+    KnownType* anything() { return drawByScore(turn, candidates); }
 
     // What the rungs ask.
+
+    static bool isTower(const KnownType& known) {
+        return !isMobile(*known.type) && !known.type->weapons.empty() && !known.facts.firesOnlyAtFlyers &&
+               known.facts.armament == Armament::Ordinary;
+    }
+    // With those that are being built or ordered.
+    std::size_t towerCount() const {
+        return static_cast<std::size_t>(std::ranges::count_if(turn.own(), [&](const Unit* unit) {
+            return isTower(turn.typeOf(*unit)) || (unit->work.buildTarget == 0 && buildsTower(*unit));
+        }));
+    }
+    static KnownType* cheapest(const Types& types) {
+        return types.empty() ? nullptr
+                             : std::ranges::min(types, {}, [](const KnownType* k) { return buildCost(*k); });
+    }
 
     Types candidatesOf(Kind kind) const {
         Types found = candidates;
@@ -214,6 +249,15 @@ class Ladder {
         return std::ranges::any_of(factory.menu, [&](const KnownType* known) {
             return !known->type->weapons.empty() && reachesEnemies(turn, *known->type, at);
         });
+    }
+    // A master builder costs as much as the few tanks that would have kept him alive.
+    bool needsSoldiers() const {
+        constexpr std::size_t fewest = 4;
+        const Squads& squads = turn.brain.squads;
+        std::size_t army = squads.flyers.size();
+        for (const Force* const force : {&squads.land, &squads.sea})
+            army += force->strikers.size() + force->recruits.size();
+        return turn.temper.wary && (!raidersOf(turn).empty() || army < fewest);
     }
     // Whoever never strikes has use for them all.
     bool hasEnoughDefenders() const {
@@ -281,8 +325,12 @@ class Ladder {
 
 KnownType* choose(Turn& turn, const KnownType& builder, Point at) {
     if (turn.temper.smart) return Ladder(turn, builder, at).climb();
-    KnownType* const pick = drawLots(turn, builder.menu);
+    KnownType* const pick = drawByScore(turn, builder.menu);
     return pick && sameSide(*pick, builder) ? pick : nullptr;
+}
+
+KnownType* chooseTower(Turn& turn, const KnownType& builder, Point at) {
+    return Ladder(turn, builder, at).towerAgainstRaiders();
 }
 
 std::int32_t score(const Turn& turn, const KnownType& known) {

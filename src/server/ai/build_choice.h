@@ -11,4 +11,7 @@ KnownType* choose(Turn& turn, const KnownType& builder, Point at);
 // Returns how much the player wants one more of the type, by what it is short of. 0 means not at all.
 std::int32_t score(const Turn& turn, const KnownType& known);
 
+// Returns the tower that the builder should put up against raiders, or null while there are enough.
+KnownType* chooseTower(Turn& turn, const KnownType& builder, Point at);
+
 }  // namespace vh::ai

@@ -1,7 +1,9 @@
 #include "server/ai/builder_task.h"
 
 #include "server/ai/build_choice.h"
+#include "server/ai/defence.h"
 #include "server/ai/flood.h"
+#include "server/ai/neighbours.h"
 #include "server/ai/open_spots.h"
 #include "server/ai/order_reading.h"
 #include "server/ai/site_plan.h"
@@ -53,6 +55,11 @@ bool isTooFarForCommander(const Turn& turn, Point site, float atMost = std::nume
     return turn.brain.base.centre && distance(site, *turn.brain.base.centre) > leash;
 }
 
+// There he would stand under the neighbour's guns.
+bool isSafeForCommander(Turn& turn, Point site, float atMost = std::numeric_limits<float>::max()) {
+    return !isTooFarForCommander(turn, site, atMost) && !isOthersGround(turn, site);
+}
+
 void orderBuilding(Turn& turn, const Unit& builder, const KnownType& known, Point site) {
     turn.build(builder.id, *known.type, site);
     if (!turn.temper.smart) return;
@@ -69,7 +76,7 @@ void buildClassic(Turn& turn, const Unit& builder) {
     SiteSearch search(turn, builder, *wanted, turn.brain.builders.classicRadius);
     const std::optional<Point> site = search.findSite();
     turn.brain.builders.classicRadius = search.radius();
-    if (site && !(builder.type->commander && isTooFarForCommander(turn, *site)))
+    if (site && (!builder.type->commander || isSafeForCommander(turn, *site)))
         orderBuilding(turn, builder, *wanted, *site);
 }
 
@@ -86,9 +93,37 @@ void buildNext(Turn& turn, const Unit& builder) {
     memory.failuresAtSea = 0;
     memory.radius = std::max(memory.radius - narrowing, narrowing);
     // Unless that is remembered, it chooses the same type and finds the same site for ever.
-    if (builder.type->commander && isTooFarForCommander(turn, *site, commanderLeash))
+    if (builder.type->commander && !isSafeForCommander(turn, *site, commanderLeash))
         memory.tooFarUntil = turn.now + minute;
     else orderBuilding(turn, builder, *wanted, *site);
+}
+
+// Sites are drawn by lot. Under fire the way there counts.
+std::optional<Point> nearestOfSeveral(Turn& turn, const Unit& builder, const KnownType& wanted) {
+    std::optional<Point> nearest;
+    for (int draws = 8; draws > 0; --draws) {
+        const std::optional<Point> site = SiteSearch(turn, builder, wanted, 0).findSite();
+        if (!site) break;
+        const Point at = positionOf(builder);
+        if (!nearest || distanceSq(*site, at) < distanceSq(*nearest, at)) nearest = site;
+    }
+    return nearest;
+}
+
+// Raiders do not wait until a works is finished. The builder goes on with it afterwards.
+bool fortify(Turn& turn, const Unit& builder) {
+    if (raidersOf(turn).empty()) return false;
+    if (buildsTower(builder)) return true;
+    KnownType* const tower = chooseTower(turn, turn.typeOf(builder), positionOf(builder));
+    if (!tower) return false;
+    const std::optional<Point> site = nearestOfSeveral(turn, builder, *tower);
+    if (!site) {
+        holdBack(turn, *tower);
+        return false;
+    }
+    turn.build(builder.id, *tower->type, *site, Queue::Front);
+    noteSite(turn, *tower->type, *site);
+    return true;
 }
 
 bool wantsShipyard(Turn& turn) {
@@ -114,7 +149,7 @@ void buildShipyard(Turn& turn, const Unit& commander) {
     if (yard == menu.end()) return;
     const std::optional<Point> site =
         SiteSearch(turn, commander, **yard, std::max((*yard)->sites.radius, leastRadius)).findSite();
-    if (site && !isTooFarForCommander(turn, *site)) {
+    if (site && isSafeForCommander(turn, *site)) {
         watch.shipyardFailures = 0;
         return orderBuilding(turn, commander, **yard, *site);
     }
@@ -150,6 +185,7 @@ void buildSmart(Turn& turn, const Unit& builder) {
         if (!hasBuildOrder(builder)) reviewLastSite(turn, builder);
         if (stopIfStuck(turn, builder)) return;
     }
+    if (fortify(turn, builder)) return;
     if (staysHome(turn, builder)) return buildShipyard(turn, builder);
     const auto& restUntil = turn.brain.builders.restUntil;
     const auto resting = restUntil.find(builder.id);
@@ -183,7 +219,7 @@ void patrolBase(Turn& turn, const Unit& builder, Point base) {
     const Point at = positionOf(builder);
     const float away = distance(at, base);
     if (builder.type->commander) {
-        if (hasEnoughBuilders(turn))
+        if (hasEnoughBuilders(turn) && turn.now >= turn.brain.commander.alarmUntil)
             patrolFrom(turn, builder,
                        away <= 2 * beat ? base * 2 - at : turn.brain.dice.around(base, 2 * beat), base);
         return;

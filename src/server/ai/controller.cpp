@@ -44,9 +44,9 @@ void reviewArmy(Turn& turn) {
     if (turn.temper.aggressive) {
         retarget(turn, turn.brain.squads.land);
         retarget(turn, turn.brain.squads.sea);
-    } else {
-        taskDefend(turn);
     }
+    if (turn.temper.wary || !turn.temper.aggressive) taskDefend(turn);
+    if (turn.temper.wary) taskRetreat(turn);
     clearYards(turn);
     taskDetours(turn);
 }

@@ -4,8 +4,15 @@
 
 namespace vh::ai {
 
-// Sends up to three units against each enemy near the base, calls back those whose intruder is gone, and
-// moves idle units out of the base. A brain that does not strike does this in its place.
+// Returns the armed enemies that come near the player's buildings by land or water. For a player who is not
+// wary it is always empty.
+const std::vector<const Unit*>& raidersOf(Turn& turn);
+
+// Sends a few units against each enemy near the base, and calls back those whose intruder is gone. A brain
+// that does not strike also keeps the others before the base, and out of their neighbours' sight.
 void taskDefend(Turn& turn);
+
+// A commander who has been hit goes home to his towers, and stays there until the raiders are gone.
+void taskRetreat(Turn& turn);
 
 }  // namespace vh::ai

@@ -20,6 +20,23 @@ const std::vector<Point>& homesOfOthers(Turn& turn) {
     return homes;
 }
 
+// Where others have built on their own ground. One building stands for those about it: every step of every
+// way is held against this list.
+const std::vector<Point>& townsOfOthers(Turn& turn, Point own) {
+    constexpr float block = 96;
+    if (turn.townsOfOthers) return *turn.townsOfOthers;
+    std::vector<Point>& towns = turn.townsOfOthers.emplace();
+    for (const Unit* const enemy : turn.enemies()) {
+        const Point at = positionOf(*enemy);
+        const auto isNearer = [&](Point home) { return distanceSq(at, home) < distanceSq(at, own); };
+        const auto standsForIt = [&](Point town) { return axisDistance(at, town) < block; };
+        if (!isMobile(*enemy->type) && std::ranges::any_of(homesOfOthers(turn), isNearer) &&
+            std::ranges::none_of(towns, standsForIt))
+            towns.push_back(at);
+    }
+    return towns;
+}
+
 }  // namespace
 
 void noteHomes(Turn& turn) {
@@ -41,11 +58,14 @@ bool isOthersGround(Turn& turn, Point at) {
 
 bool sparesHomes(Turn& turn, Point at, float margin) {
     // Farther than artillery sees and fires. On a small map the base itself lies nearer than that.
-    constexpr float respected = 900, shareOfWay = 0.85f;
+    constexpr float respected = 900, respectedTown = 720, shareOfWay = 0.85f;
     const std::optional<Point> own = ownHome(turn);
-    return own && std::ranges::none_of(homesOfOthers(turn), [&](Point home) {
-               return distance(at, home) < std::min(respected, shareOfWay * distance(*own, home)) + margin;
-           });
+    const auto spares = [&](const std::vector<Point>& places, float most) {
+        return std::ranges::none_of(places, [&](Point place) {
+            return distance(at, place) < std::min(most, shareOfWay * distance(*own, place)) + margin;
+        });
+    };
+    return own && spares(homesOfOthers(turn), respected) && spares(townsOfOthers(turn, *own), respectedTown);
 }
 
 bool reachesHomesFromBase(Turn& turn, float range) {

@@ -3,6 +3,7 @@
 #include "server/ai/geometry.h"
 #include "sim/world/order_facts.h"
 #include "sim/world/unit.h"
+#include "sim/world/unit_facts.h"
 
 #include <algorithm>
 #include <ranges>
@@ -21,6 +22,11 @@ inline bool hasOnly(const sim::Unit& unit, bool (*test)(const sim::Order&)) {
 }
 inline bool hasBuildOrder(const sim::Unit& unit) {
     return std::ranges::any_of(unit.orders, [](const sim::Order& o) { return o.buildType != nullptr; });
+}
+// True while the builder is at a tower, or on its way there.
+inline bool buildsTower(const sim::Unit& unit) {
+    const sim::Order* const order = currentOrder(unit);
+    return order && order->buildType && !order->buildType->weapons.empty();
 }
 // True for a queue of two orders or more, of which all but the last are marches to a point.
 inline bool hasWaypoints(const sim::Unit& unit) {

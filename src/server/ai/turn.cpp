@@ -49,8 +49,8 @@ void Turn::patrol(UnitId unit, Point to, Queue queue) { send(net::Cmd::Patrol, u
 void Turn::attack(UnitId unit, UnitId target, Queue queue) {
     send(net::Cmd::Attack, unit, {}, target, queue);
 }
-void Turn::build(UnitId unit, const UnitType& type, Point site) {
-    send(net::Cmd::Build, unit, site, 0, Queue::Replace, type.name);
+void Turn::build(UnitId unit, const UnitType& type, Point site, Queue queue) {
+    send(net::Cmd::Build, unit, site, 0, queue, type.name);
 }
 void Turn::reclaim(UnitId unit, std::int32_t target, Queue queue) {
     send(net::Cmd::Reclaim, unit, {}, target, queue);

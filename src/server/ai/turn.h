@@ -87,7 +87,7 @@ class Turn {
     void move(UnitId unit, Point to, Queue queue = Queue::Replace);
     void patrol(UnitId unit, Point to, Queue queue = Queue::Replace);
     void attack(UnitId unit, UnitId target, Queue queue = Queue::Replace);
-    void build(UnitId unit, const UnitType& type, Point site);
+    void build(UnitId unit, const UnitType& type, Point site, Queue queue = Queue::Replace);
     // The target is a feature, or the wreck of a unit as minus its id.
     void reclaim(UnitId unit, std::int32_t target, Queue queue = Queue::Replace);
     void train(UnitId unit, std::string_view name);
@@ -103,7 +103,8 @@ class Turn {
     // Each of these is filled by the first task that needs it.
     std::optional<Census> census;
     std::optional<SitePlan> sitePlan;
-    std::optional<std::vector<Point>> homesOfOthers;
+    std::optional<std::vector<Point>> homesOfOthers, townsOfOthers;
+    std::optional<std::vector<const Unit*>> raiders;
     std::map<UnitId, std::optional<Point>> yardExits;
     std::vector<SpotAnswer> spotAnswers;
 

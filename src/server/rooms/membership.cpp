@@ -132,6 +132,17 @@ void leaveRoom(Rooms& rooms, Room& room, Member& member, const std::string& reas
 
 std::string removedKey(const Peer& peer) { return "removed " + budgetKey(peer); }
 
+void watchOn(Room& room, Member& member, Time now) {
+    if (member.isWatcher()) return;
+    const int seat = std::exchange(member.seat, noSeat);
+    member.inbox = {};
+    room.game->hostSeat = noSeat;
+    giveUpSeat(room, seat, now);
+    publish(room);
+    logBy(member.peer,
+          formatted("client %u gives up slot %d and watches game %u", member.peer.id, seat, room.id));
+}
+
 void leaveGame(const Request& request) {
     leaveRoom(request.rooms, request.room, request.from, "left", request.now);
 }

@@ -22,6 +22,9 @@ void leaveGame(const Request& request);
 // The key under which the door of a room knows whom the host has removed.
 std::string removedKey(const Peer& peer);
 
+// Gives up the member's seat in a running game. Unlike one who leaves, it watches what becomes of the others.
+void watchOn(Room& room, Member& member, Time now);
+
 // Gives the host's powers of a running game to another player, or closes the game of a LAN server.
 void passHost(Room& room, const Options& options, Time now);
 

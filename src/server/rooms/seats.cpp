@@ -85,6 +85,10 @@ void moveSeat(const Request& request) {
     if (request.payload.size() != 1 || !room.mission.empty()) return;
     const int from = member.seat, to = request.payload[0] == net::watcherSeat ? noSeat : request.payload[0];
     const bool byHost = room.isHost(member);
+    if (room.game) {
+        if (request.rooms.options.lan && byHost && to == noSeat) watchOn(room, member, request.now);
+        return;
+    }
     // Before the start only the host may watch.
     if (from == to || (to != noSeat && !isFree(room, to)) || (!byHost && (from == noSeat || to == noSeat)))
         return;

@@ -108,6 +108,12 @@ void tickConstruction(World& world, Unit& builder) {
     if (constructionWork(world, builder, *target)) leaveWork(world, builder);
 }
 
+// A frame would be gone before its builder can move again, above all one that has only just been begun.
+void keepSite(World& world, const Unit& paralysed) {
+    Unit* const site = world.unit(paralysed.work.buildTarget);
+    if (site && site->alive() && site->underConstruction) noteSiteWork(paralysed, *site);
+}
+
 }  // namespace
 
 void tickBuilder(World& world, std::int32_t id, StartNext startNext) {
@@ -126,10 +132,11 @@ void tickWork(World& world) {
     for (Unit& unit : world.roster.units) {
         const UnitWork& work = unit.work;
         const bool isAtWork = work.buildTarget != 0 || work.reclaimTarget != 0 || work.repairTarget != 0;
-        if (!isAtWork || !unit.alive() || !unit.type || unit.underConstruction || unit.carrierId != 0 ||
-            unit.paralysisTicks > 0)
+        if (!isAtWork || !unit.alive() || !unit.type || unit.underConstruction || unit.carrierId != 0)
             continue;
-        if (work.buildTarget != 0) {
+        if (unit.paralysisTicks > 0) {
+            keepSite(world, unit);
+        } else if (work.buildTarget != 0) {
             tickConstruction(world, unit);
         } else if (work.reclaimTarget != 0) {
             tickReclaim(world, unit);

@@ -6,6 +6,7 @@
 #include "sim/core/trig.h"
 #include "sim/economy/payments.h"
 #include "sim/flight/flight.h"
+#include "sim/orders/chase.h"
 #include "sim/orders/queue.h"
 #include "sim/types/unit_type.h"
 #include "sim/units/work_animation.h"
@@ -39,6 +40,7 @@ Goal nextPlaceRound(const Unit& target, const Unit& builder, Bam outwards) {
 Goal straightOver(Fixed x, Fixed z) { return {.x = x, .y = Fixed(), .z = z, .flags = Goal::PointGoal}; }
 
 void hoverAndRepair(World& world, Unit& builder, Unit& target) {
+    beginChase(builder);
     startWorkAnimation(world, builder, target.x, target.z);
     builder.work.workedThisTick = true;
     tickBuildHover(world, builder, target, true);

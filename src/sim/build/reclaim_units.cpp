@@ -4,6 +4,7 @@
 #include "sim/build/workers.h"
 #include "sim/combat/hits.h"
 #include "sim/flight/flight.h"
+#include "sim/orders/chase.h"
 #include "sim/orders/current_order.h"
 #include "sim/orders/entry.h"
 #include "sim/orders/queue.h"
@@ -69,6 +70,11 @@ class TakeOver {
 
     void run() {
         constexpr int mostStages = 8;
+        if (order().workState == 0 && mission().stage == NewTarget) beginChase(builder);
+        if (isMoving(target) && turnsInVain(world, builder, target) >= chasePatience) {
+            refuse(WorkNotice::NoWay);
+            return;
+        }
         const auto [runs, events] = takeEvents(builder, mission(), world.clock.tick);
         if (!runs) return;
         if (mission().stage == Approaching && !flies() && (events & wayOver) != 0) {
@@ -224,6 +230,7 @@ class TakeOver {
             startWorkAnimation(world, builder, target.x, target.z);
         }
         spray(builder);
+        beginChase(builder);
         order().reclaimProgress += stepTicks;
         return wait(stepTicks);
     }

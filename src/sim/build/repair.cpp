@@ -4,6 +4,7 @@
 #include "sim/build/workers.h"
 #include "sim/core/trig.h"
 #include "sim/economy/payments.h"
+#include "sim/orders/chase.h"
 #include "sim/orders/current_order.h"
 #include "sim/orders/entry.h"
 #include "sim/planes/footprint.h"
@@ -89,6 +90,7 @@ void face(Unit& builder, const Unit& target) {
 void repairNow(World& world, Unit& builder, Unit& target) {
     builder.speed = Fixed();
     face(builder, target);
+    beginChase(builder);
     startWorkAnimation(world, builder, target.x, target.z);
     breakCloak(world, builder, repairReveals);
     if (economy::payRepair(world, builder, target)) endRepair(world, builder);
@@ -161,9 +163,11 @@ bool canRepairUnit(const World& world, const Unit& builder, const Unit& target) 
 void prepareRepairApproach(World& world, Unit& unit) {
     if (unit.orders.empty()) return;
     Order& order = currentOf(unit);
-    if (unit.work.repairTarget == 0)
+    if (unit.work.repairTarget == 0) {
         unit.work.repairTarget =
             unit.type->canFly && !order.lookLeg ? unit.orders.front().repairTarget : order.repairTarget;
+        beginChase(unit);
+    }
     const Unit* const target = world.unit(unit.work.repairTarget);
     if (!target || !target->type || order.repairTarget != target->id || order.missionA.stage != Waiting ||
         unit.type->canFly)
@@ -182,11 +186,25 @@ bool isUnderWater(const World& world, const Unit& unit) {
     return heightOf(unit).floorInt() + unit.type->modelTopUnits() < world.terrain.seaLevel;
 }
 
+namespace {
+
+// A patient that drives or flies on is not followed for ever.
+bool losesPatience(World& world, Unit& builder, const Unit& target) {
+    if (!isMoving(target) || builder.orders.empty() || turnsInVain(world, builder, target) < chasePatience)
+        return false;
+    if (!isOnTheWay(currentOf(builder))) say(world, builder, WorkNotice::NoWay);
+    endRepair(world, builder);
+    return true;
+}
+
+}  // namespace
+
 void tickRepair(World& world, Unit& unit) {
     Unit* const target = world.unit(unit.work.repairTarget);
     if (unit.type->canFly && !unit.orders.empty() && unit.orders.front().padLanding != pad_landing::none)
         return;
     if (!target || !canBeRepaired(world, unit, *target)) return endRepair(world, unit);
+    if (losesPatience(world, unit, *target)) return;
     if (!unit.type->canFly) return tickGroundRepair(world, unit, *target);
     if (!unit.orders.empty() && hasStrayed(world, unit, currentOf(unit))) return endRepair(world, unit);
     tickFlyingRepair(world, unit, *target);

@@ -43,6 +43,8 @@ inline Placed placed(const Unit& unit) { return {*unit.type, unit.x, unit.z}; }
 // does not matter from which side the builder comes.
 bool withinBuildDistance(const Placed& builder, const Placed& work);
 
+// How long a builder goes after a unit that it cannot catch up with.
+constexpr std::int32_t chasePatience = 1800;  // ticks
 inline bool isMoving(const Unit& unit) { return unit.speed != Fixed(); }
 // True once the builder's script has unfolded its tools.
 bool readyToWork(const World& world, const Unit& worker);

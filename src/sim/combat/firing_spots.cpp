@@ -51,6 +51,8 @@ bool vhShellLands(const World& world, const Point3& from, const Point3& to, cons
     return false;
 }
 
+constexpr int mostMoves = 3;  // to other places, for one target
+
 bool hasLeastRange(const Weapon& weapon) { return fliesInArc(weapon) && weapon.minBarrelAngle > 0; }
 
 // The search of one unit for one target.
@@ -194,8 +196,12 @@ bool slotNeedsFacing(const UnitType& type) {
            std::ranges::find(type.weapons, launch_kind::straight, &Weapon::launchKind) != type.weapons.end();
 }
 
+bool knowsNoBetterPlace(const UnitBlocked& memory) {
+    return memory.repositionFailed != 0 || memory.repositionCount >= mostMoves;
+}
+
 bool repositionForShot(World& world, Unit& unit, const Unit& target, int slot) {
-    constexpr int mostMoves = 3, shotsAfterFailure = 6;
+    constexpr int shotsAfterFailure = 6;
     UnitBlocked& memory = unit.blocked;
     if (memory.repositionCount >= mostMoves ||
         (memory.repositionFailed != 0 && memory.noArcCount < shotsAfterFailure))

@@ -26,6 +26,9 @@ bool slotNeedsFacing(const UnitType& type);
 // False when there is none, or when it has been tried too often.
 bool repositionForShot(World& world, Unit& unit, const Unit& target, int slot);
 
+// True after such a search has found none, or too many that did not help.
+bool knowsNoBetterPlace(const UnitBlocked& memory);
+
 // True when the slot's barrel cannot be lowered far enough for the target, so that going nearer is of no use.
 bool isTooNear(const World& world, const Unit& unit, const Unit& target, int slot);
 // Sends a unit that is too near to a place from which it can fire. Returns false when it finds none.

@@ -203,7 +203,8 @@ void applyHit(World& world, const Impact& impact) {
     } else {
         const std::int32_t radius = impact.weapon->areaOfEffect / 2, reach = radius / cellSize + 1;
         const Cell cell = cellAt(centre[0], centre[2]);
-        const CellRect window{cell.x - reach, cell.z - reach, 2 * reach, 2 * reach};
+        const CellRect window = clipped({cell.x - reach, cell.z - reach, 2 * reach, 2 * reach},
+                                        world.terrain.mapWidth, world.terrain.mapHeight);
         hitFeatures(world, impact, centre, radius, window);
         for (const Victim& victim : victimsOf(world, impact, centre, radius, window))
             strike(world, blow, *world.unit(victim.id), victim.share);

@@ -18,12 +18,11 @@
 namespace vh::sim::combat {
 namespace {
 
-// A missile is too dear and too dangerous to be spent without a command. And a ray that only paralyses would
-// hold its unit for ever: it is fired in passing.
+// A missile is too dear and too dangerous to be spent without a command. And who can only paralyse would
+// never come to an end: such a unit fires in passing.
 bool mayAttackUnasked(const UnitType& type) {
     const Weapon& first = type.weapons.front();
-    return !first.has(WeaponFlag::CommandFire) && !first.has(WeaponFlag::Interceptor) &&
-           !first.has(WeaponFlag::Paralyzer);
+    return !first.has(WeaponFlag::CommandFire) && !first.has(WeaponFlag::Interceptor) && !onlyParalyses(type);
 }
 
 }  // namespace
@@ -37,15 +36,37 @@ std::uint16_t leashOf(const UnitType& type) {
 
 Order wayBack(World& world, const Unit& unit, RetailGroundPoint post) {
     Order way = moveOrder(world, *unit.type, Fixed::fromInt(post.x), Fixed::fromInt(post.z));
+    way.leashMode = leash_mode::nearPost;
     if (unit.type->canFly) return way;
     way.segmentStarted = true;
     way.segmentX = Fixed::fromInt(unit.x.floorInt());
     way.segmentZ = Fixed::fromInt(unit.z.floorInt());
-    way.leashMode = leash_mode::nearPost;
     way.postX = post.x;
     way.postZ = post.z;
     way.leashSaved = post;
     return way;
+}
+
+bool hasGivenUpOn(const Unit& unit, const Unit& target) {
+    constexpr std::int32_t samePlace = 16;
+    const UnitBlocked& memory = unit.blocked;
+    if (memory.noArcTargetId != target.id || memory.noArcCount == 0 || !knowsNoBetterPlace(memory))
+        return shotBlockedHere(unit, target);
+    const std::int64_t around = std::int64_t{unit.type->weapons.front().range} + leashOf(*unit.type);
+    const auto isWithin = [](std::int64_t reach, Fixed now, std::int16_t then) {
+        return std::abs(now.floorInt() - then) <= reach;
+    };
+    return isWithin(samePlace, target.x, memory.noArcTargetX) &&
+           isWithin(samePlace, target.z, memory.noArcTargetZ) &&
+           isWithin(around, unit.x, memory.noArcShooterX) && isWithin(around, unit.z, memory.noArcShooterZ);
+}
+
+bool onlyParalyses(const UnitType& type) {
+    for (int slot = 0; slot < slotCount(type); ++slot)
+        if (!type.weapons[static_cast<std::size_t>(slot)].has(WeaponFlag::Paralyzer) &&
+            !isDgunSlot(type, slot))
+            return false;
+    return true;
 }
 
 bool takesAttackOrders(const UnitType& type) {
@@ -63,16 +84,15 @@ bool retailIssueAutoAttackAllowed(const World& world, const Unit& unit, std::int
     const Unit* const target = world.unit(targetId);
     if (!target || target == &unit || !takesAttackOrders(*unit.type)) return false;
     const bool isFree = mayAttackUnasked(*unit.type) && unit.standing.moveOrder != move_order::holds &&
-                        unit.standing.fireOrder != fire_order::holds && !shotBlockedHere(unit, *target);
+                        unit.standing.fireOrder != fire_order::holds && !hasGivenUpOn(unit, *target);
     return (commanded || isFree) && retailAttackMissionExists(world, unit, *target) &&
            canAttackTarget(world, unit, *target);
 }
 
 std::optional<Order> retailBuiltAttack(const World& world, const Unit& unit, std::int32_t targetId,
                                        bool automatic, std::uint16_t zoneRadius, RetailGroundPoint zone) {
-    // Who has just given up a target behind a hill would take it on again before it gets away from there.
     if (!retailIssueAutoAttackAllowed(world, unit, targetId, true) ||
-        (automatic && (!mayAttackUnasked(*unit.type) || shotBlockedHere(unit, *world.unit(targetId)))))
+        (automatic && (!mayAttackUnasked(*unit.type) || hasGivenUpOn(unit, *world.unit(targetId)))))
         return {};
     Order attack;
     attack.targetId = targetId;

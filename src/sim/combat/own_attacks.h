@@ -23,6 +23,14 @@ namespace combat {
 // True for armed types, but not for armed factories: orders to those are for what they make.
 bool takesAttackOrders(const UnitType& type);
 
+// True for a type that can attack a unit for ever and never harm it: all weapons paralyse, but for the
+// commander's gun, which only fires when it is told.
+bool onlyParalyses(const UnitType& type);
+
+// True while a target stands where something stopped the shots at it, and the unit found no better place to
+// fire from. It would take that target on again a few steps further, and go to and fro for ever.
+bool hasGivenUpOn(const Unit& unit, const Unit& target);
+
 // How far a unit that holds its post may follow somebody, and how it comes back.
 std::uint16_t leashOf(const UnitType& type);
 Order wayBack(World& world, const Unit& unit, RetailGroundPoint post);

@@ -71,7 +71,7 @@ class Choice {
             candidates[drawn] = candidates.back();
             candidates.pop_back();
 
-            const auto damage = static_cast<std::int32_t>(weapon.damageVs(*target.type));
+            const auto damage = toInt32(weapon.damageVs(*target.type));
             if (damage <= 0 || !accepts(target)) continue;
             const std::int64_t score = scoreOf(target, damage);
             const bool isBad = isBadTarget(type, slot, *target.type);

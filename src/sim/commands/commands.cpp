@@ -101,80 +101,132 @@ enum Busy : std::uint8_t {
     repaired = 2,   // an aircraft that a pad holds
 };
 
+// Whether the unit gives up what it builds. A new order to build ends the old ones itself.
+enum class EndsWork : std::uint8_t { Never, Unqueued, Always };
+
 struct UnitCommand {
     Cmd type;
     OrderKind gives;           // what it leaves in the queue; None: it works at once
     std::uint8_t obeyedWhile;  // Busy
+    EndsWork endsWork;
+    // An order that comes to nothing must not cost the unit those that it has.
+    bool (*isPossible)(const World&, const Unit&, const Command&);
     void (*apply)(World&, const Command&);
 };
 
+// ---- Whether a unit can carry the command out
+
+bool always(const World&, const Unit&, const Command&) { return true; }
+const Unit* targetOf(const World& w, const Command& c) { return w.unit(c.param); }
+// One that a builder on its feet could take apart or win over.
+bool isWithinTools(const World& w, const Unit& u, const Command& c) {
+    const Unit* const target = targetOf(w, c);
+    return u.type->canMove && u.type->maxVelocity > Fixed() && target && target->alive() && target->type;
+}
+bool canAttack(const World& w, const Unit& u, const Command& c) {
+    const Unit* const target = targetOf(w, c);
+    return target && target->alive() && target != &u &&
+           (orders::isFactory(u) ||
+            (combat::takesAttackOrders(*u.type) && combat::canAttackTarget(w, u, *target)));
+}
+bool canAssist(const World& w, const Unit& u, const Command& c) {
+    const Unit* const target = targetOf(w, c);
+    return target && !u.underConstruction && build::canHelpBuild(u, *target);
+}
+bool canReclaimUnit(const World& w, const Unit& u, const Command& c) {
+    return isWithinTools(w, u, c) && targetOf(w, c) != &u && u.type->canReclamate != 0;
+}
+bool canCapture(const World& w, const Unit& u, const Command& c) {
+    return isWithinTools(w, u, c) && targetOf(w, c)->owner != u.owner && u.type->canCapture != 0 &&
+           !u.type->canFly;
+}
+bool canRepair(const World& w, const Unit& u, const Command& c) {
+    const Unit* const target = targetOf(w, c);
+    return target && build::canRepairUnit(w, u, *target);
+}
+
 constexpr UnitCommand unitCommands[] = {
-    {Cmd::Move, OrderKind::Move, producing,
+    {Cmd::Move, OrderKind::Move, producing, EndsWork::Unqueued, always,
      [](World& w, const Command& c) { orders::order(w, c.unit, c.x, c.z, isQueued(c)); }},
-    {Cmd::Attack, OrderKind::Attack, producing,
+    {Cmd::Attack, OrderKind::Attack, producing, EndsWork::Unqueued, canAttack,
      [](World& w, const Command& c) { combat::attack(w, c.unit, c.param, isQueued(c)); }},
-    {Cmd::AttackMove, OrderKind::AttackMove, producing,
+    {Cmd::AttackMove, OrderKind::AttackMove, producing, EndsWork::Unqueued, always,
      [](World& w, const Command& c) { orders::attackMove(w, c.unit, c.x, c.z, isQueued(c)); }},
-    {Cmd::Patrol, OrderKind::Patrol, producing,
+    {Cmd::Patrol, OrderKind::Patrol, producing, EndsWork::Unqueued, always,
      [](World& w, const Command& c) {
          isQueued(c) ? orders::queuePatrol(w, c.unit, c.x, c.z) : orders::patrol(w, c.unit, c.x, c.z);
      }},
-    {Cmd::Suppress, OrderKind::Suppress, 0,
+    {Cmd::Suppress, OrderKind::Suppress, 0, EndsWork::Unqueued,
+     [](const World& w, const Unit& u, const Command&) { return missions::suppressAccepts(w, u.id); },
      [](World& w, const Command& c) { missions::suppress(w, c.unit, c.x, c.z, isQueued(c), 0); }},
-    {Cmd::DGun, OrderKind::None, 0,
+    {Cmd::DGun, OrderKind::None, 0, EndsWork::Unqueued,
+     [](const World& w, const Unit& u, const Command& c) { return missions::canDgun(w, u, c.param); },
      [](World& w, const Command& c) { missions::dgun(w, c.unit, c.param, isQueued(c), c.x, c.z); }},
-    {Cmd::Build, OrderKind::Build, 0,
+    {Cmd::Build, OrderKind::Build, 0, EndsWork::Never,
+     [](const World& w, const Unit& u, const Command& c) {
+         return c.unitType && build::canProduce(w, u, *c.unitType, true);
+     },
      [](World& w, const Command& c) {
          using enum build::OldExtractor;
          build::queueBuild(w, c.unit, c.unitType, c.x, c.z, isQueued(c),
                            c.goesInFront ? ReclaimFollows : ReclaimQueued);
      }},
-    {Cmd::Assist, OrderKind::Assist, producing,
+    {Cmd::Assist, OrderKind::Assist, producing, EndsWork::Unqueued, canAssist,
      [](World& w, const Command& c) { build::assist(w, c.unit, c.param, isQueued(c)); }},
-    {Cmd::Repair, OrderKind::Repair, 0,
+    {Cmd::Repair, OrderKind::Repair, 0, EndsWork::Unqueued, canRepair,
      [](World& w, const Command& c) { build::repair(w, c.unit, c.param, isQueued(c)); }},
-    {Cmd::Reclaim, OrderKind::Reclaim, 0,
+    {Cmd::Reclaim, OrderKind::Reclaim, 0, EndsWork::Unqueued,
+     [](const World& w, const Unit& u, const Command& c) { return build::canReclaim(w, u, c.param); },
      [](World& w, const Command& c) { build::reclaim(w, c.unit, c.param, isQueued(c)); }},
-    {Cmd::ReclaimArea, OrderKind::ReclaimArea, 0,
+    {Cmd::ReclaimArea, OrderKind::ReclaimArea, 0, EndsWork::Unqueued,
+     [](const World&, const Unit& u, const Command&) { return build::isReclaimer(u); },
      [](World& w, const Command& c) { build::reclaimArea(w, c.unit, c.x, c.z, c.x2, c.z2, isQueued(c)); }},
-    {Cmd::ReclaimUnit, OrderKind::ReclaimUnit, 0,
+    {Cmd::ReclaimUnit, OrderKind::ReclaimUnit, 0, EndsWork::Unqueued, canReclaimUnit,
      [](World& w, const Command& c) { build::reclaimUnit(w, c.unit, c.param, isQueued(c)); }},
-    {Cmd::Capture, OrderKind::Capture, 0,
+    {Cmd::Capture, OrderKind::Capture, 0, EndsWork::Unqueued, canCapture,
      [](World& w, const Command& c) { build::capture(w, c.unit, c.param, isQueued(c)); }},
-    {Cmd::Resurrect, OrderKind::Resurrect, 0,
+    {Cmd::Resurrect, OrderKind::Resurrect, 0, EndsWork::Unqueued,
+     [](const World& w, const Unit& u, const Command& c) {
+         return bool(build::reviveKind(w, u.id, c.param));
+     },
      [](World& w, const Command& c) { build::resurrect(w, c.unit, c.param, isQueued(c)); }},
-    {Cmd::Stop, OrderKind::None, producing | repaired,
+    {Cmd::Stop, OrderKind::None, producing | repaired, EndsWork::Always, always,
      [](World& w, const Command& c) { combat::stop(w, c.unit); }},
-    {Cmd::SelfDestruct, OrderKind::None, repaired,
+    {Cmd::SelfDestruct, OrderKind::None, repaired, EndsWork::Never, always,
      [](World& w, const Command& c) { combat::destroy(w, c.unit); }},
-    {Cmd::Stance, OrderKind::None, producing | repaired,
+    {Cmd::Stance, OrderKind::None, producing | repaired, EndsWork::Never, always,
      [](World& w, const Command& c) { orders::setStance(w, c.unit, c.param); }},
-    {Cmd::StandingOrder, OrderKind::None, repaired,
+    {Cmd::StandingOrder, OrderKind::None, repaired, EndsWork::Never, always,
      [](World& w, const Command& c) { orders::setStandingOrder(w, c.unit, c.flags != 0, c.param); }},
-    {Cmd::Cloak, OrderKind::None, repaired,
+    {Cmd::Cloak, OrderKind::None, repaired, EndsWork::Never, always,
      [](World& w, const Command& c) { setCloak(w, c.unit, c.param != 0); }},
-    {Cmd::Activate, OrderKind::None, repaired,
+    {Cmd::Activate, OrderKind::None, repaired, EndsWork::Never, always,
      [](World& w, const Command& c) { units::setActive(w, c.unit, c.param != 0); }},
-    {Cmd::Squad, OrderKind::None, repaired,
+    {Cmd::Squad, OrderKind::None, repaired, EndsWork::Never, always,
      [](World& w, const Command& c) { units::setSquad(w, c.unit, c.param); }},
-    {Cmd::AutoRepair, OrderKind::None, repaired,
+    {Cmd::AutoRepair, OrderKind::None, repaired, EndsWork::Never, always,
      [](World& w, const Command& c) { setAutoRepair(w, c.unit, c.param != 0); }},
-    {Cmd::Load, OrderKind::Load, 0,
+    {Cmd::Load, OrderKind::Load, 0, EndsWork::Never,
+     [](const World& w, const Unit& u, const Command& c) {
+         return transports::canLoadInto(w, u.id, c.param);
+     },
      [](World& w, const Command& c) { transports::loadInto(w, c.unit, c.param, isQueued(c)); }},
-    {Cmd::Unload, OrderKind::Unload, 0,
+    {Cmd::Unload, OrderKind::Unload, 0, EndsWork::Never, always,
      [](World& w, const Command& c) { transports::unloadAt(w, c.unit, c.x, c.z, isQueued(c)); }},
-    {Cmd::Guard, OrderKind::Guard, 0,
+    {Cmd::Guard, OrderKind::Guard, 0, EndsWork::Unqueued,
+     [](const World& w, const Unit& u, const Command& c) { return orders::canGuard(u, targetOf(w, c)); },
      [](World& w, const Command& c) { orders::guard(w, c.unit, c.param, isQueued(c)); }},
-    {Cmd::LandAtAirBase, OrderKind::None, 0,
+    {Cmd::LandAtAirBase, OrderKind::None, 0, EndsWork::Unqueued,
+     [](const World& w, const Unit& u, const Command& c) { return pads::canLandOn(w, u, c.param); },
      [](World& w, const Command& c) {
          pads::landOnAirBase(w, c.unit, c.param, (c.flags & net::queueModeMask) != 0);
      }},
-    {Cmd::AirRepairNow, OrderKind::None, 0,
+    {Cmd::AirRepairNow, OrderKind::None, 0, EndsWork::Never, always,
      [](World& w, const Command& c) { pads::airRepairNow(w, c.unit); }},
-    {Cmd::Train, OrderKind::None, 0, train},
-    {Cmd::Dequeue, OrderKind::None, 0, dequeue},
-    {Cmd::Repeat, OrderKind::None, 0, repeat},
-    {Cmd::Give, OrderKind::None, producing | repaired,
+    {Cmd::Train, OrderKind::None, 0, EndsWork::Never, always, train},
+    {Cmd::Dequeue, OrderKind::None, 0, EndsWork::Never, always, dequeue},
+    {Cmd::Repeat, OrderKind::None, 0, EndsWork::Never, always, repeat},
+    {Cmd::Give, OrderKind::None, producing | repaired, EndsWork::Never, always,
      [](World& w, const Command& c) { build::giveUnit(w, c.unit, c.player, c.param); }},
 };
 
@@ -201,73 +253,10 @@ std::uint8_t busyWith(const Unit& unit) {
     return busy;
 }
 
-// An order that comes to nothing must not cost the unit those that it has.
-bool isPossible(const World& world, const Unit& unit, const Command& command) {
-    const Unit* const target = world.unit(command.param);
-    const bool moves = unit.type->canMove && unit.type->maxVelocity > Fixed();
-    switch (command.type) {
-        case Cmd::Attack:
-            return target && target->alive() && target != &unit &&
-                   (orders::isFactory(unit) ||
-                    (combat::takesAttackOrders(*unit.type) && combat::canAttackTarget(world, unit, *target)));
-        case Cmd::Load:
-            return transports::canLoadInto(world, unit.id, command.param);
-        case Cmd::Build:
-            return command.unitType && build::canProduce(world, unit, *command.unitType, true);
-        case Cmd::Assist:
-            return target && !unit.underConstruction && build::canHelpBuild(unit, *target);
-        case Cmd::Resurrect:
-            return build::reviveKind(world, unit.id, command.param);
-        case Cmd::ReclaimUnit:
-            return moves && target && target->alive() && target->type && target != &unit &&
-                   unit.type->canReclamate != 0;
-        case Cmd::Capture:
-            return moves && target && target->alive() && target->type && target->owner != unit.owner &&
-                   unit.type->canCapture != 0 && !unit.type->canFly;
-        case Cmd::Suppress:
-            return missions::suppressAccepts(world, unit.id);
-        case Cmd::DGun:
-            return missions::canDgun(world, unit, command.param);
-        case Cmd::Guard:
-            return orders::canGuard(unit, target);
-        case Cmd::Repair:
-            return target && build::canRepairUnit(world, unit, *target);
-        case Cmd::Reclaim:
-            return build::canReclaim(world, unit, command.param);
-        case Cmd::ReclaimArea:
-            return build::isReclaimer(unit);
-        case Cmd::LandAtAirBase:
-            return pads::canLandOn(world, unit, command.param);
-        default:
-            return true;
-    }
-}
-
-// Whether the unit gives up what it builds for the command. A new order to build ends the old ones itself.
-bool endsWork(const Unit& unit, const Command& command) {
+bool endsWork(const UnitCommand& verb, const Unit& unit, const Command& command) {
     const bool produces = (busyWith(unit) & producing) != 0;
-    switch (command.type) {
-        case Cmd::Stop:
-            return true;
-        case Cmd::Move:
-        case Cmd::Patrol:
-        case Cmd::Guard:
-        case Cmd::Attack:
-        case Cmd::AttackMove:
-        case Cmd::Assist:
-        case Cmd::Reclaim:
-        case Cmd::Repair:
-        case Cmd::ReclaimArea:
-        case Cmd::Resurrect:
-        case Cmd::Suppress:
-        case Cmd::DGun:
-        case Cmd::ReclaimUnit:
-        case Cmd::LandAtAirBase:
-        case Cmd::Capture:
-            return !produces && !isQueued(command);
-        default:
-            return false;
-    }
+    return verb.endsWork == EndsWork::Always ||
+           (verb.endsWork == EndsWork::Unqueued && !produces && !isQueued(command));
 }
 
 // What cannot go anywhere keeps moves and attacks for the units that it makes. Towers attack by themselves.
@@ -284,9 +273,10 @@ bool leavesOrder(const UnitCommand& verb) {
 
 void applyToUnit(World& world, const UnitCommand& verb, const Command& command) {
     Unit* const unit = ownUnit(world, command.player, command.unit);
-    if (!unit || (busyWith(*unit) & ~verb.obeyedWhile) != 0 || !isPossible(world, *unit, command)) return;
+    if (!unit || (busyWith(*unit) & ~verb.obeyedWhile) != 0 || !verb.isPossible(world, *unit, command))
+        return;
     const auto apply = [&](const Command& c) {
-        if (endsWork(*unit, c)) build::cancelBuilds(world, unit->id);
+        if (endsWork(verb, *unit, c)) build::cancelBuilds(world, unit->id);
         verb.apply(world, c);
     };
 

@@ -49,8 +49,10 @@ void applyPowerCode(World& world, int player, net::PowerCode code, std::uint8_t 
         case net::PowerCode::TrueLineOfSight:
             rules.trueLineOfSight = !rules.trueLineOfSight;
             return;
-        default:
-            return;
+        case net::PowerCode::Radar:
+        case net::PowerCode::Poster:
+        case net::PowerCode::View:
+            return;  // They change what one player sees, and never come here from our own client.
     }
 }
 

@@ -57,12 +57,8 @@ void beginAgain(World& world, Order& o) {
 std::size_t firstToResume(const std::vector<Order>& queue) {
     for (std::size_t i = 0; i < queue.size(); ++i) {
         const Order& o = queue[i];
-        if (!o.base) continue;
-        if (o.autoAttack && o.targetId != 0) {
-            if (o.zoneAttack) ++i;  // with its way back
-            continue;
-        }
-        if (!isPassing(o)) return i;
+        const bool isOwnFight = o.autoAttack && o.targetId != 0;
+        if (o.base && !isOwnFight && !isPassing(o)) return i;
     }
     return queue.size();
 }

@@ -47,13 +47,19 @@ constexpr CellRect footprintAt(Fixed x, Fixed z, std::int32_t sizeX, std::int32_
     return {firstCell(x, sizeX), firstCell(z, sizeZ), sizeX, sizeZ};
 }
 
+// What of the rectangle lies on a plane of this size.
+constexpr CellRect clipped(const CellRect& cells, std::int32_t width, std::int32_t height) {
+    const std::int32_t left = std::clamp(cells.x, 0, width), top = std::clamp(cells.z, 0, height);
+    return {left, top, std::clamp(cells.x + cells.width, left, width) - left,
+            std::clamp(cells.z + cells.height, top, height) - top};
+}
+
 // Calls visit(index) for the cells of the rectangle that lie on a plane of this size, row by row.
 template <class Visit>
 constexpr void eachCell(const CellRect& cells, std::int32_t width, std::int32_t height, Visit&& visit) {
-    const std::int32_t right = std::min(cells.x + cells.width, width),
-                       bottom = std::min(cells.z + cells.height, height);
-    for (std::int32_t z = std::max(cells.z, 0); z < bottom; ++z)
-        for (std::int32_t x = std::max(cells.x, 0); x < right; ++x)
+    const CellRect onPlane = clipped(cells, width, height);
+    for (std::int32_t z = onPlane.z; z < onPlane.z + onPlane.height; ++z)
+        for (std::int32_t x = onPlane.x; x < onPlane.x + onPlane.width; ++x)
             visit(static_cast<std::size_t>(z) * static_cast<std::size_t>(width) +
                   static_cast<std::size_t>(x));
 }

@@ -205,14 +205,20 @@ void commitGroundStep(World& world, Unit& unit, GroundStep step, bool checkCorne
     }
     const auto isFree = [&](Cell first) { return mobilePlacement(world, type, unit.id, first); };
     const bool diagonal = from.x != to.x && from.z != to.z;
-    if (isFree({to.x, to.z}) &&
-        (!checkCorners || !diagonal || (isFree({to.x, from.z}) && isFree({from.x, to.z})))) {
+    const auto enter = [&](Fixed x, Fixed z) {
         unit.motion.blockedSteps = 0;
         groundUnstamp(world, unit);
-        unit.x = newX;
-        unit.z = newZ;
+        unit.x = x;
+        unit.z = z;
         groundStamp(world, unit);
-        return;
+    };
+    if (isFree({to.x, to.z}) &&
+        (!checkCorners || !diagonal || (isFree({to.x, from.z}) && isFree({from.x, to.z}))))
+        return enter(newX, newZ);
+    // Along what stands there it slides on.
+    if (!checkCorners && diagonal) {
+        if (isFree({to.x, from.z})) return enter(newX, unit.z);
+        if (isFree({from.x, to.z})) return enter(unit.x, newZ);
     }
 
     // Refused. Within its cells the unit may go on, and after the first time it loses the more of its speed.

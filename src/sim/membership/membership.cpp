@@ -12,6 +12,16 @@ bool supports(const World& world, const Unit& unit) {
     return world.rules.pathfindingMode == PathfindingMode::Rirozo && kindOf(unit) != MissionKind::None;
 }
 
+std::optional<std::int32_t> wayLeft(const World& world, const Unit& unit) {
+    const Member* const member = world.navigator ? world.navigator->core.members.find(unit.id) : nullptr;
+    if (!member) return std::nullopt;
+    const Navigator& nav = *world.navigator;
+    const Field* const field = nav.routes.field(nav.core.groups[member->groupId].field);
+    const std::uint32_t cost = field ? field->known(cellOf(unit)) : unreached;
+    if (cost == unreached) return std::nullopt;
+    return static_cast<std::int32_t>(cost / straightCost * cellSize);
+}
+
 void cancel(World& world, std::int32_t id) {
     if (!world.navigator) return;
     Navigator& nav = *world.navigator;

@@ -7,8 +7,10 @@
 #include "sim/missions/scripted.h"
 #include "sim/navigator/navigator.h"
 #include "sim/orders/current_order.h"
+#include "sim/orders/making_way.h"
 #include "sim/orders/paths.h"
 #include "sim/orders/queue.h"
+#include "sim/orders/wards.h"
 #include "sim/types/unit_type.h"
 #include "sim/world/order_facts.h"
 #include "sim/world/unit_facts.h"
@@ -17,6 +19,7 @@
 #include <algorithm>
 #include <cmath>
 #include <cstdlib>
+#include <tuple>
 
 namespace vh::sim::missions {
 namespace {
@@ -46,6 +49,19 @@ void finishOrder(World& world, Unit& unit) {
     unit.orders.push_back(std::move(done));
 }
 
+// Whether the unit stands on the stretch from its next corner to the one after.
+bool isPastCorner(const Unit& unit) {
+    constexpr std::int64_t beside = cellSize;
+    if (unit.orders.front().base || unit.orders.size() < 2) return false;
+    const Order &corner = unit.orders[0], &next = unit.orders[1];
+    const std::int64_t x = next.x.floorInt() - corner.x.floorInt(),
+                       z = next.z.floorInt() - corner.z.floorInt();
+    const std::int64_t dx = unit.x.floorInt() - corner.x.floorInt(),
+                       dz = unit.z.floorInt() - corner.z.floorInt();
+    const std::int64_t along = x * dx + z * dz, across = x * dz - z * dx, lengthSq = x * x + z * z;
+    return along > 0 && along <= lengthSq && across * across <= beside * beside * lengthSq;
+}
+
 // The last leg only marks its order: the unit comes to a halt there. Any other gives way to the next.
 void passWaypoint(Unit& unit, Order& current) {
     constexpr std::int32_t nearSq = 25;  // map units
@@ -53,7 +69,7 @@ void passWaypoint(Unit& unit, Order& current) {
     const Order& front = unit.orders.front();
     const std::int64_t dx = unit.x.floorInt() - front.x.floorInt(),
                        dz = unit.z.floorInt() - front.z.floorInt();
-    if (dx * dx + dz * dz > nearSq) return;
+    if (dx * dx + dz * dz > nearSq && !isPastCorner(unit)) return;
     if (front.base || unit.orders.size() == 1) {
         current.reached = current.halted = true;
     } else {
@@ -71,7 +87,23 @@ void askForRoute(World& world, Unit& unit, const Order& current) {
             unit.lastSearchTick = static_cast<std::int32_t>(world.clock.tick);
     };
     if (unit.lastSearchTick < 0) ask();
-    if (unit.lastSearchTick >= 0 && (unit.motion.blockedSteps > 0 || current.reached)) ask();
+    const bool isStuck =
+        unit.motion.blockedSteps > 0 && !staysInLine(world, unit) && !changesPlaces(world, unit);
+    if (unit.lastSearchTick >= 0 && (isStuck || current.reached)) ask();
+}
+
+// Where a fight or a guard leads now. Asked at every step, because an order may have come to its turn only
+// after the unit's fight had its own in this tick. False when nobody is there to go to.
+bool followTarget(const World& world, const Unit& unit, Order& order) {
+    if (!isAttack(order) && !order.guard) return true;
+    const Unit* const target = world.unit(order.targetId);
+    if (!target || !target->alive()) return false;
+    order.x = target->x;
+    order.z = target->z;
+    if (!order.guard) return true;
+    std::tie(order.x, order.z) = navigationPoint(orders::guardRing(unit, *target), unit);
+    orders::guardDoorPoint(unit, *target, order.x, order.z);
+    return true;
 }
 
 }  // namespace
@@ -84,7 +116,8 @@ void tickNavigationMovement(World& world, Unit& unit, Fixed topSpeed) {
                                    wish < 0 ? std::nullopt : std::optional(static_cast<Bam>(wish)));
     }
     // An order for an area leads nowhere itself: it puts its ways and its jobs in front of it.
-    if (standsAtSite(unit) || keepsStill(unit.orders.front()) || currentOf(unit).reclaimArea)
+    if (standsAtSite(unit) || keepsStill(unit.orders.front()) || currentOf(unit).reclaimArea ||
+        !followTarget(world, unit, currentOf(unit)))
         return ground::brakeGround(world, unit);
     if (nav::supports(world, unit)) return nav::move(world, unit, topSpeed);
 

@@ -13,6 +13,7 @@
 #include "sim/missions/standby.h"
 #include "sim/missions/suppress.h"
 #include "sim/navigator/navigator.h"
+#include "sim/orders/chase.h"
 #include "sim/orders/current_order.h"
 #include "sim/orders/paths.h"
 #include "sim/orders/queue.h"
@@ -56,10 +57,10 @@ class Attack {
             if (stand == Stand::Hopeless) return giveUpAndGo();
             if (stand == Stand::OnTheWay) return false;
             if (stand == Stand::TooFar) return approach();
-            currentOf(unit).missionA.wakeTick = noTimer;
         }
         const bool mayFire = unit.type->canFly || takeStand();
         const bool isDone = mayFire && fireSlots();
+        if (unit.weapons.firedThisTick && !unit.type->canFly) beginChase(unit);
         if (isDone) combat::endAttack(world, unit);
         else if (!unit.orders.empty() && order().targetId == target.id) flyOn();
         return unit.type->canFly || (drives && !walksOn);
@@ -85,11 +86,10 @@ class Attack {
     // A plane on a pad still stands in the open, and planes can get at it there.
     bool isCarried() const { return target.carrierId != 0 && (drives || !target.type->canFly); }
 
-    // A ray that only paralyses never ends an attack by itself.
+    // That is all that some can do to it, and others are waiting.
     bool hasParalysed() const {
         return target.paralysisTicks > 0 && currentIndex(unit) + 1 < unit.orders.size() &&
-               std::ranges::all_of(unit.type->weapons,
-                                   [](const Weapon& weapon) { return weapon.has(WeaponFlag::Paralyzer); });
+               combat::onlyParalyses(*unit.type);
     }
 
     // Asked again and again, also after the unit has come to a halt.
@@ -122,8 +122,7 @@ class Attack {
         if (combat::shotBlockedHere(unit, target)) {
             if (!mayMove && !(drives && movementQueued(unit))) return Stand::Hopeless;
             if (combat::repositionForShot(world, unit, target, chief)) return Stand::OnTheWay;
-            if (unit.blocked.repositionFailed != 0 || unit.blocked.repositionCount > 2)
-                return Stand::Hopeless;
+            if (combat::knowsNoBetterPlace(unit.blocked)) return Stand::Hopeless;
         }
         if (combat::approachNeedsClearLine(unit, target) && !hasClearLine())
             return mayMove || order().autoAttack || !targetRoams() ? otherwise : Stand::Good;
@@ -152,29 +151,29 @@ class Attack {
                                    weapon);
     }
 
-    // Whoever has no way to a place in range gives up, and whoever gets no nearer loses patience: soon when
-    // nobody has told it to attack. Such a one also lets go of a plane that has flown on.
+    // Whoever gets no nearer loses patience, soon when nobody has told it to attack. Such a one also lets go
+    // of a plane that has flown on, and of a target that it has no way to. Who was told to goes as near as it
+    // can.
     bool isInVain() {
-        constexpr std::uint32_t pause = 30;
+        constexpr std::uint32_t betweenLooks = 30;
+        constexpr std::int32_t asNearAsItCan = 150, ownPatience = 300;
         const bool isTold = !order().autoAttack, flies = target.flightState == flight_state::airborne;
         if (!isTold && flies) return true;
+        const bool begins = std::exchange(currentOf(unit).missionA.stage, begunStage) == firstStage;
+        if (begins) beginChase(unit);
         // The navigator knows what a unit waits for in a queue, and ends that by itself.
-        const std::uint32_t patience = !isTold ? 300 : world.navigator ? 5100 : 1800;
-        const std::uint32_t now = world.clock.tick;
-        std::uint32_t& end = currentOf(unit).missionA.wakeTick;
-        const bool begins = end == noTimer || now > end;  // Something else has kept it busy meanwhile.
-        end = std::max(begins ? now + patience : end, unit.motion.bodyMovedTick + patience);
-        if (now >= end) return true;
-        const bool looks = begins || (now + static_cast<std::uint32_t>(unit.id)) % pause == 0;
-        return looks && !flies && !combat::canGetAt(world, unit, target, chief);
+        const std::int32_t patience = !isTold ? ownPatience : world.navigator && !flies ? 5100 : 1800;
+        const std::int32_t inVain = turnsInVain(world, unit, target);
+        if (inVain >= patience) return true;
+        const bool looks =
+            begins || (world.clock.tick + static_cast<std::uint32_t>(unit.id)) % betweenLooks == 0;
+        return looks && !flies && (!isTold || inVain >= asNearAsItCan) &&
+               !combat::canGetAt(world, unit, target, chief);
     }
 
     bool approach() {
         if (isInVain()) return giveUpAndGo();
-        Order& current = currentOf(unit);
         unit.orders.front().approaching = true;
-        current.x = target.x;
-        current.z = target.z;
         return false;
     }
 
@@ -315,8 +314,6 @@ bool tickGuard(World& world, Unit& unit) {
         nav::noteEngaged(world, unit);
         return true;
     }
-    std::tie(current.x, current.z) = navigationPoint(ring, unit);
-    orders::guardDoorPoint(unit, *ward, current.x, current.z);
     if (current.halted && hasMovedSinceSearch(world, unit, *ward)) {
         current.halted = current.reached = false;
         unit.lastSearchTick = -1;
@@ -334,10 +331,12 @@ bool waitSwitchedOff(World& world, Unit& unit) {
         combat::endAttack(world, unit);
         return false;
     }
-    currentOf(unit).x = unit.x;
-    currentOf(unit).z = unit.z;
-    if (!combat::chasesOnOrderSlot(unit)) return false;
-    ground::brakeGround(world, unit);
+    if (unit.type->canFly) {
+        currentOf(unit).x = unit.x;
+        currentOf(unit).z = unit.z;
+        return false;
+    }
+    if (unit.type->maxVelocity > Fixed()) ground::brakeGround(world, unit);
     return true;
 }
 

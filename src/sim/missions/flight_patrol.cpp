@@ -155,9 +155,7 @@ class FlightPatrol {
         const RetailGroundPoint post{order.postX, order.postZ};
         if (distance(wholePoint(unit.x, unit.z), post) <= leash() / 3 + distance(order.leashSaved, post))
             return;
-        unit.orders.insert(unit.orders.begin(),
-                           moveOrder(world, *unit.type, Fixed::fromInt(order.leashSaved.x),
-                                     Fixed::fromInt(order.leashSaved.z)));
+        unit.orders.insert(unit.orders.begin(), combat::wayBack(world, unit, order.leashSaved));
     }
 
     std::int32_t leash() const { return combat::leashOf(*unit.type); }

@@ -67,7 +67,7 @@ bool canReach(const World& world, const Unit& guard, const Unit& target) {
 bool mayLeaveFor(const World& world, const Unit& guard, const Unit& ward, const Unit& attacker) {
     if (guard.standing.moveOrder == move_order::holds || guard.type->weapons.empty() ||
         categoryMatch(guard.type->noChaseCategory, *attacker.type) ||
-        !combat::canAttackTarget(world, guard, attacker))
+        !combat::canAttackTarget(world, guard, attacker) || combat::hasGivenUpOn(guard, attacker))
         return false;
     const int slot = combat::approachSlot(guard);
     const std::int64_t reach = combat::leashOf(*guard.type) * 9 / 10 +

@@ -35,9 +35,12 @@ bool isAircraft(const Unit* unit) {
 
 bool isDamaged(const Unit& unit) { return unit.health.floorInt() < 3 * (unit.type->maxDamage >> 2); }
 
+// Nobody lands on what a transport has picked up, or on a pad that has itself come down on another.
+bool isThere(const Unit* pad) { return pad && pad->alive() && pad->type && pad->carrierId == 0; }
+
 bool isWorkingPad(const World& world, const Unit* unit) {
-    return unit && unit->alive() && unit->type && unit->type->builder && unit->type->isAirBase &&
-           !unit->underConstruction && isOn(world, *unit);
+    return isThere(unit) && unit->type->builder && unit->type->isAirBase && !unit->underConstruction &&
+           isOn(world, *unit);
 }
 
 bool isPieceFree(const World& world, const Unit& pad, std::int32_t piece) {
@@ -221,7 +224,7 @@ std::int32_t airPadPick(World& world, const Unit& flyer) {
     std::vector<std::int32_t> inReach;
     for (const std::int32_t id : padsOf[player]) {
         const Unit* const pad = world.unit(id);
-        if (isWorkingPad(world, pad) && pad->owner == flyer.owner &&
+        if (pad != &flyer && isWorkingPad(world, pad) && pad->owner == flyer.owner &&
             distanceSq(flyer.x, flyer.z, pad->x, pad->z) <= reach * reach)
             inReach.push_back(id);
     }
@@ -234,8 +237,8 @@ std::int32_t airPadPick(World& world, const Unit& flyer) {
 
 bool canLandOn(const World& world, const Unit& flyer, std::int32_t baseId) {
     const Unit* const base = world.unit(baseId);
-    return isAircraft(&flyer) && &flyer != base && base && base->alive() && base->type &&
-           base->type->isAirBase && world.allied(flyer.owner, base->owner);
+    return isAircraft(&flyer) && &flyer != base && isThere(base) && base->type->isAirBase &&
+           world.allied(flyer.owner, base->owner);
 }
 
 bool landOnAirBase(World& world, std::int32_t id, std::int32_t baseId, bool append) {
@@ -277,7 +280,7 @@ void tickAirPad(World& world, Unit& flyer) {
             return;
         Order& order = flyer.orders.front();
         Unit* const pad = world.unit(order.padId);
-        const bool isLost = !pad || !pad->alive();
+        const bool isLost = !isThere(pad);
         if (isLost) order.missionA.pending |= targetGone;
         const Dispatch turn = takeEvents(flyer, order.missionA, world.clock.tick);
         if (!turn.runs) return;

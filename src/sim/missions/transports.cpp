@@ -1,5 +1,6 @@
 #include "sim/missions/transports.h"
 
+#include "sim/build/workers.h"
 #include "sim/combat/death.h"
 #include "sim/core/cells.h"
 #include "sim/flight/flight.h"
@@ -49,11 +50,14 @@ void sleep(const World& world, RetailMissionState& mission, std::int32_t ticks) 
     mission.wakeTick = world.clock.tick + static_cast<std::uint32_t>(ticks);
 }
 
-// What cannot be done now is put off, unless there is something else to do. Nor is it tried for ever.
+// What cannot be done now is put off, unless there is something else to do. Nor is it tried for ever, and the
+// player hears of it.
 void failForNow(World& world, Unit& transport, Order& order) {
     constexpr std::uint8_t mostFailures = 5;
-    if (&order != &transport.orders.back() || ++order.approachRetries > mostFailures)
+    if (&order != &transport.orders.back() || ++order.approachRetries > mostFailures) {
+        build::say(world, transport, build::WorkNotice::NoWay);
         return dropLeg(world, transport);
+    }
     order.missionBFlags |= failedOnce;
     order.approachTries = 0;
     order.missionB.stage = firstStage;

@@ -1,14 +1,17 @@
 #include "sim/orders/paths.h"
 
 #include "sim/core/trig.h"
+#include "sim/membership/kinds.h"
 #include "sim/membership/membership.h"
 #include "sim/orders/current_order.h"
+#include "sim/orders/making_way.h"
 #include "sim/orders/world_path_host.h"
 #include "sim/planes/footprint.h"
 #include "sim/planes/nav_classes.h"
 #include "sim/world/unit_facts.h"
 #include "sim/world/world.h"
 
+#include <algorithm>
 #include <utility>
 
 namespace vh::sim {
@@ -34,7 +37,7 @@ PathGoal goalOf(const Unit& unit, const Order* mission, Cell point) {
 
 }  // namespace
 
-bool requestPath(World& world, Unit& unit, Fixed x, Fixed z) {
+bool requestPath(World& world, Unit& unit, Fixed x, Fixed z, Standing standing) {
     if (nav::supports(world, unit)) {
         currentOf(unit).halted = false;  // Otherwise only the delivery of a route would do that.
         return false;
@@ -64,13 +67,40 @@ bool requestPath(World& world, Unit& unit, Fixed x, Fixed z) {
     }
 
     PathRequest wish;
-    wish.task = {.goal = goalOf(unit, mission, {to.x, to.z}), .width = grid.width, .height = grid.height};
+    wish.task = {.goal = goalOf(unit, mission, {to.x, to.z}),
+                 .width = grid.width,
+                 .height = grid.height,
+                 .standing = standing,
+                 .wholeWay = standing == Standing::GoRound && looksPastFriends(world, unit, x, z)};
     wish.targetX = x;
     wish.targetZ = z;
     wish.player = unit.owner;
     wish.orderKey = mission ? mission->pathSerial : 0;
     WorldPathHost host(world);
     service.request(host, unit.id, wish);
+    return true;
+}
+
+bool requestWayBack(World& world, Unit& unit) {
+    constexpr std::int64_t beyond = 5 * cellSize;
+    const auto base = unit.orders.begin() + static_cast<std::ptrdiff_t>(currentIndex(unit));
+    if (base == unit.orders.begin()) return false;
+    const auto corner = std::find_if(unit.orders.begin(), base - 1, [&](const Order& leg) {
+        return distanceSq(unit.x, unit.z, leg.x, leg.z) > beyond * beyond;
+    });
+    const NavGrid& grid = navFor(world.terrain, unit.type);
+    const CellRect goal = footprintOf(*unit.type, corner->x, corner->z);
+    PathRequest wish;
+    wish.task = {.goal = RetailPointGoal{{goal.x, goal.z}},
+                 .width = grid.width,
+                 .height = grid.height,
+                 .standing = Standing::Overlook,
+                 .wholeWay = true};
+    wish.targetX = corner->x;
+    wish.targetZ = corner->z;
+    wish.player = unit.owner;
+    WorldPathHost host(world);
+    world.movement.pathService.request(host, unit.id, wish);
     return true;
 }
 
@@ -93,6 +123,14 @@ std::pair<Fixed, Fixed> navigationPoint(const RetailRingGoal& ring, const Unit& 
     const std::int64_t radius = std::int64_t{(ring.innerRadius + ring.outerRadius) / 2} << 16;
     const auto along = [&](std::int32_t part) { return Fixed::fromRaw(saturate32((part * radius) >> 13)); };
     return {x + along(sinTable(outwards)), z + along(cosTable(outwards))};
+}
+
+void paths::prebuildGrades(World& world, const std::vector<const UnitType*>& types) {
+    const bool navigated = world.rules.pathfindingMode == PathfindingMode::Rirozo;
+    WorldPathHost host(world);
+    for (const UnitType* const type : types)
+        if (type && !type->canFly && type->maxVelocity > Fixed() && !(navigated && nav::isNavigable(*type)))
+            host.planeFor(*type);
 }
 
 void paths::search(World& world) {

@@ -1,11 +1,13 @@
 #include "sim/orders/world_path_host.h"
 
 #include "sim/orders/current_order.h"
+#include "sim/orders/making_way.h"
 #include "sim/orders/paths.h"
 #include "sim/orders/queue.h"
 #include "sim/planes/bodies.h"
 #include "sim/planes/footprint.h"
 #include "sim/planes/nav_classes.h"
+#include "sim/planes/placement.h"
 #include "sim/planes/search_grades.h"
 #include "sim/world/unit_facts.h"
 #include "sim/world/world.h"
@@ -20,6 +22,7 @@ namespace {
 
 constexpr std::uint32_t settleTicks = 30;  // for which a body has stood before searches go round it
 constexpr std::int32_t ticksBetweenSearches = 60;
+constexpr int rough = 4;             // Lower grades are closed.
 constexpr std::size_t maxLegs = 20;  // the unit asks again at the end of a longer way
 
 // Without a way the unit halts. Either it has arrived, or its mission has to think of something else.
@@ -75,6 +78,32 @@ std::vector<Order> legsOf(Unit& unit, const PathRoute& route, Fixed targetX, Fix
     return legs;
 }
 
+// The route leads back to one of the unit's own corners: it takes the place of the legs before that. False when the
+// unit has no such corner.
+bool rejoin(World& world, Unit& unit, const PathRoute& route, Fixed cornerX, Fixed cornerZ) {
+    if (unit.orders.empty() || route.standing != Standing::Overlook) return false;
+    const auto base = unit.orders.begin() + static_cast<std::ptrdiff_t>(currentIndex(unit));
+    const auto corner = std::find_if(
+        unit.orders.begin(), base, [&](const Order& leg) { return leg.x == cornerX && leg.z == cornerZ; });
+    if (corner == base) return false;
+    if (route.corners.empty()) {
+        unit.lastSearchTick = 0;
+        return requestPath(world, unit, base->x, base->z, Standing::Overlook);
+    }
+    std::vector<Order> legs;
+    for (std::size_t i = 1; i + 1 < std::min(route.corners.size(), maxLegs); ++i) {
+        Order& leg = legs.emplace_back(*corner);
+        leg.x = footprintCentre(route.corners[i].x, unit.type->footprintX);
+        leg.z = footprintCentre(route.corners[i].z, unit.type->footprintZ);
+        leg.segmentStarted = false;
+    }
+    corner->segmentStarted = false;
+    unit.orders.erase(unit.orders.begin(), corner);
+    unit.orders.insert(unit.orders.begin(), std::make_move_iterator(legs.begin()),
+                       std::make_move_iterator(legs.end()));
+    return true;
+}
+
 }  // namespace
 
 WorldPathHost::WorldPathHost(World& w) : world(w) { aim(); }
@@ -105,14 +134,15 @@ SearchGradePlane& WorldPathHost::planeFor(const UnitType& type) {
         found->type = &type;
         buildSearchPlane(world, *found);
     }
-    terrain.activeSearchPlane = static_cast<std::int32_t>(found - planes.begin());
     return *found;
 }
 
-PathStart WorldPathHost::prepare(std::int32_t id) {
+PathStart WorldPathHost::prepare(std::int32_t id, Standing others) {
     const Unit& unit = *world.unit(id);
     SearchGradePlane& plane = planeFor(*unit.type);
+    plane.standing = others;
     countBodies(plane, id);
+    world.terrain.activeSearchPlane = static_cast<std::int32_t>(&plane - world.terrain.searchPlanes.data());
     aim();
     const CellRect body = footprintOf(unit);
     return {{body.x, body.z}, static_cast<Bam>(unit.heading + 0x8000)};
@@ -145,6 +175,7 @@ void WorldPathHost::aim() {
     const Unit* const unit = world.unit(plane.excludedUnit);
     if (!unit) return;
     grades = plane.grades.data();
+    overlooker = plane.standing == Standing::Overlook ? unit : nullptr;
     explored = world.sight.exploredPlane.data();
     viewer = static_cast<std::uint16_t>(1U << unit->owner);
     halfX = plane.type->footprintX / 4;
@@ -158,7 +189,12 @@ int WorldPathHost::classOf(std::int32_t, PathCell cell) {
     if (x >= width / 2 || z >= height / 2) return 0;
     // Nobody knows what stands on ground that the player has never seen.
     if ((explored[z * (width / 2) + x] & viewer) == 0) return 6;
-    return grades[cell.z * width + cell.x];
+    const int grade = grades[cell.z * width + cell.x];
+    if (!overlooker || grade >= rough) return grade;
+    constexpr int behindSomebody = 5;
+    const bool isOpen = groundScore(world, *overlooker, cell) >= rough &&
+                        mobilePlacement(world, *overlooker->type, overlooker->id, cell, true);
+    return isOpen ? behindSomebody : 0;
 }
 
 void WorldPathHost::release(std::int32_t id) {
@@ -174,8 +210,9 @@ void WorldPathHost::deliver(std::int32_t id, const PathRoute& route, Fixed targe
     Unit* const unit = world.unit(id);
     if (!unit || !unit->alive()) return;
     unit->motion.nextProbeTick = 0;
+    if (rejoin(world, *unit, route, targetX, targetZ)) return;
     if (route.corners.empty()) {
-        stayHere(*unit);
+        if (!waitsForFriends(world, *unit, route.standing, targetX, targetZ)) stayHere(*unit);
     } else if (unit->orders.empty()) {
         return;
     } else {

@@ -9,6 +9,7 @@
 namespace vh::sim {
 
 class World;
+struct Unit;
 
 // Answers the path searches from a World. Lives for one call of the service; what has to last from one tick
 // to the next stands in the terrain's search planes.
@@ -18,10 +19,13 @@ class WorldPathHost final : public PathHost {
 
     std::span<const std::int32_t> seats(int player) const override;
     bool admits(std::int32_t unit) override;
-    PathStart prepare(std::int32_t unit) override;
+    PathStart prepare(std::int32_t unit, Standing standing) override;
     int classOf(std::int32_t unit, PathCell cell) override;
     void release(std::int32_t unit) override;
     void deliver(std::int32_t unit, const PathRoute& route, Fixed targetX, Fixed targetZ) override;
+
+    // The grades of the ground for a type of unit, which the first call builds.
+    SearchGradePlane& planeFor(const UnitType& type);
 
   private:
     struct StandingBody {
@@ -29,7 +33,6 @@ class WorldPathHost final : public PathHost {
         std::uint32_t movedTick = 0;
     };
 
-    SearchGradePlane& planeFor(const UnitType& type);
     void countBodies(SearchGradePlane& plane, std::int32_t unit);
     void aim();
 
@@ -40,6 +43,7 @@ class WorldPathHost final : public PathHost {
     // The running search is asked about thousands of cells, so what does not depend on the cell is looked up
     // before.
     const std::uint8_t* grades = nullptr;  // null: no search runs
+    const Unit* overlooker = nullptr;      // the unit, if its search overlooks those who stand
     const std::uint16_t* explored = nullptr;
     std::uint16_t viewer = 0;           // bit of the unit's player
     std::int32_t halfX = 0, halfZ = 0;  // of the footprint, in sight cells

@@ -142,13 +142,23 @@ bool pathLeadsNear(const Terrain& terrain, const UnitType& type, Fixed fromX, Fi
     };
     const std::int32_t home = regions.componentNear(middleOf(fromX, fromZ));
     const Cell goal = middleOf(x, z);
-    // Square by square from the middle: on one shore the first cells decide.
-    for (std::int32_t out = 0; home >= 0 && out <= cells; ++out)
-        for (std::int32_t dz = -out; dz <= out; ++dz)
-            for (std::int32_t dx = -out; dx <= out; dx += std::abs(dz) == out ? 1 : 2 * out)
-                if (dx * dx + dz * dz <= cells * cells &&
-                    regions.componentAt({goal.x + dx, goal.z + dz}) == home)
-                    return true;
+    const auto leadsTo = [&](std::int32_t dx, std::int32_t dz) {
+        return dx * dx + dz * dz <= cells * cells && regions.componentAt({goal.x + dx, goal.z + dz}) == home;
+    };
+    // Square by square from the middle: on one shore the first cells decide. Some weapons reach farther than
+    // the map, and off it there is nothing to find.
+    const std::int32_t west = -goal.x, east = terrain.mapWidth - 1 - goal.x, north = -goal.z,
+                       south = terrain.mapHeight - 1 - goal.z;
+    const std::int32_t last = std::min(cells, std::max({-west, east, -north, south}));
+    for (std::int32_t out = 0; home >= 0 && out <= last; ++out)
+        for (std::int32_t dz = std::max(-out, north); dz <= std::min(out, south); ++dz) {
+            if (std::abs(dz) != out) {
+                if (leadsTo(-out, dz) || leadsTo(out, dz)) return true;
+                continue;
+            }
+            for (std::int32_t dx = std::max(-out, west); dx <= std::min(out, east); ++dx)
+                if (leadsTo(dx, dz)) return true;
+        }
     return false;
 }
 

@@ -91,6 +91,8 @@ void setTerrain(Terrain& terrain, std::span<const std::uint8_t> heights, std::in
     terrain.mapFeaturePlane.clear();
     ++terrain.blockingRevision;
 
+    // Heights are bytes: such a sea covers all of them or none, and sums with it stay small.
+    seaLevel = std::clamp(seaLevel, -32768, 32767);
     terrain.mapWidth = width;
     terrain.mapHeight = height;
     terrain.seaLevel = seaLevel;

@@ -28,10 +28,17 @@ constexpr Fixed footprintCentre(std::int32_t cell, std::int32_t size) {
     return Fixed::fromInt(saturate32(std::int64_t{cell} * cellSize + std::int64_t{size} * 8));
 }
 
+// What a search makes of the mobile bodies that have come to rest.
+enum class Standing : std::uint8_t {
+    GoRound,
+    Overlook,  // They will have moved on by then.
+};
+
 // A route as the corners of its way, from the body's cell on.
 struct PathRoute {
     std::vector<PathCell> corners;  // empty: there is no way, or none is needed
     bool approximate = false;       // ends short of the goal
+    Standing standing = Standing::GoRound;
 };
 
 }  // namespace vh::sim

@@ -22,7 +22,7 @@ class PathHost {
     virtual bool admits(std::int32_t unit) = 0;
 
     // A search begins. From here to `release` the classes are asked for this unit alone.
-    virtual PathStart prepare(std::int32_t unit) = 0;
+    virtual PathStart prepare(std::int32_t unit, Standing standing) = 0;
     // How a body that begins at the cell would stand: 0 to 3 not at all, which must be the answer outside the
     // grid, 4 on rough ground, 5 in the way of another body, 6 on plain ground, 7 on a road.
     virtual int classOf(std::int32_t unit, PathCell cell) = 0;

@@ -53,11 +53,12 @@ RetailSearchAttempt::Slice RetailSearchAttempt::begin(PathHost& host, std::int32
     task = wanted;
     restWeight = weight;
     route = {};
+    route.standing = task.standing;
     if (task.width < 1 || task.height < 1) throw std::invalid_argument("invalid search initialization");
     const std::size_t size = static_cast<std::size_t>(task.width) * static_cast<std::size_t>(task.height);
     if (cells.size() != size) cells.assign(size, {});
 
-    const PathStart stance = host.prepare(unit);
+    const PathStart stance = host.prepare(unit, task.standing);
     start = stance.cell;
     if (hasArrived(task.goal, start)) return {true, PathOutcome::Reachable, startWork};
     if (!inside(start)) return {true, PathOutcome::Unreachable, startWork};
@@ -65,6 +66,8 @@ RetailSearchAttempt::Slice RetailSearchAttempt::begin(PathHost& host, std::int32
     std::int32_t work = startWork;
     reach = probe(host, unit, markGoal(), work);
     const std::int32_t whole = goalDistance(task.goal, start);
+    // Those who stand about say nothing about the goal.
+    if (reach > 0 && task.wholeWay) return {true, PathOutcome::None, work};
     if (reach >= whole) return {true, PathOutcome::Unreachable, work};
 
     SearchCell& cell = touch(indexOf(start));

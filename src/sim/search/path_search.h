@@ -15,6 +15,8 @@ enum class PathOutcome : std::int32_t { None = 0, Reachable = 0x1000, Unreachabl
 struct PathTask {
     PathGoal goal;
     std::int32_t width = 0, height = 0;  // of the grid
+    Standing standing = Standing::GoRound;
+    bool wholeWay = false;  // a way that ends short of the goal is of no use
 };
 
 // One search, in two parts. A probe walks straight to the goal and along the walls that it meets, and tells

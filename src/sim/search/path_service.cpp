@@ -53,16 +53,18 @@ void PathService::retire(PathHost& host) {
 void PathService::tick(PathHost& host) {
     weighSearches();
 
-    std::array<bool, players> seated{};
+    // Those who want nothing leave their share to the others.
+    std::array<bool, players> wishes{};
     for (int player = 0; player < players; ++player)
-        seated[static_cast<std::size_t>(player)] = !host.seats(player).empty();
-    const auto sharers = static_cast<std::int32_t>(std::ranges::count(seated, true));
-    if (sharers == 0) return;
+        wishes[static_cast<std::size_t>(player)] =
+            std::ranges::any_of(host.seats(player), [&](std::int32_t unit) { return waits(unit); });
+    const auto sharers = static_cast<std::int32_t>(std::ranges::count(wishes, true));
     std::int32_t total = 0;
     for (std::size_t player = 0; player < pools.size(); ++player) {
-        std::int32_t& credit = pools[player].credit;
-        credit = seated[player] ? credit + workPerTick / sharers : std::min(credit, 0);
-        total += credit;
+        Pool& pool = pools[player];
+        pool.credit = wishes[player] ? pool.credit + workPerTick / sharers : std::min(pool.credit, 0);
+        if (!wishes[player]) pool.asked += workPerTick / players;  // It had the time to.
+        total += pool.credit;
     }
 
     while (total > 0) {

@@ -35,6 +35,19 @@ std::string whyDropped(DroppedFeature reason) {
     return {};
 }
 
+std::set<std::string> undefinedNames(const tnt::Map& map, const std::vector<SchemaFeature>& schemaFeatures,
+                                     const FeatDefs& defs) {
+    std::vector<bool> isUsed(map.featureNames.size());
+    for (const std::uint16_t number : map.featureAt)
+        if (number < isUsed.size()) isUsed[number] = true;
+    std::set<std::string> names;
+    for (std::size_t i = 0; i < isUsed.size(); ++i)
+        if (isUsed[i]) names.insert(lowered(map.featureNames[i]));
+    for (const SchemaFeature& feature : schemaFeatures) names.insert(lowered(feature.name));
+    std::erase_if(names, [&](const std::string& name) { return name.empty() || defs.contains(name); });
+    return names;
+}
+
 // Does anything ever happen to it? Others only block the way or give metal.
 bool changes(const FeatType& type) {
     return (type.damage > 0 && !type.indestructible) || type.reclaimable || type.flamable;
@@ -87,6 +100,7 @@ MapFeatureReport registerMapFeatures(World& world, const tnt::Map& map, const hp
     MapFeatureReport report;
     report.schemaCount = static_cast<int>(schemaFeatures.size());
     report.known = plan.known;
+    report.undefined = undefinedNames(map, schemaFeatures, defs);
     std::vector<std::pair<std::size_t, DroppedFeature>> dropped;
     report.placed = features::setMapPlacementFeatures(world, map.featureAt, plan.types, plan.names,
                                                       plan.schemaFeatures, &dropped);

@@ -5,6 +5,7 @@
 #include "sim/setup/feature_defs.h"
 #include "sim/setup/schemas.h"
 
+#include <set>
 #include <string>
 #include <vector>
 
@@ -23,7 +24,8 @@ PlacementPlan planPlacement(const tnt::Map& map, const std::vector<SchemaFeature
 
 struct MapFeatureReport {
     int schemaCount = 0, known = 0, placed = 0, standing = 0;
-    std::vector<std::string> notes;  // one for each that the map had no room for
+    std::vector<std::string> notes;   // one for each that the map had no room for
+    std::set<std::string> undefined;  // names that the map uses and no feature file knows
 };
 
 // Puts a map's features into a World whose terrain stands, and binds the corpses of unit types to theirs.

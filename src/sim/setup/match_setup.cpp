@@ -25,6 +25,8 @@
 #include <algorithm>
 #include <cmath>
 #include <optional>
+#include <ranges>
+#include <set>
 #include <span>
 #include <stdexcept>
 
@@ -169,6 +171,16 @@ void applyRoomRules(Rules& rules, const MatchConfig& config) {
     rules.mapExploredPlayers = config.cheatCodes && config.cheatCodesExplored ? 0xFFFF : 0;
 }
 
+// Whoever finds a map without ore or trees would look for the fault in the map.
+void reportBareMap(const std::string& map, const std::set<std::string>& undefined) {
+    constexpr std::size_t most = 12;
+    std::string names;
+    for (const std::string& name : undefined | std::views::take(most))
+        names += (names.empty() ? "" : ", ") + name;
+    if (undefined.size() > most) names += " and " + std::to_string(undefined.size() - most) + " more";
+    reportOnce("data: " + map + " lacks features that no file below features/ defines: " + names);
+}
+
 }  // namespace
 
 std::vector<MapPoint> setupMatch(World& world, const TypeRegistry& registry, const MatchConfig& config,
@@ -210,6 +222,7 @@ std::vector<MapPoint> setupMatch(World& world, const TypeRegistry& registry, con
     if (report.schemaCount > 0)
         logLine("map features: %d of %d schema features stand (%d known, %d placed)", report.standing,
                 report.schemaCount, report.known, report.placed);
+    if (!report.undefined.empty()) reportBareMap(config.mapName, report.undefined);
 
     begin("forces");
     seatPlayers(world, config);

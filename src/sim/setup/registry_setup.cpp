@@ -6,19 +6,24 @@
 #include "sim/setup/findings.h"
 #include "sim/types/type_registry.h"
 
-#include <mutex>
-#include <set>
+#include <atomic>
+#include <ranges>
 
 namespace vh::sim {
 namespace {
 
-// Client and server mount the same data again and again; its faults do not change meanwhile.
-void printOnce(const std::vector<std::string>& problems) {
-    static std::mutex guard;
-    static std::set<std::string> printed;
-    const std::lock_guard lock(guard);
-    for (const std::string& line : problems)
-        if (printed.size() < 256 && printed.insert(line).second) logLine("types: %s", line.c_str());
+std::atomic<bool> parentListsFaults = false;
+
+// The count comes first: whoever looks for a fault begins with it, and must not search it among hundreds of
+// lines.
+void print(const TypeRegistry& registry) {
+    constexpr std::size_t most = 256;
+    const std::vector<std::string>& problems = registry.problems();
+    reportOnce("types: " + findingsIn(registry).summary());
+    if (parentListsFaults) return;
+    for (const std::string& line : problems | std::views::take(most)) reportOnce("types: " + line);
+    if (problems.size() > most)
+        reportOnce("types: ... and " + std::to_string(problems.size() - most) + " more");
 }
 
 }  // namespace
@@ -31,8 +36,9 @@ void setupRegistry(TypeRegistry& registry, const hpi::Vfs& data) {
     registry.loadMoveInfo(view, "gamedata/moveinfo.tdf");
     registry.loadDir(view, "units");
     registry.loadBuildTree(view, "canbuild");
-    printOnce(registry.problems());
-    printOnce({findingsIn(registry).summary()});
+    print(registry);
 }
+
+void leaveFaultsToParent() { parentListsFaults = true; }
 
 }  // namespace vh::sim

@@ -3,6 +3,7 @@
 #include "base/detmath.h"
 #include "data/archives/sides.h"
 #include "sim/economy/stores.h"
+#include "sim/orders/paths.h"
 #include "sim/planes/nav_classes.h"
 #include "sim/types/type_registry.h"
 #include "sim/units/units.h"
@@ -355,7 +356,7 @@ std::optional<MapPoint> centreOfUnits(const World& world, int player) {
     return MapPoint{static_cast<float>(x / count), static_cast<float>(z / count)};
 }
 
-void prebuildReachability(const World& world, const TypeRegistry& registry) {
+void prebuildReachability(World& world, const TypeRegistry& registry) {
     std::set<const UnitType*> seen;
     std::vector<const UnitType*> types, left;
     const auto add = [&](const UnitType* type) {
@@ -371,6 +372,7 @@ void prebuildReachability(const World& world, const TypeRegistry& registry) {
         for (const std::string& name : registry.buildable(maker->name)) add(registry.find(name));
     }
     prebuildComponents(world.terrain, types);
+    paths::prebuildGrades(world, types);
 }
 
 }  // namespace vh::sim

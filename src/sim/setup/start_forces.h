@@ -19,8 +19,8 @@ std::vector<MapPoint> placeStartForces(World& world, const TypeRegistry& registr
 // Returns the mean position of the player's units, or nothing when he has none.
 std::optional<MapPoint> centreOfUnits(const World& world, int player);
 
-// Works out who can reach what for every type that the units of the World can ever make: in the match each
-// first question would cost a tick.
-void prebuildReachability(const World& world, const TypeRegistry& registry);
+// Works out who can reach what, and the ground for their route searches, for every type that the units of the
+// World can ever make: in the match each first question would cost a tick.
+void prebuildReachability(World& world, const TypeRegistry& registry);
 
 }  // namespace vh::sim

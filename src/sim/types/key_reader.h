@@ -38,6 +38,11 @@ class Keys {
         const double value = section.numberOr(key, std::numeric_limits<double>::quiet_NaN());
         return value == value ? std::optional(toInt32(value)) : std::nullopt;
     }
+    // Map units. No map is half as wide as the limit, and beyond it squares and sums would overflow.
+    std::int32_t distance(std::string_view key, std::int32_t fallback = 0) const {
+        constexpr std::int32_t farthest = 65535;
+        return std::clamp(integer(key, fallback), -farthest, farthest);
+    }
     std::uint8_t byte(std::string_view key) const { return static_cast<std::uint8_t>(integer(key)); }
 
     float real(std::string_view key, float fallback = 0) const {

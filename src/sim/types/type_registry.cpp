@@ -33,6 +33,24 @@ void readText(const hpi::Vfs& data, const std::string& file, std::string_view lo
     if (fault) faults.push_back(fault->append("; ").append(loss));
 }
 
+// All else that a movement class says is a number, and a text of several words is only for show.
+bool isClassName(std::string_view value) {
+    return value.find(' ') == value.npos && value.find_first_not_of("+-.0123456789") != value.npos;
+}
+
+void settleClassNames(const std::string& file, std::vector<std::pair<std::string, tdf::Node>>& classes) {
+    tdf::Spelling::Sections sections;
+    std::map<std::pair<std::string, std::string>, int> uses;  // of a key's value
+    for (auto& [name, section] : classes) {
+        sections.push_back(&section);
+        for (const auto& [key, value] : section.values) ++uses[{key, lowered(value)}];
+    }
+    // What several classes have in common names none of them.
+    tdf::Spelling(file, {}).settle(guessed::moveClassName, sections, [&](const tdf::Clue& clue) {
+        return isClassName(clue.value) && uses[{clue.key, lowered(clue.value)}] == 1;
+    });
+}
+
 // Who bears a word, and the word's rank among his own: 0 for a type's name, then its categories in their
 // order.
 struct Bearer {
@@ -75,24 +93,22 @@ void TypeRegistry::clear() {
 void TypeRegistry::loadMoveInfo(const hpi::Vfs& data, std::string_view path) {
     const std::string file = hpi::MountSet::key(std::string(path));
     readText(data, file, "units use their own terrain limits", faults, [&](const tdf::Node& root) {
-        tdf::Spelling::Sections sections;
-        for (const auto& [name, section] : root.orderedChildren()) sections.push_back(section);
-        // All else that a class says is a number, and a text of several words is only for show.
-        const auto isName = [](std::string_view value) {
-            return !value.empty() && value.find_first_of("-.0123456789") != 0 &&
-                   value.find(' ') == value.npos;
-        };
-        const std::string nameKey =
-            tdf::Spelling(file, {}).of(guessed::moveClassName, sections,
-                                       [&](const auto&, const std::string& value) { return isName(value); });
-        for (const auto& [sectionName, section] : root.orderedChildren()) {
-            MoveClass read = readLimits(*section);
-            const std::string name = section->valueOr(nameKey, "");
-            read.name = lowered(isName(name) ? name : sectionName);
+        std::vector<std::pair<std::string, tdf::Node>> classes;
+        for (const auto& [name, section] : root.orderedChildren()) classes.emplace_back(name, *section);
+        settleClassNames(file, classes);
+        for (const auto& [sectionName, section] : classes) {
+            MoveClass read = readLimits(section);
+            const std::string name = section.valueOr(guessed::moveClassName, "");
+            read.name = lowered(isClassName(name) ? name : sectionName);
             const std::string key = read.name;
             if (!moveClasses.try_emplace(key, std::move(read)).second)
                 faults.push_back(file + ": movement class " + key + " is already defined");
         }
+        // Some units may call a class what its section is called.
+        for (const auto& [sectionName, section] : classes)
+            if (const auto known = moveClasses.find(lowered(section.valueOr(guessed::moveClassName, "")));
+                known != moveClasses.end())
+                moveClasses.try_emplace(lowered(sectionName), known->second);
     });
 }
 
@@ -116,8 +132,8 @@ void TypeRegistry::loadDir(const hpi::Vfs& data, std::string_view folder) {
             units.push_back({file, std::move(unitInfo->second)});
         });
     const TypeSources sources{data, moveClasses, weaponTable, faults};
-    const UnitKeys names = findUnitKeys(units, sources);
-    for (const UnitFile& unit : units) addType(readUnit(unit, names, sources), unit.path);
+    settleUnitKeys(units, sources);
+    for (const UnitFile& unit : units) addType(readUnit(unit, sources), unit.path);
     numberTypes();
 }
 
@@ -151,13 +167,12 @@ void TypeRegistry::numberTypes() {
 
 void TypeRegistry::loadBuildTree(const hpi::Vfs& data, std::string_view folder) {
     const hpi::IsUnit isUnit = [this](const std::string& name) { return byName.contains(name); };
-    const hpi::BuildMenus menus = hpi::readBuildMenus(data, folder, isUnit, faults);
+    const hpi::BuildMenus lists = hpi::readBuildLists(data, folder, isUnit, faults);
     bool buildersExist = false, menusExist = false;
     for (auto& [name, type] : byName) {
         if (!type.builder) continue;
         buildersExist = true;
-        const auto menu = menus.find(name);
-        type.buildOptions = menu != menus.end() ? menu->second : hpi::readBuildPages(data, name, isUnit);
+        type.buildOptions = hpi::buildMenuOf(name, lists, data, isUnit);
         menusExist |= !type.buildOptions.empty();
     }
     if (buildersExist && !menusExist) faults.push_back(std::string(folder) + ": no build menus found");
@@ -186,6 +201,11 @@ std::vector<const UnitType*> TypeRegistry::combatUnits(std::string_view side) co
 const MoveClass* TypeRegistry::moveClass(std::string_view name) const {
     const auto found = moveClasses.find(lowered(name));
     return found == moveClasses.end() ? nullptr : &found->second;
+}
+
+std::size_t TypeRegistry::moveClassCount() const {
+    return static_cast<std::size_t>(std::ranges::count_if(
+        moveClasses, [](const auto& entry) { return entry.first == entry.second.name; }));
 }
 
 }  // namespace vh::sim

@@ -38,7 +38,7 @@ class TypeRegistry {
     const std::map<std::string, UnitType>& shadowed() const { return laterOnes; }
     const VhWeaponTable* weapons() const { return weaponTable.size() ? &weaponTable : nullptr; }
     const MoveClass* moveClass(std::string_view name) const;
-    std::size_t moveClassCount() const { return moveClasses.size(); }
+    std::size_t moveClassCount() const;
     // Returns a line for each fault in the files, in reading order.
     const std::vector<std::string>& problems() const { return faults; }
 
@@ -47,7 +47,7 @@ class TypeRegistry {
     void numberTypes();
 
     std::map<std::string, UnitType> byName, laterOnes;
-    std::map<std::string, MoveClass> moveClasses;
+    std::map<std::string, MoveClass> moveClasses;  // by their names, and by those of their sections
     VhWeaponTable weaponTable;
     std::vector<std::string> faults;
 };

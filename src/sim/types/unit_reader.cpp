@@ -1,5 +1,6 @@
 #include "sim/types/unit_reader.h"
 
+#include "data/archives/unit_files.h"
 #include "data/archives/vfs.h"
 #include "data/archives/virtual_path.h"
 #include "data/models/tdo.h"
@@ -12,13 +13,8 @@
 namespace vh::sim {
 namespace {
 
-std::string unitNameIn(const Keys& keys, const std::string& path) {
-    const std::string name = keys.lower("unitname");
-    return name.empty() ? lowered(vpath::stem(path)) : name;
-}
-
 void readIdentity(const Keys& keys, const std::string& path, TypeIdentity& type) {
-    type.name = unitNameIn(keys, path);
+    type.name = hpi::unitNameOf(keys.node(), path);
     type.displayName = keys.text("name");
     if (type.displayName.empty()) type.displayName = keys.text("unitname");
     if (type.displayName.empty()) type.displayName = type.name;
@@ -51,7 +47,7 @@ void readBody(const Keys& keys, TypeBody& type) {
     type.noShadow = keys.flag("noshadow");
     type.digger = keys.bit("digger");
     type.zBuffer = keys.bit("zbuffer");
-    type.waterline = keys.integer("waterline");
+    type.waterline = keys.distance("waterline");
     // Spawning takes half a turn off this. What is built then faces south: as its ghost did, and towards the
     // lane of its yard.
     type.spawnHeadingBase = 0x8000;
@@ -78,12 +74,12 @@ void readMotion(const Keys& keys, bool canFly, TypeMotion& type) {
     type.waterMultiplier = keys.fixed("watermultiplier", 1);
     type.moveRate1 = keys.fixed(guessed::moveRate1);
     type.moveRate2 = keys.fixed(guessed::moveRate2);
-    type.cruiseAlt = keys.integer("cruisealt");
+    type.cruiseAlt = keys.distance("cruisealt");
     type.pitchScale = keys.fixed("pitchscale", canFly ? 1.0 : 0.5);
     type.bankScale = keys.fixed("bankscale", canFly ? 0.0 : 0.5);
     type.hoverAttack = keys.flag("hoverattack");
     type.attackRunLength = keys.clamped<std::int16_t>("attackrunlength");
-    type.maneuverLeashLength = keys.integer("maneuverleashlength");
+    type.maneuverLeashLength = keys.distance("maneuverleashlength");
 
     const Fixed best = std::max({Fixed::fromInt(1), type.roadMultiplier, type.waterMultiplier});
     const std::int64_t speed = (std::int64_t{type.maxVelocity.raw()} * best.raw()) >> 16;
@@ -93,8 +89,8 @@ void readMotion(const Keys& keys, bool canFly, TypeMotion& type) {
 }
 
 void readSenses(const Keys& keys, TypeSenses& type) {
-    type.sightDistance = keys.integer("sightdistance", 180);
-    type.radarDistance = keys.integer("radardistance");
+    type.sightDistance = keys.distance("sightdistance", 180);
+    type.radarDistance = keys.distance("radardistance");
     type.sonarDistance = keys.clamped<std::int16_t>("sonardistance");
     type.radarDistanceJam = keys.clamped<std::int16_t>("radardistancejam");
     type.sonarDistanceJam = keys.clamped<std::int16_t>("sonardistancejam");
@@ -103,7 +99,7 @@ void readSenses(const Keys& keys, TypeSenses& type) {
     type.initCloaked = keys.flag("init_cloaked");
     type.cloakCost = keys.whole("cloakcost");
     type.cloakCostMoving = keys.whole("cloakcostmoving", type.cloakCost);
-    type.minCloakDistance = keys.integer("mincloakdistance");
+    type.minCloakDistance = keys.distance("mincloakdistance");
     if (type.canCloak() && type.minCloakDistance == 0) type.minCloakDistance = 80;
 }
 
@@ -113,7 +109,7 @@ void readEconomy(const Keys& keys, TypeEconomy& type) {
     type.workerTime = keys.real("workertime", 1);
     type.buildCostMetal = keys.whole("buildcostmetal");
     type.buildCostEnergy = keys.whole("buildcostenergy");
-    type.buildDistance = keys.integer("builddistance");
+    type.buildDistance = keys.distance("builddistance");
     type.canReclamate = keys.byte("canreclamate");
     type.canResurrect = keys.byte("canresurrect");
     type.canCapture = keys.byte("cancapture");
@@ -152,8 +148,8 @@ std::string modelFile(const std::string& model) { return "objects3d/" + model + 
 // Reads one unit file, and keeps its path for what there is to complain about.
 class UnitReader {
   public:
-    UnitReader(const UnitFile& file, const UnitKeys& unitKeys, const TypeSources& from)
-        : keys(file.unitInfo), path(file.path), names(unitKeys), sources(from) {}
+    UnitReader(const UnitFile& file, const TypeSources& from)
+        : keys(file.unitInfo), path(file.path), sources(from) {}
 
     UnitType read() {
         UnitType type;
@@ -194,7 +190,7 @@ class UnitReader {
     }
 
     const MoveClass* moveClass() const {
-        const std::string name = keys.lower(names.movementClass);
+        const std::string name = keys.lower(guessed::movementClass);
         if (name.empty()) return nullptr;
         const auto found = sources.moveClasses.find(name);
         if (found != sources.moveClasses.end()) return &found->second;
@@ -203,7 +199,7 @@ class UnitReader {
         return nullptr;
     }
 
-    const Weapon* weapon(const std::string& key) const {
+    const Weapon* weapon(std::string_view key) const {
         const std::string name = keys.lower(key);
         const Weapon* found = sources.weapons.resolve(name);
         if (!found && !name.empty()) report("unknown weapon " + name);
@@ -211,20 +207,20 @@ class UnitReader {
     }
 
     void readWeapons(TypeWeapons& type) const {
-        for (std::uint8_t number = 0; number < names.weapon.size(); ++number) {
-            const Weapon* found = weapon(names.weapon[number]);
+        for (std::uint8_t number = 0; number < std::size(guessed::weapon); ++number) {
+            const Weapon* found = weapon(guessed::weapon[number]);
             if (!found) continue;
             type.scriptWeaponNumber[type.weapons.size()] = number;
             type.weapons.push_back(*found);
             type.weapons.back().slot = number;
             type.maxReloadMs = std::max(type.maxReloadMs, found->reloadTicks * 1000 / ticksPerSecond);
         }
-        const auto blast = [this](const std::string& key) {
+        const auto blast = [this](std::string_view key) {
             const Weapon* found = weapon(key);
             return found && found->id > 0 ? found : nullptr;
         };
         type.deathWeapon = blast("explodeas");
-        type.selfDestructWeapon = blast(names.selfDestructAs);
+        type.selfDestructWeapon = blast(guessed::selfDestructAs);
         type.selfDestructCountdown = keys.integer("selfdestructcountdown", 5) & 7;
         type.noTargetCategory = keys.words("notargetcategory");
         type.noChaseCategory = keys.words("nochasecategory");
@@ -255,7 +251,7 @@ class UnitReader {
 
     void loadModel(UnitType& type) const {
         type.modelName = type.name;
-        const std::string other = keys.lower(names.objectName);
+        const std::string other = keys.lower(guessed::objectName);
         if (!other.empty() && !sources.data.has(modelFile(type.name))) type.modelName = other;
         load(modelFile(type.modelName), [&](const Bytes& bytes) {
             static_cast<ModelFacts&>(type) = factsOf(tdo::load(bytes), type.script.get());
@@ -269,44 +265,46 @@ class UnitReader {
 
     Keys keys;
     const std::string& path;
-    const UnitKeys& names;
     const TypeSources& sources;
 };
 
 }  // namespace
 
-UnitKeys findUnitKeys(const std::vector<UnitFile>& files, const TypeSources& sources) {
+void settleUnitKeys(std::vector<UnitFile>& files, const TypeSources& sources) {
     tdf::Spelling::Sections all, withoutModel;
     std::set<std::string> blasts;  // a weapon that units explode as is not one that they carry
-    for (const UnitFile& file : files) {
+    for (UnitFile& file : files) {
         const Keys keys(file.unitInfo);
         all.push_back(&file.unitInfo);
-        if (!sources.data.has(modelFile(unitNameIn(keys, file.path)))) withoutModel.push_back(&file.unitInfo);
+        if (!sources.data.has(modelFile(hpi::unitNameOf(file.unitInfo, file.path))))
+            withoutModel.push_back(&file.unitInfo);
         blasts.insert(keys.lower("explodeas"));
     }
     tdf::Spelling spelling("units/*.fbi",
                            {"unitname", "name", "side", "category", "soundcategory", "soundclass", "bodytype",
                             "corpse", "explodeas", guessed::weapon[0], guessed::weapon[1], guessed::weapon[2],
                             guessed::selfDestructAs, guessed::movementClass, guessed::objectName});
-    UnitKeys names;
-    names.selfDestructAs =
-        spelling.of(guessed::selfDestructAs, all,
-                    [&](const auto&, const std::string& value) { return blasts.contains(lowered(value)); });
-    for (std::size_t i = 0; i < names.weapon.size(); ++i)
-        names.weapon[i] = spelling.of(guessed::weapon[i], all, [&](const auto&, const std::string& value) {
-            return sources.weapons.resolve(value) != nullptr;
-        });
-    names.movementClass = spelling.of(
-        guessed::movementClass, all,
-        [&](const auto&, const std::string& value) { return sources.moveClasses.contains(lowered(value)); });
-    names.objectName = spelling.of(
-        guessed::objectName, withoutModel,
-        [&](const auto&, const std::string& value) { return sources.data.has(modelFile(lowered(value))); });
-    return names;
+    spelling.settle(guessed::selfDestructAs, all,
+                    [&](const tdf::Clue& clue) { return blasts.contains(lowered(clue.value)); });
+    const auto isWeapon = [&](const tdf::Clue& clue) {
+        return sources.weapons.resolve(clue.value) != nullptr;
+    };
+    // What fires on command has the third place.
+    const auto firesAtWill = [&](const tdf::Clue& clue) {
+        return isWeapon(clue) && !sources.weapons.resolve(clue.value)->has(WeaponFlag::CommandFire);
+    };
+    spelling.settle(guessed::weapon[0], all, isWeapon);
+    spelling.passOverEchoesOf(guessed::weapon[0], all);
+    spelling.settle(guessed::weapon[1], all, firesAtWill);
+    spelling.settle(guessed::weapon[2], all, isWeapon);
+    spelling.settle(guessed::movementClass, all,
+                    [&](const tdf::Clue& clue) { return sources.moveClasses.contains(lowered(clue.value)); });
+    spelling.settle(guessed::objectName, withoutModel,
+                    [&](const tdf::Clue& clue) { return sources.data.has(modelFile(lowered(clue.value))); });
 }
 
-UnitType readUnit(const UnitFile& file, const UnitKeys& names, const TypeSources& sources) {
-    return UnitReader(file, names, sources).read();
+UnitType readUnit(const UnitFile& file, const TypeSources& sources) {
+    return UnitReader(file, sources).read();
 }
 
 }  // namespace vh::sim

@@ -4,7 +4,6 @@
 #include "sim/types/move_class.h"
 #include "sim/types/unit_type.h"
 
-#include <array>
 #include <map>
 #include <string>
 #include <string_view>
@@ -29,14 +28,10 @@ struct UnitFile {
     tdf::Node unitInfo;  // its only section
 };
 
-// What the unit files of this installation call the things whose keys we had to guess.
-struct UnitKeys {
-    std::array<std::string, 3> weapon;
-    std::string selfDestructAs, movementClass, objectName;
-};
-UnitKeys findUnitKeys(const std::vector<UnitFile>& files, const TypeSources& sources);
+// Gives the guessed names to whatever this installation calls these keys.
+void settleUnitKeys(std::vector<UnitFile>& files, const TypeSources& sources);
 
 // The model and the script are loaded with it.
-UnitType readUnit(const UnitFile& file, const UnitKeys& names, const TypeSources& sources);
+UnitType readUnit(const UnitFile& file, const TypeSources& sources);
 
 }  // namespace vh::sim

@@ -30,7 +30,8 @@ void readFlight(const Keys& keys, Weapon& weapon) {
     weapon.randomDecay = keys.ticks("randomdecay");
 
     // A fast shot is moved in steps, so that it cannot pass through what it should hit.
-    const std::int32_t velocity = toInt32(weapon.velocityPerSecond);
+    constexpr std::int32_t acrossAnyMap = 32767 * ticksPerSecond;
+    const std::int32_t velocity = std::min(toInt32(weapon.velocityPerSecond), acrossAnyMap);
     weapon.substeps = velocity > 0 ? static_cast<std::uint32_t>((std::int64_t{velocity} + 479) / 480) : 1;
 
     using enum WeaponFlag;
@@ -43,8 +44,8 @@ void readFlight(const Keys& keys, Weapon& weapon) {
 }
 
 void readFiring(const Keys& keys, Weapon& weapon) {
-    weapon.range = keys.integer("range", weapon.range);
-    weapon.coverage = keys.integer("coverage");
+    weapon.range = keys.distance("range", weapon.range);
+    weapon.coverage = keys.distance("coverage");
     weapon.accuracy = keys.integer("accuracy");
     weapon.tolerance = keys.integer("tolerance");
     weapon.pitchTolerance = keys.integer("pitchtolerance");

@@ -241,7 +241,7 @@ std::uint64_t digestOf(const World& world, const DigestTrace& trace) {
 
     fold(world.terrain.searchPlanes.size(), world.terrain.activeSearchPlane);
     for (const SearchGradePlane& plane : world.terrain.searchPlanes)
-        fold(plane.type, plane.countedBefore, plane.excludedUnit, plane.checksum);
+        fold(plane.type, plane.standing, plane.countedBefore, plane.excludedUnit, plane.checksum);
     for (const std::vector<std::int32_t>& pads : world.movement.airPads)
         if (!pads.empty()) fold(pads);
     if (!world.movement.convoys.empty()) fold(world.movement.convoys.checksum());

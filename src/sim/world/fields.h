@@ -91,10 +91,10 @@ static_assert(memberCount<RetailSightFootprint>() == 8);
 void fields(auto& visit, Is<RetailSightFootprint> auto& f) {
     visit(f.cellX, f.cellY, f.eyeHeight, f.sightRange, f.modelTop, f.applied);
 }
-static_assert(memberCount<UnitMotion>() == 24);
+static_assert(memberCount<UnitMotion>() == 26);
 void fields(auto& visit, Is<UnitMotion> auto& m) {
     visit(m.turnDelta, m.terrainFlags, m.pitch, m.roll, m.blockedSteps, m.lastStepTick, m.bodyMovedTick);
-    visit(m.shortLead, m.speedStep, m.nextProbeTick);
+    visit(m.queueMovedTick, m.shortLead, m.speedStep, m.nextProbeTick);
     visit(m.stampX, m.stampZ, m.stampBlockX, m.stampBlockZ, m.stampW, m.stampH, m.stampFlags);
     visit(m.stampSerial, m.headingAtTickStart, m.rirozoStill, m.headwayTicks, m.headwayLoop, m.randomPhase);
     visit(m.engaged);

@@ -150,7 +150,7 @@ inline bool leadsToPoint(const Order& o) {
 // for a lost target or ward goes on, and so does a repair that it saw from its patrol.
 inline bool isPassing(const Order& o) {
     return o.padLanding != pad_landing::none || o.flightGoalSet || o.areaLeg || o.guardJob ||
-           o.suppressApproach;
+           o.suppressApproach || o.leashMode == leash_mode::nearPost;
 }
 // The World put it into the queue to carry out another order, or to do something on the way.
 inline bool isOnTheWay(const Order& o) {

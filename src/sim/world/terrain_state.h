@@ -3,6 +3,7 @@
 #include "sim/core/cells.h"
 #include "sim/core/shared_array.h"
 #include "sim/search/nav_grid.h"
+#include "sim/search/path_grid.h"
 
 #include <atomic>
 #include <bit>
@@ -117,10 +118,11 @@ struct NavClass {
 // How bodies of one size could stand on one grid, among everything that stands there now: a grade for every
 // cell that the footprint may begin on. Path searches read it, thousands of cells a tick.
 struct SearchGradePlane {
-    const UnitType* type = nullptr;    // one of those that have this grid and this footprint
-    std::uint32_t countedBefore = 0;   // mobile bodies count once they have stood since before this tick
-    std::int32_t excludedUnit = 0;     // the one whose search runs is not in its own way
-    std::uint64_t checksum = 0;        // of all grades, kept with every write
+    const UnitType* type = nullptr;         // one of those that have this grid and this footprint
+    std::uint32_t countedBefore = 0;        // mobile bodies count once they have stood since before this tick
+    std::int32_t excludedUnit = 0;          // the one whose search runs is not in its own way
+    Standing standing = Standing::GoRound;  // for that search
+    std::uint64_t checksum = 0;             // of all grades, kept with every write
     SharedArray<std::uint8_t> grades;  // not packed in keyframes: that would take longer than all the rest
 };
 

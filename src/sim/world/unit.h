@@ -72,7 +72,8 @@ struct UnitMotion {
     std::int16_t pitch = 0, roll = 0;
     std::int32_t blockedSteps = 0;  // refused cell changes in a row, at most 2
     std::uint32_t lastStepTick = 0;
-    std::uint32_t bodyMovedTick = 0;  // when the body last left its cells
+    std::uint32_t bodyMovedTick = 0;   // when the body last left its cells
+    std::uint32_t queueMovedTick = 0;  // the same of the friend furthest in front, when it last met any
     std::uint8_t shortLead = 0,
                  speedStep = 0;  // what the probes ahead found: 0 full speed, 1 and 2 a third less each
     std::uint32_t nextProbeTick = 0;
@@ -87,6 +88,8 @@ struct UnitMotion {
     bool headwayLoop = false;
     std::uint16_t randomPhase = 0;
     bool engaged = false;  // held in place by a fight or a transport step
+    std::uint32_t jumpedTick =
+        0;  // when it last changed places with others, which the client draws; 0 = never
 };
 
 // Values of Unit::flightState. Units that cannot fly are always on the ground.

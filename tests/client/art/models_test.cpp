@@ -2,6 +2,7 @@
 #include "client/art/model_view.h"
 #include "data/archives/installation.h"
 #include "demo/writers/gaf.h"
+#include "demo/writers/model.h"
 #include "sim/types/unit_type.h"
 #include "tests/support/data_set.h"
 #include "tests/support/temp_folder.h"
@@ -48,6 +49,10 @@ hpi::Vfs fixtureData() {
     files.emplace_back("features/b.TDF",
                        "[OAK]{filename=Tree;seqname=oak;seqnameshad=oakshade;seqnamedie=oak;}");
     files.emplace_back("objects3d/broken.3do", "no model");
+    demo::Piece hull;
+    hull.points = {{-40, 0, -40}, {40, 0, -40}, {40, 0, 40}};
+    hull.faces = {{{0, 1, 2}, {}}};
+    files.emplace_back("objects3d/hull.3do", demo::writeModel(hull));
     return test::dataSet(files);
 }
 
@@ -187,6 +192,17 @@ TEST_F(Models, WhatIsMissingOrBrokenIsNull) {
     EXPECT_EQ(art.effectFor("tree:elm"), nullptr);
     EXPECT_EQ(art.effectFor("missing"), nullptr);
     EXPECT_EQ(art.effectFor("tree:OAK")->frames.size(), 3U);
+}
+
+// The mouse would miss a unit whose model has another name than the unit.
+TEST_F(Models, AUnitIsAsLargeAsTheModelThatItsFileNames) {
+    sim::UnitType tank;
+    tank.name = "tank";
+    tank.modelName = "hull";
+    const Visual* const hull = art.loadVisual("hull");
+    ASSERT_TRUE(hull);
+    EXPECT_EQ(&art.unitHitBox(tank), &hull->hitBox);
+    EXPECT_EQ(&art.unitRingBox(tank), &hull->ringBox);
 }
 
 TEST_F(Models, AFeatureStandsStillUnlessItDies) {

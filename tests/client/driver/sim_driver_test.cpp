@@ -88,5 +88,27 @@ TEST(SimDriver, TheOutcomeIsDecidedOnceAndOnlyWhereThereWasAnEnemy) {
     }
 }
 
+TEST(SimDriver, AFallenPlayerSharesTheFateOfHisTeam) {
+    sim::MatchConfig config = test::matchOf(5);
+    config.slots[1].team = 0;
+    const struct {
+        std::vector<int> losers;
+        bool carriesOthers;
+        int outcome;
+    } cases[] = {{{0}, false, 0},
+                 {{0, 1}, false, -1},
+                 {{0, 1}, true, 0},
+                 {{0, 2, 3, 4}, false, 1},
+                 {{0, 1, 2, 3}, true, -1}};
+    for (const auto& c : cases) {
+        CapturedMatch match("broadlevels", config);
+        match.viewer.carriesOthers = c.carriesOthers;
+        match.run(5);
+        for (const int loser : c.losers) match.wipeOut(loser);
+        match.run(300);
+        EXPECT_EQ(match.driver.matchOutcome(), c.outcome) << c.losers.size() << c.carriesOthers;
+    }
+}
+
 }  // namespace
 }  // namespace vh::client

@@ -48,9 +48,18 @@ TEST(Seating, ChatBeginsAddressedToTheTeamAndTheResultListsWhoPlayed) {
     noteEvent({net::EventKind::AiTookOver, 0}, 5, match.viewer, match.messages);
     EXPECT_EQ(match.messages.notice, "Ada STOPPED RESPONDING: AN AI (NORMAL) TAKES OVER");
 
+    const auto fateOfTheFirst = [&] { return std::string(match.viewer.seats.fateOf(0, match.frame())); };
+    match.run(10);
+    noteEvent({net::EventKind::Left, 0}, 9, match.viewer, match.messages);
+    EXPECT_EQ(match.messages.notice, "Ada HAS LEFT THE GAME");
+    EXPECT_EQ(match.messages.chatLines.back().text, "Ada HAS LEFT THE GAME");
+    EXPECT_EQ(fateOfTheFirst(), " (LEFT)");
+    EXPECT_EQ(resultStats(match.moment()).outcomeLine, "Your team plays on");
+
     match.wipeOut(0);
     match.world().roster.players[3].economy.metalProduced = 1e12;
     match.run(300);
+    EXPECT_EQ(fateOfTheFirst(), " (OUT)");
     match.viewer.spectator = true;
     const ResultStats stats = resultStats(match.moment());
     ASSERT_EQ(stats.players.size(), 3U);

@@ -64,12 +64,12 @@ TEST(GameMenu, OpensForTheWindowsCloseButtonUntilNothingIsAtStake) {
     EXPECT_TRUE(p.view.requests.leave);
 }
 
-TEST(GameMenu, ASurrenderTakesTwoClicksInOneVisit) {
+TEST(GameMenu, WhatCannotBeTakenBackTakesTwoClicksInOneVisit) {
     Surface surface(640, 480);
     client::GameMenu menu;
     const auto click = [&](Entry entry) {
         menu.open();
-        menu.draw(surface.gpu, {640, 480}, {}, Entry::Surrender);
+        menu.draw(surface.gpu, {640, 480}, {}, entry == Entry::MainMenu ? entry : Entry::Surrender);
         const WindowPoint at = Player::at(menu.rectOf(entry));
         return menu.input(mouseUp(at.x, at.y, SDL_BUTTON_LEFT, 1));
     };
@@ -77,6 +77,11 @@ TEST(GameMenu, ASurrenderTakesTwoClicksInOneVisit) {
     EXPECT_EQ(click(Entry::Resume), Entry::Resume);
     EXPECT_FALSE(click(Entry::Surrender));
     EXPECT_EQ(click(Entry::Surrender), Entry::Surrender);
+
+    EXPECT_EQ(click(Entry::MainMenu), Entry::MainMenu);
+    menu.warning = "LEAVE WILL CLOSE THE GAME FOR 2 PLAYERS.";
+    EXPECT_FALSE(click(Entry::MainMenu));
+    EXPECT_EQ(click(Entry::MainMenu), Entry::MainMenu);
 }
 
 TEST(GameMenu, GrowsWithTheInterfaceAsFarAsTheWindowHasRoom) {

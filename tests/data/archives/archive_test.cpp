@@ -170,6 +170,25 @@ TEST(Archive, ReadsChunksOfAnySize) {
         folder.write("a.hpi", Retail{.compression = 1, .size = 100'000, .data = out.bytes}.pack()));
     EXPECT_EQ(archive.read(archive.entries.at(0)), bytes);
     expectEveryPart(archive, archive.entries.at(0), bytes);
+
+    // Another directory claims more than these chunks hold: from either end the search for a part runs out of
+    // them.
+    const Archive boaster(folder.write(
+        "b.hpi", Retail{.compression = 1,
+                        .size = 131'072,
+                        .data =
+                            [&] {
+                                Writer small;
+                                const Bytes chunk =
+                                    demo::packChunk(ByteView(bytes).first(10'000), Method::Zlib, false);
+                                small.u32(chunk.size()), small.u32(chunk.size());
+                                small.add(chunk), small.add(chunk);
+                                return small.bytes;
+                            }()}
+                     .pack()));
+    for (const std::uint64_t start : {30'000, 100'000})
+        EXPECT_EQ(errorOf([&] { boaster.readPart(boaster.entries.at(0), start, 10); }),
+                  "x: decompressed size mismatch");
 }
 
 TEST(Archive, NamesWhatIsWrongWithDamagedContents) {

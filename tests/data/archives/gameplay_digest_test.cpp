@@ -20,8 +20,9 @@ Bytes animation(std::string name, std::uint32_t duration) {
 
 std::vector<test::DataFile> gameFiles() {
     return {
-        {"Units/Tank.fbi", "tank"},
-        {"units/crane.fbi", "crane"},
+        {"Units/Tank.fbi", "[UnitInfo]{unitname=TANK;}"},
+        {"units/crane.fbi", "[UnitInfo]{unitname=CRANE;}"},
+        {"units/old_tower.fbi", "[UnitInfo]{unitname=TOWER;}"},
         {"canbuild/crane.tdf", "[crane]{build1=tank;}"},
         {"weapons/gun.tdf", "gun"},
         {"gamedata/los.tdf", "los"},
@@ -54,7 +55,7 @@ TEST(GameplayDigest, CoversWhatTheSimulationReadsAndNothingElse) {
         "metal=5;energy=10;category=trees;filename=TREES;seqnameburn=Burn;seqnamefrontflame=flame;";
 
     for (const auto& [path, bytes] : std::vector<std::pair<std::string_view, Bytes>>{
-             {"units/tank.fbi", text("Tank")},
+             {"units/tank.fbi", text("[UnitInfo]{unitname=Tank;}")},
              {"scripts/tank.cob", {}},
              {"gamedata/los.tdf", text("Los")},
              {"anims/vismasks.gaf", {}},
@@ -63,11 +64,12 @@ TEST(GameplayDigest, CoversWhatTheSimulationReadsAndNothingElse) {
              {"features/green/trees.tdf", trees(tree + "geothermal=1;")},
              {"features/green/more.tdf", trees("")},
              {"anims/flame.gaf", animation("flame", 10)},
-             {"guis/tank1.gui", text("[GADGET1]{name=Crane;}")}})  // its only build menu
+             {"guis/tank1.gui", text("[GADGET1]{name=Crane;}")},    // its only build menu
+             {"guis/crane1.gui", text("[GADGET1]{name=Tower;}")}})  // more than its list has
         EXPECT_NE(hashWith(path, bytes), hash) << path;
 
     for (const auto& [path, bytes] : std::vector<std::pair<std::string_view, Bytes>>{
-             {"units/tank.fbi", text("tank")},
+             {"units/tank.fbi", text("[UnitInfo]{unitname=TANK;}")},
              {"units/map.tnt", text("map")},
              {"maps/map.ota", text("map")},
              {"unitpics/tank.pcx", {}},

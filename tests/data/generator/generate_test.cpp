@@ -135,9 +135,33 @@ TEST_F(Generator, SaysWhatTheDataLacks) {
     EXPECT_EQ(faultOf([&] { generate({.world = worlds::acid}, steep); }),
               "no terrain pieces could be cut from the game's Acid maps");
 
+    EXPECT_FALSE(worldAvailable(worlds::green, lavaOnly));
+    EXPECT_EQ(nextAvailableWorld(worlds::green, 1, lavaOnly), worlds::lava);
     EXPECT_EQ(nextAvailableWorld(worlds::lava, 1, demo), worlds::lush);
     EXPECT_EQ(nextAvailableWorld(worlds::green, -1, demo), worlds::water);
     EXPECT_EQ(nextAvailableWorld(worlds::acid, 1, steep), worlds::acid);
+}
+
+// Owners have other archives than the demo. What players publish comes in archives of other kinds.
+TEST_F(Generator, KnowsTheGamesOwnMapsInAnyEdition) {
+    const struct {
+        std::vector<const char*> archives;  // the last one holds a map of Acid
+        bool isSource;
+    } cases[] = {{{"varnho1.hpi"}, true},
+                 {{"varnho1.hpi", "Regions.HPI"}, true},
+                 {{"varnho1.hpi", "dod31.gp3", "expansion.ccx"}, true},
+                 {{"varnho1.hpi", "players.ufo"}, false},
+                 {{"varnho1.hpi", "drumlin.hpi", "regions.hpi"}, false}};
+    for (const auto& [archives, isSource] : cases) {
+        clearHarvestCache();
+        const test::TempFolder folder;
+        for (const char* archive : archives)
+            folder.write(archive, hpi::pack(archive == archives.back() ? worldOf("Acid", bareDonor())
+                                                                       : std::vector<hpi::PackFile>{},
+                                            0));
+        EXPECT_EQ(worldAvailable(worlds::acid, hpi::mountRetailRoot(folder.path, {}, {})), isSource)
+            << archives.back();
+    }
 }
 
 TEST_F(Generator, CanBeStopped) {

@@ -75,6 +75,28 @@ TEST(MapPackage, RefusesBrokenStructure) {
     EXPECT_EQ(faultOfMap(maps::encode("maps/dune.tnt", files)), "invalid map dimensions");
 }
 
+// Frames may point to the same pixels: a few bytes that would take gigabytes from everybody who plays.
+TEST(MapPackage, RefusesPicturesThatFillTheMemory) {
+    const auto sharing = [](std::uint16_t frames) {
+        constexpr std::uint16_t side = 8000;
+        demo::Writer gaf;
+        for (const std::uint32_t word : {0x10100u, 1u, 0u, 16u}) gaf.u32(word);
+        gaf.u16(frames);
+        gaf.field("stumps", 38);
+        const auto head = gaf.at() + 8 * frames;
+        for (int i = 0; i < frames; ++i) gaf.u32(head), gaf.u32(1);
+        gaf.u16(side), gaf.u16(side);
+        gaf.bytes.resize(gaf.bytes.size() + 20);
+        return gaf.bytes;
+    };
+    for (const auto& [frames, fault] :
+         {std::pair(1, "none"), {2, "its pictures take more than 256 MiB of memory"}}) {
+        hpi::FileMap files = test::smallMapFiles();
+        files["anims/stumps.gaf"] = sharing(static_cast<std::uint16_t>(frames));
+        EXPECT_EQ(faultOfMap(maps::encode("maps/dune.tnt", files)), fault);
+    }
+}
+
 TEST(MapPackage, EveryDemoMapComesBackFromTheCacheWithItsDigest) {
     const hpi::Vfs data = hpi::mountRetailRoot(test::demoInstallation(), {}, {});
     for (const auto& [name, path] : hpi::listMaps(data)) {
@@ -193,6 +215,17 @@ TEST(MapCache, KeepsToItsQuotaAndMendsItself) {
     }
     cache.write("MapCache/" + package->digest + ".vhmap", package->bytes);  // as older versions kept them
     EXPECT_TRUE(maps::loadCache(cache.path, package->digest));
+}
+
+TEST(MapCache, KeepsAMapThatCannotBeReadForAMoment) {
+    const test::TempFolder cache;
+    const std::string digest = test::smallMapPackage()->digest;
+    const fs::path file = cache.path / "MapCache" / (digest + ".kmp");
+    fs::create_directories(file.parent_path());
+    // The system says that this file has 4,096 bytes, and gives only a few.
+    fs::create_symlink("/sys/devices/system/cpu/online", file);
+    EXPECT_FALSE(maps::loadCache(cache.path, digest));
+    EXPECT_TRUE(fs::exists(file));
 }
 
 TEST(MapCache, MakesRoomOnlyWithWhatNoReplayNeeds) {

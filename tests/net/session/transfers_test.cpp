@@ -49,14 +49,15 @@ TEST_F(Transfers, AMemberKeepsADownloadedMapOnceItIsPlayed) {
     EXPECT_TRUE(take(Msg::MapAccepted) && !take(Msg::MapRequest));
 }
 
-TEST_F(Transfers, AHostKeepsNoCopyOfItsOwnMaps) {
+TEST_F(Transfers, AHostKeepsHisOwnMapAsItWasPlayed) {
     host();
     ASSERT_TRUE(take(Msg::MapOffer));
     const maps::PackagePtr own = session.map.package;
     say(Msg::MapOffer, maps::offer(roomId, room.map, *own));
-    startGame(0);
-    EXPECT_EQ(session.state(), SessionState::Starting);
     EXPECT_TRUE(std::filesystem::is_empty(cache.path));
+    startGame(0);
+    const maps::PackagePtr kept = maps::loadCache(cache.path, clientReplayHeader(session, 0).mapKey);
+    EXPECT_TRUE(kept && *kept->files == *own->files);
 }
 
 TEST_F(Transfers, AWatchersStartAndItsNewsWaitForBothPackages) {
@@ -196,14 +197,22 @@ TEST_F(Transfers, NewGameModsAreOfferedAndTheMapAfterThem) {
     room.options.gameMods = 1;
     host();
     EXPECT_TRUE(take(Msg::ModOffer) && take(Msg::MapOffer));
+    const maps::PackagePtr first = session.mods.package;
     session.mods.setGameModPacks({"Thicker Hulls", "not installed", "Thicker Hulls"});
-    wait(499);
-    EXPECT_FALSE(take(Msg::ModOffer));
-    wait(1);
+    wait(5000);
+    EXPECT_FALSE(take(Msg::ModOffer)) << "the server would ignore it until it has answered the first";
+    say(Msg::ModOffer, maps::offer(roomId, "mods", *first));
     EXPECT_TRUE(take(Msg::ModOffer) && take(Msg::MapOffer));
     std::vector<std::string> leftOut;
     EXPECT_EQ(session.mods.modVfs({}, false, leftOut).read("units/tarlit.fbi"),
               session.mods.package->files->at("units/tarlit.fbi"));
+
+    say(Msg::ModRefused, payloadOf(roomId, "the server is full"));
+    session.mods.setGameModPacks({});
+    wait(499);
+    EXPECT_FALSE(take(Msg::ModOffer));
+    wait(1);
+    EXPECT_TRUE(take(Msg::ModOffer) && take(Msg::MapOffer)) << "a refusal is an answer too";
 }
 
 }  // namespace

@@ -40,7 +40,7 @@ Bytes encoded(const SelectionOrder& order) {
 }
 
 TEST(Commands, EveryTypeComesBack) {
-    for (int type = 0; type <= static_cast<int>(lastCmd); ++type) {
+    for (int type = 0; type < static_cast<int>(Cmd::End); ++type) {
         if (static_cast<Cmd>(type) == Cmd::Selection) continue;
         Command command = sample(static_cast<Cmd>(type));
         const bool hasArea = type == 23 || type == 26;

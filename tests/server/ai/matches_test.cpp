@@ -4,7 +4,7 @@
 #include "server/ai/brain.h"
 #include "server/ai/profile_script.h"
 #include "sim/commands/commands.h"
-#include "tests/support/ai/ai_match.h"
+#include "tests/support/ai/person.h"
 #include "tests/support/data_set.h"
 #include "tests/support/expected_digests.h"
 #include "tests/support/foreign_installation.h"
@@ -104,11 +104,27 @@ TEST_F(AiMatches, OfDefendersBringShipyardsAndNoStrike) {
 // Whoever chooses such an opponent wants to build in peace.
 TEST_F(AiMatches, OfDefendersLeaveAPlayerAloneWhoDoesNothing) {
     for (const test::Lineup& lineup :
-         {test::Lineup{"alderbrook", {Passive, idle}}, test::Lineup{"plainfield", {Defensive, idle}}}) {
+         {test::Lineup{"alderbrook", {Passive, idle}}, test::Lineup{"plainfield", {Defensive, idle}, 2}}) {
         AiMatch match(files, lineup);
         match.playUntil(minutes(20));
         EXPECT_EQ(match.world.roster.winningTeam, -1) << lineup.map;
         EXPECT_GT(match.countOf(0, "fac"), 0) << lineup.map;
+    }
+}
+
+TEST_F(AiMatches, AreFairToPeopleWhoKeepToOnePlan) {
+    const struct {
+        const char* person;
+        net::AiLevel level;
+        void (test::Person::*plan)();
+        int winner;
+    } cases[] = {{"a beginner who builds on his own half", Passive, &test::Person::settle, -1},
+                 {"a commander who walks over and fires the D-gun", Normal, &test::Person::duel, 0}};
+    for (const auto& c : cases) {
+        AiMatch match(files, {"alderbrook", {c.level, idle}});
+        test::Person person(match, 1);
+        match.playUntil(minutes(20), [&] { (person.*c.plan)(); });
+        EXPECT_EQ(match.world.roster.winningTeam, c.winner) << c.person;
     }
 }
 

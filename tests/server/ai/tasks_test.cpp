@@ -9,6 +9,7 @@
 #include "server/ai/flood.h"
 #include "server/ai/marching.h"
 #include "server/ai/neighbours.h"
+#include "server/ai/order_reading.h"
 #include "server/ai/site_search.h"
 #include "server/ai/squads.h"
 #include "server/ai/stocktaking.h"
@@ -95,6 +96,8 @@ TEST(AiChoice, ClimbsFromExtractorsToTheGreatWeapons) {
         {"tarcmd", "tarmex"}, {"tarcmd", "tarmex"}, {"tarcmd", "tarsol"}, {"tarcmd", "tarfac"},
         {"tarfac", "tarwri"}, {"tareng", "tarfac"}, {"tareng", "tarfac"}, {"tareng", "tarfac"},
         {"tarcmd", "taryrd"}, {"tarwri", "tarant"}, {"tarwri", "tarnuk"}, {"tarwri", "targun"}};
+    EXPECT_NE(scene.choiceOf("tarfac"), "tarwri") << "without an army nobody protects him";
+    for (float x : {600, 650, 700, 750}) scene.add("tartnk", {x, 1000});
     float x = 600;
     for (const auto& [builder, expected] : rungs) {
         ASSERT_EQ(scene.choiceOf(builder), expected) << x;
@@ -289,6 +292,39 @@ TEST(AiBuilders, AvoidASiteWhereNothingBeganAndStopWhoNeverArrives) {
     EXPECT_EQ(countOf(scene.run(taskBuilders), Cmd::Stop), 1);
 }
 
+TEST(AiBuilders, PutUpATowerBeforeRaidersComeAndThenGoOn) {
+    for (const auto& [level, isWary] : {std::pair(AiLevel::Normal, true), {AiLevel::Easy, false}}) {
+        Scene scene("broadlevels", level);
+        scene.run(noteHomes);
+        const Point home = scene.at(1);
+        scene.add("tarsol", home + Point{0, 160});
+        const Commands first = scene.run(taskBuilders);
+        ASSERT_EQ(countOf(first, Cmd::Build), 1);
+        scene.add("scrtnk", home + Point{0, 1100}, 1);
+        const Commands given = scene.run(taskBuilders);
+        ASSERT_EQ(countOf(given, Cmd::Build), isWary);
+        if (!isWary) continue;
+        EXPECT_EQ(given[0].typeText(), "tarlit");
+        EXPECT_TRUE(scene.run(taskBuilders).empty()) << "one is enough until it stands";
+        ASSERT_EQ(scene.world.unit(1)->orders.back().buildType->name, first[0].typeText());
+    }
+}
+
+TEST(AiBuilders, KeepTheCommanderFromOreUnderTheEnemysGuns) {
+    for (const AiLevel level : {AiLevel::Normal, AiLevel::RetailMedium}) {
+        Scene scene("alderbrook", level);
+        scene.run(noteHomes);
+        std::vector<Point> towers;
+        for (const sim::Cell ore : scene.brain.survey->oreCells)
+            if (const Point at = centreOf(ore) + Point{48, 48};
+                std::ranges::none_of(towers, [&](Point tower) { return distance(tower, at) < 100; }))
+                scene.add("scrlit", towers.emplace_back(at), 1);
+        for (int second = 0; second < 60; ++second)
+            for (const net::Command& command : scene.run(taskBuilders))
+                EXPECT_NE(command.typeText(), "tarmex") << command.x << ", " << command.z;
+    }
+}
+
 TEST(AiYards, AreClearedOfIdleUnitsOnce) {
     Scene scene("plainfield", AiLevel::Normal);
     scene.add("tarfac", {656, 176});
@@ -332,6 +368,46 @@ TEST(AiDefence, SendsThreeAgainstAnIntruderAndCallsThemBack) {
     scene.world.unit(intruder)->health = {};
     scene.wait(1);
     EXPECT_EQ(countOf(scene.run(taskDefend), Cmd::Move), 3);
+}
+
+TEST(AiDefence, BringsACommanderHomeToHisTowerWhoHasBeenHit) {
+    Scene scene("broadlevels", AiLevel::Normal);
+    scene.run(noteHomes);
+    const Point home = scene.at(1), tower = home + Point{0, 160};
+    scene.add("tarlit", tower);
+    scene.run([&](Turn& turn) { turn.move(1, home + Point{600, 160}); });
+    scene.wait(600);
+    ASSERT_GT(distance(scene.at(1), tower), 500);
+    scene.run([&](Turn& turn) {
+        turn.build(1, *scene.files.types.find("tarsol"), scene.at(1) + Point{96, 0});
+    });
+    const auto alarmed = [](Turn& turn) {
+        watchCommander(turn);
+        taskRetreat(turn);
+    };
+    EXPECT_TRUE(scene.run(alarmed).empty());
+    const UnitId raider = scene.add("scrcmd", scene.at(1) + Point{200, 0}, 1);
+    scene.world.unit(raider)->standing.fireOrder = sim::fire_order::holds;
+    scene.world.unit(1)->health = sim::Fixed::fromInt(2000);
+    for (int second = 0; second < 30; ++second) {
+        scene.run(alarmed);
+        scene.wait(30);
+    }
+    EXPECT_LT(distance(scene.at(1), tower), 300) << "as far as it shoots";
+    EXPECT_TRUE(hasBuildOrder(*scene.world.unit(1))) << "he goes on with it when they are gone";
+}
+
+TEST(AiDefence, CallsBackWhoIdlesWhereANeighbourHasBuiltSince) {
+    Scene scene("alderbrook", AiLevel::Passive);
+    scene.run(noteHomes);
+    const Point home = scene.at(1), other = scene.at(2);
+    scene.add("tarsol", home + Point{0, 100});
+    const UnitId gun = scene.add("tarart", toward(home, other, 500));
+    EXPECT_TRUE(scene.run(taskDefend).empty());
+    scene.add("scrmex", toward(other, home, 650), 1);
+    EXPECT_EQ(countOf(scene.run(taskDefend), Cmd::Move), 1);
+    scene.wait(900);
+    EXPECT_GT(distance(scene.at(gun), toward(other, home, 650)), 620) << "as far as it shoots";
 }
 
 TEST(AiDefence, StopsWhoseWayLeadsPastOthers) {

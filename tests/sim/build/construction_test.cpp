@@ -75,6 +75,21 @@ TEST(Construction, ABuilderThatIsCalledAwayComesBackToItsFrame) {
     EXPECT_FALSE(site.world.unit(house)->underConstruction);
 }
 
+TEST(Construction, AFrameWaitsForABuilderThatIsParalysed) {
+    for (const int workTicks : {0, 3}) {
+        BuildingSite site;
+        const std::int32_t truck = site.add(site.type("truck"), 300, 200).id;
+        site.build(truck, 408, 200);
+        site.ticksUntil([&] { return site.houseAt(408, 200) != 0; });
+        site.run(workTicks);
+        const std::int32_t house = site.houseAt(408, 200);
+        site.world.unit(truck)->paralysisTicks = 1800;
+        site.run(2000);
+        ASSERT_EQ(site.houseAt(408, 200), house) << workTicks;
+        EXPECT_FALSE(site.world.unit(house)->underConstruction);
+    }
+}
+
 TEST(Construction, UnitsLeaveTheSiteIfTheyHaveNothingElseToDo) {
     enum Who { Idle, Paralysed, Enemy };
     for (const Who who : {Idle, Paralysed, Enemy}) {

@@ -1,5 +1,6 @@
 // Fights and what comes after them, played by commands.
 
+#include "sim/build/production.h"
 #include "sim/combat/hits.h"
 #include "sim/combat/ranges.h"
 #include "sim/core/cells.h"
@@ -34,9 +35,14 @@ struct Fights : Play {
     std::int64_t awaySq(std::int32_t id, float x, float z) {
         return distanceSq(unit(id).x, unit(id).z, Fixed::fromFloat(x), Fixed::fromFloat(z));
     }
+    std::int64_t awayFrom(std::int32_t id, std::int32_t other) {
+        return distanceSq(unit(id).x, unit(id).z, unit(other).x, unit(other).z);
+    }
     bool isAt(std::int32_t id, float x, float z) {
         return awaySq(id, x, z) < 64 * 64 && unit(id).orders.empty();
     }
+
+    void addWall(float x, float z) { build::finishAsFeature(world, add("scrwal", x, z, 1)); }
 
     // The place nearest to a point where the type can stand, and no ground for a tank lies so near.
     std::int32_t addOffshore(const std::string& name, float x, float z, int away, int owner) {
@@ -96,6 +102,82 @@ TEST_F(Fights, WhoStandsInAFordWithADryTopCanBeAimedAt) {
     }
 }
 
+// Where it was when the order was given, or no place at all, must lead nobody away.
+TEST_F(Fights, WhatComesAfterAFightLeadsToWhereItsUnitIsNow) {
+    struct Case {
+        const char* what;
+        Cmd type;
+        bool isFriend;
+    };
+    for (const PathfindingMode mode : bothModes)
+        for (const Case& c : {Case{"another target", Cmd::Attack, false}, {"a ward", Cmd::Guard, true}}) {
+            SCOPED_TRACE(testing::Message() << c.what << ", mode " << static_cast<int>(mode));
+            begin("plainfield", mode);
+            const std::int32_t tank = add("tartnk", 500, 200), first = add("scrsct", 640, 200, 1),
+                               next = add(c.isFriend ? "tarsct" : "scrsct", 200, 800, c.isFriend ? 0 : 1);
+            for (const std::int32_t id : {first, next}) tell(id, Cmd::Stance, stance::holdsFire);
+            tell(tank, Cmd::Attack, first);
+            tellNext(tank, c.type, next);
+            send(next, Cmd::Move, 900, 800);
+            unit(first).health = Fixed::fromInt(10000);
+            run(600);
+            unit(first).health = Fixed::fromInt(1);
+            std::int32_t west = 500;
+            EXPECT_TRUE(runUntil(1200, [&] {
+                west = std::min(west, unit(tank).x.floorInt());
+                return c.isFriend ? awaySq(tank, 900, 800) < 200 * 200 : isGone(next);
+            }));
+            EXPECT_GT(west, 440);
+        }
+}
+
+// Whoever is sent after a plane on patrol drives to and fro below it, and shall do so not for ever.
+TEST_F(Fights, AChaseEndsThatBringsNobodyNearer) {
+    struct Case {
+        const char* who;
+        Cmd type;
+        bool isFriend;
+    };
+    for (const PathfindingMode mode : bothModes)
+        for (const Case& c : {Case{"tartnk", Cmd::Attack, false},
+                              {"tareng", Cmd::Repair, true},
+                              {"tartrn", Cmd::Repair, true}}) {
+            SCOPED_TRACE(testing::Message() << c.who << ", mode " << static_cast<int>(mode));
+            begin("broadlevels", mode);
+            change("tartrn").builder = true;  // one that flies itself
+            const std::int32_t chaser = add(c.who, 1400, 1504),
+                               plane = add(c.isFriend ? "tarbmr" : "scrbmr", 1900, 1504, c.isFriend ? 0 : 1);
+            unit(plane).health = Fixed::fromInt(100);
+            send(plane, Cmd::Patrol, 3500, 2600);
+            run(60);
+            tell(chaser, c.type, plane);
+            sendNext(chaser, Cmd::Move, 1400, 1904);
+            run(900);
+            EXPECT_EQ(unit(chaser).orders.back().x.floorInt(), 1400);
+            EXPECT_NE(kindOf(*currentOrder(unit(chaser))), OrderKind::Move) << "it has hardly tried";
+            EXPECT_TRUE(
+                runUntil(5400, [&] { return kindOf(*currentOrder(unit(chaser))) == OrderKind::Move; }));
+        }
+}
+
+// For a minute the way round the wall leads away from the target, which never stands still.
+TEST_F(Fights, ALongWayRoundIsNoChaseInVain) {
+    for (const PathfindingMode mode : bothModes) {
+        SCOPED_TRACE(testing::Message() << "mode " << static_cast<int>(mode));
+        begin("plainfield", mode);
+        change("tartnk").maxVelocity = Fixed::fromFloat(0.6f);
+        for (float z = 104; z < 1024; z += 16) addWall(520, z);
+        for (float x = 104; x < 520; x += 16) addWall(x, 104);
+        run(90);
+        const std::int32_t tank = add("tartnk", 440, 600), prey = add("scrsct", 920, 600, 1);
+        tell(prey, Cmd::Stance, stance::holdsFire);
+        send(prey, Cmd::Patrol, 920, 700);
+        tell(tank, Cmd::Attack, prey);
+        EXPECT_TRUE(runUntil(9000, [&] { return isGone(prey) || unit(tank).orders.empty(); }));
+        EXPECT_TRUE(isGone(prey)) << unit(tank).x.floorInt() << ", " << unit(tank).z.floorInt();
+    }
+}
+
 // A ship out of its reach has hit the tank on the way.
 TEST_F(Fights, AnAttackMoveGoesOnWhenNobodyCanGetAtTheAttacker) {
     for (const PathfindingMode mode : bothModes)
@@ -114,6 +196,7 @@ TEST_F(Fights, AnAttackMoveGoesOnWhenNobodyCanGetAtTheAttacker) {
         }
 }
 
+// Not before the unit is as near as it can get: the player sees that he is obeyed.
 TEST_F(Fights, AnAttackEndsWhenItsTargetCannotBeReached) {
     struct Case {
         const char* who;
@@ -133,9 +216,36 @@ TEST_F(Fights, AnAttackEndsWhenItsTargetCannotBeReached) {
             const float x = unit(unitId).x.toFloat() + 48, z = unit(unitId).z.toFloat();
             tell(unitId, Cmd::Attack, target);
             then(unitId, Cmd::Move, x, z);
-            EXPECT_TRUE(runUntil(3000, [&] { return isAt(unitId, x, z); }))
+            const std::int64_t before = awayFrom(unitId, target);
+            ASSERT_TRUE(runUntil(6000, [&] { return unit(unitId).orders.size() == 1; }));
+            EXPECT_LT(awayFrom(unitId, target), before / 4);
+            EXPECT_TRUE(runUntil(6000, [&] { return isAt(unitId, x, z); }))
                 << unit(unitId).x.floorInt() << ", " << unit(unitId).z.floorInt();
         }
+}
+
+// It has begun the fight by itself, and the player only calls it aside.
+TEST_F(Fights, AnOrderInFrontOfAFightKeepsTheOneBehindIt) {
+    for (const PathfindingMode mode : bothModes)
+        for (const auto& [name, prey] : {std::pair("tartnk", "scrsct"), {"tarftr", "scrbmr"}})
+            for (const Cmd type : {Cmd::Guard, Cmd::AttackMove}) {
+                SCOPED_TRACE(testing::Message() << name << ", order " << static_cast<int>(type) << ", mode "
+                                                << static_cast<int>(mode));
+                begin("plainfield", mode);
+                const std::int32_t ward = add("tarsto", 504, 304), fighter = add(name, 400, 304),
+                                   foe = add(prey, 760, 304, 1);
+                tell(foe, Cmd::Stance, stance::holdsFire);
+                if (unit(foe).type->canFly) send(foe, Cmd::Patrol, 760, 500);
+                if (type == Cmd::Guard) tell(fighter, type, ward);
+                else send(fighter, type, 900, 304);
+                run(30);
+                if (type == Cmd::Guard) hit(ward, foe);
+                ASSERT_TRUE(runUntil(900, [&] { return isAttack(unit(fighter).orders.front()); }));
+                give(fighter, {.type = Cmd::Move, .x = 300, .z = 700, .flags = net::queueFront, .order = {}});
+                ASSERT_EQ(unit(fighter).orders.size(), 2U);
+                EXPECT_EQ(kindOf(unit(fighter).orders.back()),
+                          type == Cmd::Guard ? OrderKind::Guard : OrderKind::AttackMove);
+            }
 }
 
 TEST_F(Fights, GuardsDefendTheirWardWithoutLeavingIt) {
@@ -271,6 +381,24 @@ TEST_F(Fights, AnAttackMoveGoesOnFromATargetBehindRocks) {
     }
 }
 
+// A ship fires at the tank from below a cliff, where no shot of its own gets down to.
+TEST_F(Fights, AnAttackMoveGoesOnFromAShipThatItCannotHit) {
+    struct Case {
+        float x, z, shipX, shipZ, toX, toZ;
+    };
+    for (const PathfindingMode mode : bothModes)
+        for (const Case& c : {Case{368, 2832, 120, 3176, 288, 3568}, {1648, 3232, 1496, 2824, 1088, 2880}}) {
+            SCOPED_TRACE(testing::Message() << c.shipX << ", mode " << static_cast<int>(mode));
+            begin("sevenweirs", mode);
+            const std::int32_t tank = add("tartnk", c.x, c.z);
+            add("scrshp", c.shipX, c.shipZ, 1);
+            unit(tank).health = Fixed::fromInt(30000);
+            send(tank, Cmd::AttackMove, c.toX, c.toZ);
+            EXPECT_TRUE(runUntil(3600, [&] { return unit(tank).orders.empty(); }))
+                << unit(tank).x.floorInt() << ", " << unit(tank).z.floorInt();
+        }
+}
+
 // A tower cannot look for another place, and would never shoot at anybody else.
 TEST_F(Fights, ATowerGivesUpWhoStaysWhereItCannotHitHim) {
     struct Case {
@@ -295,15 +423,24 @@ TEST_F(Fights, ATowerGivesUpWhoStaysWhereItCannotHitHim) {
     }
 }
 
+// One with a gun beside its ray stops for the first of them and goes on when that is gone.
 TEST_F(Fights, AJammerPassesWhatItCanOnlyParalyse) {
-    for (const PathfindingMode mode : bothModes) {
-        SCOPED_TRACE(testing::Message() << "mode " << static_cast<int>(mode));
-        begin("plainfield", mode);
-        const std::int32_t jammer = add("tarjam", 200, 500);
-        for (const float x : {400.0f, 600.0f}) add("scrsto", x, 600, 1);
-        send(jammer, Cmd::AttackMove, 900, 500);
-        EXPECT_TRUE(runUntil(3000, [&] { return isAt(jammer, 900, 500); }));
-    }
+    const std::vector<Weapon> ray = change("tarjam").weapons;
+    for (const PathfindingMode mode : bothModes)
+        for (const bool hasGun : {false, true}) {
+            SCOPED_TRACE(testing::Message() << "mode " << static_cast<int>(mode) << ", gun " << hasGun);
+            begin("plainfield", mode);
+            change("tarjam").weapons = ray;
+            if (hasGun) {
+                change("tarjam").script = nullptr;  // it knows of no second weapon
+                change("tarjam").weapons.push_back(match.types.find("tartnk")->weapons[0]);
+            }
+            const std::int32_t jammer = add("tarjam", 200, 500), store = add("scrsto", 400, 600, 1);
+            add("scrsto", 600, 600, 1);
+            send(jammer, Cmd::AttackMove, 900, 500);
+            EXPECT_TRUE(runUntil(6000, [&] { return isAt(jammer, 900, 500); }));
+            EXPECT_EQ(isGone(store), hasGun);
+        }
 }
 
 // A straight shot flies farther in a tick than a small unit is long.

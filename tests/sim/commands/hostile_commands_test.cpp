@@ -27,7 +27,7 @@ class Vandal {
 
     net::Command command() {
         net::Command command;
-        command.type = static_cast<Cmd>(below(static_cast<std::size_t>(net::lastCmd) + 2));
+        command.type = static_cast<Cmd>(below(static_cast<std::size_t>(Cmd::End) + 1));
         command.unit = anyUnit();
         const Unit* const unit = match.world.unit(command.unit);
         command.player = static_cast<std::uint8_t>(unit && below(30) ? unit->owner : below(256));

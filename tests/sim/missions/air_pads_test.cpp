@@ -4,6 +4,7 @@
 #include "sim/missions/pads.h"
 #include "sim/orders/entry.h"
 #include "sim/types/type_registry.h"
+#include "sim/units/cargo.h"
 #include "sim/world/unit_facts.h"
 #include "tests/support/flat_world.h"
 
@@ -97,6 +98,36 @@ TEST(AirPads, TakeOneAfterTheOther) {
     EXPECT_FALSE(field.unit(second).orders.empty()) << "circles";
     orders::order(field.world, first, 300, 300, false);
     EXPECT_LT(field.ticksUntilOn(second, pad), 1500);
+}
+
+// On the water, say. The plane is just coming down when a transport takes the pad away.
+TEST(AirPads, AreLostOnceSomebodyCarriesThem) {
+    Airfield field;
+    field.type("pad").maxVelocity = Fixed::fromInt(1);
+    field.type("crane").canLoad = true;
+    const std::int32_t pad = field.add(field.type("pad"), 1000, 1000).id,
+                       crane = field.add(field.type("crane"), 1100, 1000).id,
+                       plane = field.addPlane(300, 300, 100);
+    const auto land = [&](std::uint8_t flags) {
+        applyCommand(
+            field.world, {},
+            {.type = net::Cmd::LandAtAirBase, .unit = plane, .param = pad, .flags = flags, .order = {}});
+    };
+    land(net::queueReplace);
+    orders::order(field.world, plane, 300, 1000, true);
+    for (int tick = 0; tick < 1500 && field.unit(plane).orders.front().goalMode != goal_mode::landsOnPlace;
+         ++tick)
+        field.run(1);
+    ASSERT_EQ(field.unit(plane).orders.size(), 2U);
+    ASSERT_TRUE(embarkInto(field.world, pad, crane));
+    field.run(900);
+    EXPECT_EQ(field.unit(plane).carrierId, 0);
+    EXPECT_NEAR(field.unit(plane).x.toFloat(), 300, 60) << "it goes on with its next order";
+
+    orders::order(field.world, plane, 600, 600, false);
+    land(net::queueReplace);
+    EXPECT_EQ(field.unit(plane).orders.front().padId, 0)
+        << "no order to land there takes the place of another";
 }
 
 TEST(AirPads, SendNobodyAgainWhomThePlayerHasStopped) {

@@ -3,6 +3,7 @@
 #include "sim/missions/cargo_orders.h"
 #include "sim/missions/scripted.h"
 #include "sim/orders/entry.h"
+#include "sim/planes/blocking.h"
 #include "sim/planes/nav_classes.h"
 #include "sim/units/cargo.h"
 #include "sim/units/units.h"
@@ -10,6 +11,7 @@
 #include "tests/support/flat_world.h"
 
 #include <gtest/gtest.h>
+#include <string_view>
 
 namespace vh::sim {
 namespace {
@@ -134,6 +136,21 @@ TEST(Transports, FetchACartAndSetItDownElsewhere) {
         yard.finish(cart);  // what it was told on board
         EXPECT_NEAR(yard.unit(cart).x.toFloat(), 1200, 16);
     }
+}
+
+TEST(Transports, SaySoWhenTheyCannotReachTheirPassengers) {
+    Yard yard;
+    blockCells(yard.world, {30, 0, 1, 96}, true);
+    const std::int32_t truck = yard.put("truck", 300, 200), cart = yard.put("cart", 800, 200);
+    transports::loadInto(yard.world, cart, truck, false);
+    orders::order(yard.world, truck, 200, 600, true);
+    std::string_view said;
+    for (int tick = 0; tick < 3000 && !yard.unit(truck).orders.empty(); ++tick) {
+        yard.run(1);
+        if (!yard.world.output.speech.empty()) said = yard.world.output.speech.front().text;
+    }
+    EXPECT_EQ(said, "I can't get there");
+    EXPECT_NEAR(yard.unit(truck).z.toFloat(), 600, 16) << "and goes on";
 }
 
 TEST(Transports, WaitBeforeEachDropWhenAMissionSaysSo) {

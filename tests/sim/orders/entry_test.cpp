@@ -1,5 +1,6 @@
 #include "sim/orders/entry.h"
 
+#include "sim/combat/own_attacks.h"
 #include "sim/commands/queue_edits.h"
 #include "sim/orders/queue.h"
 #include "sim/orders/stances.h"
@@ -98,7 +99,7 @@ TEST(OrderEntry, WhatComesBehindAnInsertedOrderBeginsAnew) {
     Order& attack = orders.put(tank, 0);
     attack.autoAttack = attack.zoneAttack = true;
     attack.targetId = 77;
-    orders.put(tank, 150);  // the way back from the attack
+    tank.orders.push_back(combat::wayBack(orders.world, tank, {150, 100}));
     Order& move = orders.put(tank, 312);
     move.groundMission = move.goalSnapped = move.reached = move.halted = true;
     move.snappedGoalX = Fixed::fromInt(300);

@@ -72,7 +72,7 @@ TEST(Paths, GoRoundBodiesThatHaveStoodForAWhile) {
     const std::int32_t id = field.tankAt(320, 480).id;
     const auto search = [&] {
         WorldPathHost host(world);
-        const PathStart start = host.prepare(id);
+        const PathStart start = host.prepare(id, Standing::GoRound);
         EXPECT_EQ(start.cell, (PathCell{19, 29}));
         const int own = host.classOf(id, start.cell), wall = host.classOf(id, {31, 29});
         host.release(id);

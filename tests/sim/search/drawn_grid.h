@@ -19,7 +19,7 @@ struct DrawnGrid : PathHost {
         return found == seatsOf.end() ? std::span<const std::int32_t>() : found->second;
     }
     bool admits(std::int32_t unit) override { return unit != refused; }
-    PathStart prepare(std::int32_t unit) override {
+    PathStart prepare(std::int32_t unit, Standing) override {
         log += "prepare " + std::to_string(unit) + "\n";
         return start;
     }

@@ -50,10 +50,12 @@ TEST(MapFeatures, OfASchemaStandWhereTheyFindRoom) {
 TEST(MapFeatures, SayWhyOneOfTheSchemaIsMissing) {
     test::FlatWorld flat;
     tnt::Map map = flatMap(64);
-    map.featureNames = {"ore"};
+    map.featureNames = {"ore", "Palm", "never placed"};
     map.featureAt[5 * 64 + 5] = 0;
-    const MapFeatureReport report = registerMapFeatures(flat.world, map, oreData(1), nullptr,
-                                                        {{"Ore", 5, 5}, {"ore", 64, 0}, {"ore", 6, 5}});
+    map.featureAt[9 * 64 + 9] = 1;
+    const MapFeatureReport report = registerMapFeatures(
+        flat.world, map, oreData(1), nullptr, {{"Ore", 5, 5}, {"ore", 64, 0}, {"ore", 6, 5}, {"Rock", 7, 7}});
+    EXPECT_EQ(report.undefined, (std::set<std::string>{"palm", "rock"}));
     EXPECT_EQ(report.notes, (std::vector<std::string>{"Ore at (5,5): on an indestructible feature",
                                                       "ore at (64,0): past the map edge"}));
     EXPECT_EQ(report.known, 3);

@@ -30,6 +30,23 @@ TEST(SetupRegistry, TakesTypesFromModsButNotFromMaps) {
     EXPECT_EQ(registry.types().size(), 1u);
 }
 
+// Owners look for that line first, and a large installation has hundreds of others.
+TEST(SetupRegistry, CountsWhatItFoundBeforeItListsTheFaults) {
+    std::vector<std::string> names;
+    for (int i = 0; i < 300; ++i) names.push_back("units/torn" + std::to_string(1000 + i) + ".fbi");
+    std::vector<test::DataFile> files{{"units/drum.fbi", "[UNITINFO] { unitname=drum; }"},
+                                      {"units/flute.fbi", "[UNITINFO] { unitname=flute; }"}};
+    for (const std::string& name : names) files.emplace_back(name, "torn");
+    testing::internal::CaptureStderr();
+    TypeRegistry registry;
+    setupRegistry(registry, test::dataSet(files));
+    const std::string log = testing::internal::GetCapturedStderr();
+    EXPECT_TRUE(log.starts_with("types: 2 types, 0 armed, ")) << log.substr(0, 200);
+    EXPECT_NE(log.find("torn1100.fbi"), log.npos);
+    EXPECT_EQ(log.find("torn1299.fbi"), log.npos);
+    EXPECT_TRUE(log.ends_with(" more\n")) << log.substr(log.size() - 200);
+}
+
 // A file that is not understood leaves no other trace.
 TEST(Findings, NameTheFilesBehindNumbersThatCannotBeRight) {
     sides::load(test::dataSet({{"gamedata/sidedata.tdf",

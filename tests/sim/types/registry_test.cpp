@@ -162,7 +162,7 @@ TEST(TypeRegistry, TellsFightersFromTheRest) {
 
 TEST(BuildMenus, AreFoundInWhateverFormTheyHave) {
     TypeData data;
-    for (const char* builder : {"alone", "first", "second", "folder", "words", "paged"})
+    for (const char* builder : {"alone", "first", "second", "folder", "words", "keys", "paged", "whole"})
         data.unit(builder, "builder=1;");
     for (const char* unit : {"idle", "one", "two", "three", "nine", "ten"}) data.unit(unit, "");
     data.add("canbuild/alone.tdf", "[MENU] { build10=TEN; build9=nine; build1=one; b2=unknown; note=x; }")
@@ -172,19 +172,25 @@ TEST(BuildMenus, AreFoundInWhateverFormTheyHave) {
         .add("canbuild/folder/two.tdf", "[ENTRY] { page=1; place=2; }")
         .add("canbuild/folder/Ten.tdf", "[TEN] { page=1; place=3; }")
         .add("canbuild/words.tdf", "[MENU] { units=three, one two; }")
+        .add("canbuild/keys.tdf", "[KEYS] { nine=2; ten=1; three=3; }")
         // The order of a screen is that of its buttons, and the screen itself has the builder's name.
         .add("guis/paged1.gui", "[GADGET0] { name=paged; } [GADGET1] { name=TWO; } [GADGET2] { name=NEXT; }")
         .add("guis/paged2.gui", "[GADGET0] { name=paged; } [GADGET1] { [COMMON] { name=one; } }")
-        .add("guis/alone1.gui", "[GADGET1] { name=three; }");
+        // An add-on lists only what is new. A list that holds everything gives the order.
+        .add("guis/alone1.gui", "[GADGET1] { name=three; } [GADGET2] { name=nine; }")
+        .add("canbuild/whole.tdf", "[WHOLE] { build1=one; build2=two; build3=ten; }")
+        .add("guis/whole1.gui", "[GADGET1] { name=two; } [GADGET2] { name=one; }");
     TypeRegistry registry;
     data.load(registry);
     using Menu = std::vector<std::string>;
-    EXPECT_EQ(registry.buildable("Alone"), (Menu{"one", "nine", "ten"}));
+    EXPECT_EQ(registry.buildable("Alone"), (Menu{"three", "nine", "one", "ten"}));
     EXPECT_EQ(registry.buildable("first"), (Menu{"one", "three"}));
     EXPECT_EQ(registry.buildable("second"), (Menu{"two"}));
     EXPECT_EQ(registry.buildable("folder"), (Menu{"ten", "two"}));
     EXPECT_EQ(registry.buildable("words"), (Menu{"three", "one", "two"}));
+    EXPECT_EQ(registry.buildable("keys"), (Menu{"ten", "nine", "three"}));
     EXPECT_EQ(registry.buildable("paged"), (Menu{"two", "one"}));
+    EXPECT_EQ(registry.buildable("whole"), (Menu{"one", "two", "ten"}));
     EXPECT_TRUE(registry.buildable("idle").empty());
     EXPECT_TRUE(registry.buildable("nobody").empty());
 }

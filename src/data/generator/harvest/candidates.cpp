@@ -1,10 +1,13 @@
 #include "data/generator/harvest/candidates.h"
 
 #include "base/ascii.h"
+#include "base/report.h"
 #include "data/archives/fnv.h"
 #include "data/archives/virtual_path.h"
 #include "data/generator/worlds.h"
 #include "data/maps/tnt.h"
+
+#include <set>
 
 namespace vh::mapgen::harvest {
 
@@ -31,6 +34,13 @@ std::vector<Cell> startsIn(const tdf::Node& header) {
     return starts;
 }
 
+// Two players make the same random maps only when these are the same on both machines.
+void reportSources(const std::set<std::string>& archives) {
+    std::string names;
+    for (const std::string& archive : archives) names += (names.empty() ? "" : ", ") + archive;
+    reportOnce("data: random maps are cut from the maps in " + names);
+}
+
 }  // namespace
 
 std::uint64_t fingerprintOf(const GameFiles& files) {
@@ -46,6 +56,7 @@ std::uint64_t fingerprintOf(const GameFiles& files) {
 
 Candidates findCandidates(const GameFiles& files) {
     Candidates found;
+    std::set<std::string> archives;
     hpi::Fnv manifest(digestStart);
     for (const std::string& ota : files.list("maps", ".ota")) {
         const std::string tnt = vpath::replaceExtension(ota, ".tnt");
@@ -58,12 +69,14 @@ Candidates findCandidates(const GameFiles& files) {
         if (!world.empty() && !isHarvested(world)) continue;
 
         found.maps.push_back({tnt, world, startsIn(*header)});
+        archives.insert(files.archiveOf(tnt));
         manifest.add(tnt);
         manifest.add(std::uint8_t{0});
         manifest.addNumber(*size);
         manifest.addNumber(digestOf(files.tryRead(ota).value_or(Bytes{})));
     }
     found.manifest = manifest.value();
+    if (files.guessesShipped() && !archives.empty()) reportSources(archives);
     return found;
 }
 

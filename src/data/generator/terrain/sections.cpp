@@ -103,6 +103,10 @@ std::vector<std::string> sectionPaths(std::uint8_t world, const GameFiles& files
     return files.list("sections/" + std::string(worldKey(world)), ".sct");
 }
 
+std::string noSectionsFor(std::uint8_t world) {
+    return "no tileable VH sections for " + std::string(worldKey(world));
+}
+
 Stock loadSections(std::uint8_t world, const GameFiles& files, const Colours& colours) {
     Stock stock;
     for (const std::string& path : sectionPaths(world, files))
@@ -112,8 +116,7 @@ Stock loadSections(std::uint8_t world, const GameFiles& files, const Colours& co
     constexpr int lowestLikelyLand = 16;
     choosePool(stock, lowestLikelyLand);
     if (stock.pool.empty()) choosePool(stock, 0);
-    if (stock.pool.empty())
-        throw std::runtime_error("no tileable VH sections for " + std::string(worldKey(world)));
+    if (stock.pool.empty()) throw std::runtime_error(noSectionsFor(world));
     return stock;
 }
 

@@ -27,6 +27,9 @@ struct Stock {
 
 std::vector<std::string> sectionPaths(std::uint8_t world, const GameFiles& files);
 
+// Says that there is nothing to make the world of.
+std::string noSectionsFor(std::uint8_t world);
+
 // Passes over damaged files. Throws when no section has a level border.
 Stock loadSections(std::uint8_t world, const GameFiles& files, const Colours& colours);
 

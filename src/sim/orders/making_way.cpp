@@ -1,0 +1,300 @@
+#include "sim/orders/making_way.h"
+
+#include "sim/core/trig.h"
+#include "sim/orders/current_order.h"
+#include "sim/orders/entry.h"
+#include "sim/orders/paths.h"
+#include "sim/planes/bodies.h"
+#include "sim/planes/build_site.h"
+#include "sim/planes/footprint.h"
+#include "sim/planes/nav_classes.h"
+#include "sim/planes/placement.h"
+#include "sim/planes/surface_height.h"
+#include "sim/search/path_goal.h"
+#include "sim/world/unit_facts.h"
+#include "sim/world/world.h"
+
+#include <algorithm>
+#include <array>
+#include <cstdlib>
+#include <optional>
+#include <span>
+#include <utility>
+#include <vector>
+
+namespace vh::sim {
+namespace {
+
+constexpr int roughGrade = 4;            // Lower grades are closed.
+constexpr std::uint32_t flowTicks = 60;  // A queue in which nobody has moved for so long does not get on.
+constexpr std::uint32_t patienceTicks = 1200;
+
+Cell cellOf(const CellRect& body) { return {body.x, body.z}; }
+std::int32_t cellsBetween(Cell a, Cell b) { return std::max(std::abs(a.x - b.x), std::abs(a.z - b.z)); }
+
+// Calls visit(body) for those who stand on the cells, but for one of them.
+template <class Visit>
+void eachBody(const World& world, const CellRect& cells, std::int32_t except, Visit&& visit) {
+    const SearchBodyRect bodies(world, cells, except);
+    const Unit* last = nullptr;
+    for (std::int32_t z = cells.z; z < cells.z + cells.height; ++z)
+        for (std::int32_t x = cells.x; x < cells.x + cells.width; ++x)
+            if (const Unit* const body = bodies.at({x, z}); body && body != last) visit(*(last = body));
+}
+
+// The cells that the unit would hold a cell further on.
+CellRect cellsAhead(const Unit& unit) {
+    const auto heading = static_cast<Bam>(unit.heading);
+    const auto along = [](std::int32_t part) { return Fixed::fromRaw(part * (cellSize << 3)); };  // 8192ths
+    return footprintOf(*unit.type, unit.x + along(sinTable(heading)), unit.z + along(cosTable(heading)));
+}
+
+// Whether the unit could stand there if nobody did who can drive.
+bool bears(const World& world, const Unit& unit, Cell first) {
+    return groundScore(world, unit, first) >= roughGrade &&
+           mobilePlacement(world, *unit.type, unit.id, first, true);
+}
+
+bool isDriving(const Unit& unit, int player) {
+    return unit.owner == player && !unit.orders.empty() && !isStructure(*unit.type);
+}
+// Who holds his position, guards or works stands there on purpose.
+bool isIdle(const Unit& unit, int player) {
+    return unit.orders.empty() && unit.standing.moveOrder != move_order::holds && yieldsToSite(unit, player);
+}
+
+// A crowd that was sent to a point fills the ground round it, so whoever comes last has arrived at its edge.
+bool isCrowded(const World& world, const Unit& unit, Cell goal) {
+    constexpr std::int32_t widest = 40, beside = 4;  // Cells; the first has room for a thousand tanks.
+    const Cell here = cellOf(footprintOf(unit));
+    const std::int32_t away = cellsBetween(here, goal);
+    if (away > widest) return false;
+    const Unit* const there = SearchBodyRect(world, {goal.x, goal.z, 1, 1}, unit.id).at(goal);
+    if (away <= beside && there && there->orders.empty()) return true;
+    const NavGrid& grid = navFor(world.terrain, unit.type);
+    const CellRect around{goal.x - away, goal.z - away, 2 * away + 1, 2 * away + 1};
+    const SearchBodyRect bodies(world, around, unit.id);
+    std::int32_t open = 0, taken = 0;
+    for (Cell cell{0, around.z}; cell.z < around.z + around.height; ++cell.z)
+        for (cell.x = around.x; cell.x < around.x + around.width; ++cell.x) {
+            if (!grid.open(cell)) continue;
+            ++open;
+            const Unit* const body = bodies.at(cell);
+            taken += body && body->orders.empty();
+        }
+    return 3 * taken >= open;
+}
+
+// The unit's footprints on the next stretch of its way.
+std::vector<CellRect> wayAhead(const Unit& unit) {
+    constexpr int steps = 16;
+    std::vector<CellRect> way{footprintOf(unit)};
+    std::int64_t x = unit.x.raw(), z = unit.z.raw();
+    for (std::size_t leg = 0; leg <= currentIndex(unit) && way.size() < steps;) {
+        const std::int64_t dx = unit.orders[leg].x.raw() - x, dz = unit.orders[leg].z.raw() - z;
+        const auto left = static_cast<std::int64_t>(isqrt64(static_cast<std::uint64_t>(dx * dx + dz * dz)));
+        constexpr std::int64_t step = std::int64_t{cellSize} << 16;
+        const bool atCorner = left <= step;  // Not before it: a short cut may lead over closed ground.
+        x += atCorner ? dx : dx * step / left;
+        z += atCorner ? dz : dz * step / left;
+        leg += atCorner;
+        way.push_back(footprintOf(*unit.type, Fixed::fromRaw(saturate32(x)), Fixed::fromRaw(saturate32(z))));
+    }
+    return way;
+}
+
+// Returns the nearest place off the taken ground to which the unit could drive if the lifted ones were gone.
+std::optional<Cell> placeOff(const World& world, const Unit& unit, std::span<const CellRect> taken,
+                             std::span<const std::int32_t> lifted = {}) {
+    constexpr std::int32_t reach = 16, side = 2 * reach + 1;
+    constexpr std::array<Cell, 4> neighbours{Cell{1, 0}, Cell{0, 1}, Cell{-1, 0}, Cell{0, -1}};
+    const CellRect body = footprintOf(unit);
+    const auto at = [&](Cell by) { return CellRect{body.x + by.x, body.z + by.z, body.width, body.height}; };
+    const SearchBodyRect bodies(
+        world, {body.x - reach, body.z - reach, side + body.width, side + body.height}, unit.id);
+
+    std::vector<bool> seen(std::size_t{side} * side);
+    const auto isFresh = [&](Cell by) {
+        if (std::abs(by.x) > reach || std::abs(by.z) > reach) return false;
+        const auto slot = static_cast<std::size_t>((by.z + reach) * side + by.x + reach);
+        const bool fresh = !seen[slot];
+        seen[slot] = true;
+        return fresh;
+    };
+    const auto isOpen = [&](const CellRect& cells) {
+        if (groundScore(world, unit, cellOf(cells)) < roughGrade) return false;
+        for (Cell cell{0, cells.z}; cell.z < cells.z + cells.height; ++cell.z)
+            for (cell.x = cells.x; cell.x < cells.x + cells.width; ++cell.x)
+                if (const Unit* const other = bodies.at(cell);
+                    other && std::ranges::find(lifted, other->id) == lifted.end())
+                    return false;
+        return true;
+    };
+    std::vector<Cell> open{{}};
+    isFresh({});
+    for (std::size_t next = 0; next < open.size(); ++next) {
+        const Cell here = open[next];
+        if (std::ranges::none_of(taken, [&](const CellRect& cells) { return overlap(cells, at(here)); }))
+            return cellOf(at(here));
+        for (const Cell step : neighbours) {
+            const Cell to{here.x + step.x, here.z + step.z};
+            if (isFresh(to) && isOpen(at(to))) open.push_back(to);
+        }
+    }
+    return std::nullopt;
+}
+
+void askAside(World& world, const Unit& unit) {
+    std::vector<CellRect> taken = wayAhead(unit);
+    std::vector<std::int32_t> ids;
+    for (const CellRect& cells : taken)
+        eachBody(world, cells, unit.id, [&](const Unit& body) {
+            if (isIdle(body, unit.owner)) ids.push_back(body.id);
+        });
+    std::ranges::sort(ids);
+    ids.erase(std::ranges::unique(ids).begin(), ids.end());
+    for (const std::int32_t id : ids) {
+        const Unit& idle = *world.unit(id);
+        const std::optional<Cell> place = placeOff(world, idle, taken);
+        if (!place) continue;
+        const UnitType& type = *idle.type;
+        taken.push_back({place->x, place->z, type.footprintX, type.footprintZ});
+        orders::order(world, id, footprintCentre(place->x, type.footprintX).toFloat(),
+                      footprintCentre(place->z, type.footprintZ).toFloat(), false);
+    }
+}
+
+// Who fights or works where he stands is not pushed about.
+bool givesWay(const Unit& body, int player) {
+    if (body.orders.empty()) return isIdle(body, player);
+    return isDriving(body, player) && !body.underConstruction && !body.motion.engaged &&
+           body.paralysisTicks == 0 && body.work.buildTarget == 0 && body.work.repairTarget == 0 &&
+           body.work.reclaimTarget == 0;
+}
+
+std::int64_t distance(Fixed x0, Fixed z0, Fixed x1, Fixed z1) {
+    return static_cast<std::int64_t>(isqrt64(static_cast<std::uint64_t>(distanceSq(x0, z0, x1, z1))));
+}
+
+// Returns by how much a unit's way gets shorter when it is put on that point. Corners of the way that are as
+// near as that do not tell.
+std::int64_t gainOf(const Unit& unit, Fixed x, Fixed z) {
+    constexpr std::int64_t tooNear = 5 * cellSize;
+    if (unit.orders.empty()) return 0;
+    const auto last = unit.orders.begin() + static_cast<std::ptrdiff_t>(currentIndex(unit));
+    const auto leg = std::find_if(unit.orders.begin(), last, [&](const Order& order) {
+        return distance(unit.x, unit.z, order.x, order.z) > tooNear;
+    });
+    return distance(unit.x, unit.z, leg->x, leg->z) - distance(x, z, leg->x, leg->z);
+}
+
+struct Jump {
+    std::int32_t unit = 0;
+    Fixed x, z;
+};
+
+void jump(World& world, std::span<const Jump> jumps) {
+    for (const Jump& one : jumps) groundUnstamp(world, *world.unit(one.unit));
+    for (const Jump& one : jumps) {
+        Unit& unit = *world.unit(one.unit);
+        unit.x = one.x;
+        unit.z = one.z;
+        groundStamp(world, unit);
+        settleOnSurface(world, unit);
+        unit.motion.lastStepTick = unit.motion.jumpedTick = world.clock.tick;
+        unit.motion.blockedSteps = 0;
+    }
+}
+
+}  // namespace
+
+bool changesPlaces(World& world, Unit& unit) {
+    constexpr std::uint32_t gentleTicks = 45, period = 8;
+    constexpr std::int32_t farthest = 6;
+    constexpr std::size_t most = 3;  // cells; units put aside
+    constexpr std::int64_t worthIt = 8;            // map units
+    if ((world.clock.tick + static_cast<std::uint32_t>(unit.id)) % period != 0 ||
+        world.clock.tick < unit.motion.queueMovedTick + gentleTicks)
+        return false;
+    const std::vector<CellRect> way = wayAhead(unit);
+    for (const CellRect& place : std::span(way).subspan(1)) {
+        if (cellsBetween(cellOf(place), cellOf(way[0])) > farthest || !bears(world, unit, cellOf(place)))
+            return false;
+        if (place == way[0]) continue;
+        std::vector<std::int32_t> lifted{unit.id};
+        bool isHeld = false, isBarred = false;
+        eachBody(world, place, unit.id, [&](const Unit& body) {
+            isBarred |= !world.allied(body.owner, unit.owner);
+            isHeld |= !givesWay(body, unit.owner);
+            if (std::ranges::find(lifted, body.id) == lifted.end()) lifted.push_back(body.id);
+        });
+        if (isBarred) return false;
+        if (isHeld || lifted.size() > most + 1) continue;  // Behind them there may be room.
+
+        std::vector<CellRect> taken{place};
+        std::vector<Jump> jumps;
+        std::int64_t gain = 0;
+        const auto put = [&](const Unit& who, Cell at) {
+            const UnitType& type = *who.type;
+            jumps.push_back(
+                {who.id, footprintCentre(at.x, type.footprintX), footprintCentre(at.z, type.footprintZ)});
+            gain += gainOf(who, jumps.back().x, jumps.back().z);
+        };
+        put(unit, cellOf(place));
+        for (std::size_t i = 1; i < lifted.size(); ++i) {
+            const Unit& other = *world.unit(lifted[i]);
+            const std::optional<Cell> spot = placeOff(world, other, taken, lifted);
+            if (!spot) break;
+            taken.push_back({spot->x, spot->z, other.type->footprintX, other.type->footprintZ});
+            put(other, *spot);
+        }
+        if (jumps.size() < lifted.size() || gain < worthIt) continue;
+        jump(world, jumps);
+        return true;
+    }
+    return false;
+}
+
+bool staysInLine(World& world, Unit& unit) {
+    const CellRect ahead = cellsAhead(unit);
+    std::uint32_t latest = unit.motion.bodyMovedTick;
+    bool inLine = false, barred = groundScore(world, unit, cellOf(ahead)) < roughGrade;
+    eachBody(world, ahead, unit.id, [&](const Unit& body) {
+        const bool drives = isDriving(body, unit.owner);
+        (drives ? inLine : barred) = true;
+        if (drives) latest = std::max({latest, body.motion.bodyMovedTick, body.motion.queueMovedTick});
+    });
+    unit.motion.queueMovedTick = latest;
+    return inLine && world.clock.tick <= latest + flowTicks;
+}
+
+bool looksPastFriends(const World& world, const Unit& unit, Fixed x, Fixed z) {
+    const Order* const order = currentOrder(unit);
+    if (!order || order->goalArea || order->guard || order->load || order->unload) return false;
+    return order->rectGoal || order->ringGoal ||
+           !isCrowded(world, unit, cellOf(footprintOf(*unit.type, x, z)));
+}
+
+bool waitsForFriends(World& world, Unit& unit, Standing searched, Fixed x, Fixed z) {
+    const Order* const mission = navigationMissionOrder(std::as_const(unit));
+    const bool isThere =
+        mission ? groundMissionAccepts(unit, *mission) : footprintOf(unit) == footprintOf(*unit.type, x, z);
+    const std::uint32_t moved = std::max(unit.motion.bodyMovedTick, unit.motion.queueMovedTick);
+    if (isThere || searched == Standing::Overlook || world.clock.tick > moved + patienceTicks ||
+        !looksPastFriends(world, unit, x, z))
+        return false;
+
+    const bool hasWay =
+        currentIndex(unit) > 0 && std::ranges::all_of(wayAhead(unit), [&](const CellRect& cells) {
+            return bears(world, unit, cellOf(cells));
+        });
+    if (!hasWay) {
+        unit.lastSearchTick = 0;
+        return requestWayBack(world, unit) || requestPath(world, unit, x, z, Standing::Overlook);
+    }
+    askAside(world, unit);
+    if (Order& order = currentOf(unit); order.halted) order.reached = true;  // Or it would never ask again.
+    return true;
+}
+
+}  // namespace vh::sim

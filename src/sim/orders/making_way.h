@@ -1,0 +1,29 @@
+#pragma once
+
+#include "sim/search/path_grid.h"
+
+// How units without the group navigator get on among friends. Searches go round everybody who has stood for a
+// second. In a crowd that is a wall of those who wait themselves, so it says nothing about the ground.
+namespace vh::sim {
+
+class World;
+struct Unit;
+
+// The unit could not make its last step. True when it stands behind friends that get on: then it follows
+// them, and a search would bring nothing new.
+bool staysInLine(World& world, Unit& unit);
+
+// In a jam in which nobody has moved for some seconds the unit gets past those who stand in its way: it takes
+// the ground a body's length further on, and they what it has left or the next free ground. True if it did.
+bool changesPlaces(World& world, Unit& unit);
+
+// Whether a way that ends before a crowd is of no use to the unit. One that has been sent to the crowd itself
+// has arrived at its edge.
+bool looksPastFriends(const World& world, const Unit& unit, Fixed x, Fixed z);
+
+// A search has found no way round those who stand about. True when the unit waits for them. Then it keeps its
+// way or looks for one as if they were not there, and idle friends on it step aside. False when it has waited
+// long enough: nobody has moved in the whole queue in which it stands.
+bool waitsForFriends(World& world, Unit& unit, Standing searched, Fixed x, Fixed z);
+
+}  // namespace vh::sim

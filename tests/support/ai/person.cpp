@@ -1,0 +1,172 @@
+#include "tests/support/ai/person.h"
+
+#include "server/ai/turn.h"
+#include "sim/commands/commands.h"
+#include "sim/economy/metal.h"
+#include "sim/missions/suppress.h"
+#include "sim/planes/build_site.h"
+
+#include <limits>
+#include <sstream>
+
+namespace vh::test {
+
+using ai::Point;
+using ai::positionOf;
+using sim::Unit;
+using sim::UnitType;
+
+Person::Person(AiMatch& itsMatch, int itsSeat) : match(itsMatch), seat(itsSeat) {
+    for (const Unit& unit : match.world.roster.units) {
+        if (!unit.type->commander) continue;
+        if (unit.owner != seat) {
+            homesOfOthers.push_back(positionOf(unit));
+            continue;
+        }
+        home = positionOf(unit);
+        side = unit.type->name.substr(0, 3);
+    }
+}
+
+void Person::settle() {
+    if (!isDue()) return;
+    build("mex mex sol fac mex lit sol mex sol mex rad mex lit mex sol mex mex sol mex mex lit mex mex",
+          {"eng", "eng", "tnk", "wlk", "tnk", "tnk"}, 10);
+}
+
+void Person::duel() {
+    if (!isDue()) return;
+    for (const Unit& chief : match.world.roster.units) {
+        if (!isMine(chief) || !chief.type->commander) continue;
+        const Unit* const foe = nearestFoe(positionOf(chief), true);
+        if (!foe) continue;
+        constexpr float inSight = 300;
+        const bool fires = !chief.orders.empty() && chief.orders.back().targetId == foe->id;
+        if (distance(positionOf(chief), positionOf(*foe)) > inSight)
+            order(chief, net::Cmd::Move, 0, positionOf(*foe));
+        else if (!fires) order(chief, net::Cmd::DGun, foe->id);
+    }
+}
+
+void Person::rush() {
+    if (!isDue()) return;
+    build("mex mex sol fac mex sol mex fac sol mex sol fac",
+          {"eng", "tnk", "tnk", "tnk", "wlk", "tnk", "tnk"}, 1000);
+    for (const Unit& unit : match.world.roster.units) {
+        if (!isMine(unit) || unit.underConstruction || unit.type->builder || !unit.orders.empty() ||
+            !ai::isMobile(*unit.type))
+            continue;
+        if (const Unit* const foe = nearestFoe(positionOf(unit), false))
+            order(unit, net::Cmd::AttackMove, 0, positionOf(*foe));
+    }
+}
+
+bool Person::isDue() const { return match.world.clock.tick % 30 == 0; }
+
+int Person::countOf(std::string_view code) const {
+    const std::string name = side + std::string(code);
+    std::ptrdiff_t count = 0;
+    for (const Unit& unit : match.world.roster.units) {
+        if (!isMine(unit)) continue;
+        count += unit.type->name == name;
+        count += unit.work.buildTarget == 0 && std::ranges::any_of(unit.orders, [&](const sim::Order& order) {
+                     return order.buildType && order.buildType->name == name;
+                 });
+    }
+    return static_cast<int>(count);
+}
+
+void Person::order(const Unit& unit, net::Cmd type, std::int32_t param, Point at, std::string_view name) {
+    net::Command command;
+    command.type = type;
+    command.player = static_cast<std::uint8_t>(seat);
+    command.unit = unit.id;
+    command.param = param;
+    command.x = at.x;
+    command.z = at.z;
+    command.setTypeName(name);
+    sim::applyCommand(match.world, match.files.types, command);
+}
+
+void Person::build(std::string_view plan, std::initializer_list<std::string_view> products, int mostUnits) {
+    const auto roams = [&](const Unit& unit) { return isMine(unit) && ai::isMobile(*unit.type); };
+    const bool trains = std::ranges::count_if(match.world.roster.units, roams) < mostUnits;
+    for (const Unit& builder : match.world.roster.units) {
+        if (!isMine(builder) || !builder.type->builder || builder.underConstruction) continue;
+        if (!ai::isMobile(*builder.type)) {
+            if (trains && builder.factory.productionQueue.empty())
+                order(builder, net::Cmd::Train, 1, {},
+                      side + std::string(products.begin()[trained++ % products.size()]));
+            continue;
+        }
+        if (!builder.orders.empty()) continue;
+        std::map<std::string, int> wanted;
+        std::istringstream words{std::string(plan)};
+        for (std::string code; words >> code;) {
+            if (countOf(code) >= ++wanted[code]) continue;
+            const UnitType& type = *match.files.types.find(side + code);
+            const std::optional<Point> site = siteFor(type, builder);
+            if (!site) continue;
+            order(builder, net::Cmd::Build, 0, *site, type.name);
+            break;
+        }
+    }
+}
+
+std::optional<Point> Person::siteFor(const UnitType& type, const Unit& builder) const {
+    const auto& ore = match.controllers.front().brain().survey->oreCells;
+    const auto metalAt = [&](Point site) {
+        std::int32_t sum = 0;
+        const sim::CellRect cells = ai::cellsAround(site, type.footprintX, type.footprintZ);
+        for (std::int32_t z = cells.z; z < cells.z + cells.height; ++z)
+            for (std::int32_t x = cells.x; x < cells.x + cells.width; ++x)
+                sum += cellMetal(match.world, {x, z});
+        return sum;
+    };
+    std::optional<Point> best;
+    double bestRank = std::numeric_limits<double>::max();
+    const auto consider = [&](Point site, double rank) {
+        if (rank >= bestRank || !isOnOwnHalf(site) ||
+            !canPlaceOrder(match.world, &type, site.x, site.z, seat, builder.id))
+            return;
+        best = site;
+        bestRank = rank;
+    };
+    if (type.extractsMetal != 0) {
+        // The middle of a deposit counts as much nearer than its rim.
+        for (const sim::Cell cell : ore)
+            consider(ai::centreOf(cell),
+                     distance(home, ai::centreOf(cell)) - 2 * metalAt(ai::centreOf(cell)));
+        return best;
+    }
+    // All but a works stands by the newest pump. The lanes between leave the doors open.
+    Point middle = home;
+    if (!type.builder)
+        for (const Unit& unit : match.world.roster.units)
+            if (isMine(unit) && unit.type->extractsMetal != 0) middle = positionOf(unit);
+    constexpr int reach = 8;
+    constexpr float spacing = 128;
+    const std::int32_t bare = 2 * type.footprintX * type.footprintZ * match.world.economy.defaultMetal;
+    for (int row = -reach; row <= reach; ++row)
+        for (int column = -reach; column <= reach; ++column) {
+            const Point site = middle + Point{static_cast<float>(column), static_cast<float>(row)} * spacing;
+            if (metalAt(site) <= bare) consider(site, distance(middle, site));
+        }
+    return best;
+}
+
+bool Person::isOnOwnHalf(Point at) const {
+    return std::ranges::all_of(homesOfOthers,
+                               [&](Point other) { return distance(at, home) < distance(at, other); });
+}
+
+const Unit* Person::nearestFoe(Point from, bool commandersOnly) const {
+    const Unit* nearest = nullptr;
+    for (const Unit& unit : match.world.roster.units)
+        if (unit.alive() && unit.owner != seat && (!commandersOnly || unit.type->commander) &&
+            (!nearest || distance(from, positionOf(unit)) < distance(from, positionOf(*nearest))))
+            nearest = &unit;
+    return nearest;
+}
+
+}  // namespace vh::test
