@@ -110,6 +110,8 @@ TEST(Ticks, AFlooderLosesHisVoiceAndNobodyTheGame) {
     }
     EXPECT_TRUE(rig.logged("slot 1 has used up its share of the replay memory"));
     EXPECT_EQ(players[1]->last(Msg::InputDropped), payload(U32{64}, U32{0}));
+    EXPECT_EQ(players[1]->lastText(Msg::Chat), "SERVER");
+    EXPECT_EQ(players[0]->count(Msg::Chat), 0U);
     sendCommands(*players[0], {commandOf(net::Cmd::Stop, 1)});
     rig.pass(5s);
     EXPECT_TRUE(std::ranges::any_of(players[0]->ticks, [](const net::Bundle& tick) {

@@ -401,7 +401,7 @@ TEST(Start, OneThatNeverEndsIsGivenUp) {
     rig.pass(5min - 1s);
     EXPECT_TRUE(rig.roomOf(host).hasStarted());
     rig.pass(2s);
-    EXPECT_EQ(host.lastText(Msg::MapRefused, 4), "the server has given up on it: it takes too long");
+    EXPECT_EQ(host.lastText(Msg::MapRefused, 4), "the server could not get this match ready in time");
     EXPECT_FALSE(rig.roomOf(host).hasStarted());
     host.say(Msg::Kick, U8{1});
     rig.settle();

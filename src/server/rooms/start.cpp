@@ -73,7 +73,7 @@ MatchPlan planOf(const Rooms& rooms, const Room& room) {
 std::shared_ptr<Referee> refereeOf(Start& start, const Room& room, Peer& host) {
     constexpr std::size_t longestText = 191;
     try {
-        if (!start.referee.ready()) throw StartRefused("the server has given up on it: it takes too long");
+        if (!start.referee.ready()) throw StartRefused("the server could not get this match ready in time");
         return start.referee.take();
     } catch (const NotInData& missing) {
         sendReject(host,

@@ -100,6 +100,11 @@ void muteFlooders(Room& room, const Options& options) {
         game.muted[seat] = true;
         logLine("game %u: slot %zu has used up its share of the replay memory -- its commands are dropped",
                 room.id, seat);
+        if (Member* const player = room.seated(static_cast<int>(seat)))
+            player->peer.send(net::Msg::Chat,
+                              written(net::ChatMessage{"SERVER",
+                                                       "you have given more orders than a match can "
+                                                       "keep, and no more of them are taken"}));
     }
 }
 
