@@ -4,6 +4,7 @@
 #include "data/archives/mods.h"
 #include "data/archives/play_data.h"
 #include "net/packages/cache.h"
+#include "net/packages/mod_doubts.h"
 #include "net/packages/mod_package.h"
 
 #include <algorithm>
@@ -125,6 +126,7 @@ void ModTransfer::offer() {
     didHeavyWork = true;
     try {
         package = mods::build(folders.dataFolder, hostGameModPacks());
+        doubts = mods::doubtsAbout(folders.dataFolder, hostGameModPacks(), package->files);
         line.send(Msg::ModOffer, maps::offer(offeredFor, maps::modsName, *package));
         status = "VERIFYING GAME MODS";
     } catch (const std::exception& fault) {
@@ -136,6 +138,7 @@ void ModTransfer::offer() {
 void ModTransfer::reset() {
     stopTransfers();
     package.reset();
+    doubts.clear();
     offeredFor = 0;
     offerAtMs.reset();
     status.clear();
