@@ -29,7 +29,8 @@ struct LanGame : LanAnnounce {
 // Times are milliseconds of any clock that never goes back.
 class LanListener {
   public:
-    std::vector<LanGame> games;  // in the order in which they were first heard; at most 64
+    std::vector<LanGame> games;               // in the order in which they were first heard; at most 64
+    std::vector<platform::Network> networks;  // that this machine is in
 
     // False when the port cannot be had. Several listeners on one machine share it.
     bool open(std::uint16_t port = lanPort);
@@ -40,10 +41,10 @@ class LanListener {
 
   private:
     bool isThisMachine(const std::string& address) const;
+    bool isHeardElsewhere(const LanAnnounce& announce, const std::string& address) const;
     bool isFrom(const LanGame& game, const LanAnnounce& announce, const std::string& address) const;
 
     platform::Socket socket;
-    std::vector<std::string> ownAddresses;
 };
 
 }  // namespace vh::net
