@@ -21,6 +21,9 @@ using client::ModelView;
 
 namespace {
 
+// Units are made to be seen on grass. On a dark ground, tracks and grates seem to have holes.
+constexpr SDL_Color meadow{98, 112, 62, 255};
+
 constexpr const char* usage =
     "usage: vhmodel --data <installation> <unit> [options]\n"
     "       vhmodel <model.3do> [<folder of textures> <palette>] [options]\n"
@@ -90,7 +93,7 @@ void show(SDL_Window* window, const Options& options) {
         }
         const std::uint64_t now = clock.ms();
         const PixelSize size = gpu.outputSize();
-        gpu.clear({40, 44, 52, 255});
+        gpu.clear(meadow);
         view.draw(size, static_cast<float>(now - std::exchange(last, now)) / 1000);
         if (!options.shot.empty()) return png::write(u8path(options.shot), size.w, size.h, readPixels(gpu));
         SDL_RenderPresent(renderer);

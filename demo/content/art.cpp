@@ -17,14 +17,7 @@ GafSequence once(std::string name, std::vector<GafFrame> frames) {
     return {std::move(name), std::move(frames), false};
 }
 
-// Every other pixel is left out. A solid spot would look like a second, black shot.
-std::vector<GafFrame> shotShadow(double radius) {
-    std::vector<GafFrame> frames = drawShell(Ramp{colors::black, 1}, radius, 1);
-    Canvas& spot = frames.front().picture;
-    for (int y = 0; y < spot.height; ++y)
-        for (int x = y % 2; x < spot.width; x += 2) spot.at(x, y) = colors::spriteKey;
-    return frames;
-}
+std::vector<GafFrame> shotShadow(double radius) { return drawShell(Ramp{colors::black, 1}, radius, 1); }
 
 std::vector<GafSequence> battle() {
     std::vector<GafSequence> fx{

@@ -97,7 +97,7 @@ std::vector<Kind> growWorld(const World& world) {
         moveAnchor(kinds.back(), shape);
     }
     for (const Shape& shape : bushes) {
-        const std::string name = numbered(world.bush, static_cast<int>(++seed) - 4);
+        const std::string name = numbered(world.bush, static_cast<int>(++seed - std::size(trees)));
         kinds.push_back(world.growing != World::Spires
                             ? growWood(world, name, world.paleLeaves, shape, 1, seed)
                             : growStone(world, name, world.paleLeaves, shape, seed));

@@ -237,12 +237,28 @@ int nearestStep(float value) { return static_cast<int>(value + 64.5F) - 64; }
 
 struct Painter {
     const Materials& look;
+    const Knot* plain = nullptr;  // level ground, where a piece is painted that must fit any other
     const Grains& grains = Grains::all();
 
     using Knots = std::array<Knot, 9>;
 
-    std::uint8_t pixel(const Nature& here, int px, int py) const {
-        const float rough = grains.middle.at(px, py), grain = grains.fine.at(px, py);
+    // Tiles of nearly level ground are strewn over the plains of random maps, each beside any other. Whatever
+    // is larger than a tuft fades towards the edges of such a tile, or the plains would be a mosaic.
+    bool isStrewn(const Knots& knots) const {
+        constexpr int faint = 1;
+        return plain && std::ranges::all_of(knots, [&](const Knot& knot) {
+                   return knot.shore == plain->shore && knot.rock == 0 && knot.woods == 0 &&
+                          knot.track == 0 && std::abs(knot.light - plain->light) <= faint;
+               });
+    }
+    static float shareOfPatches(int x, int y) {
+        constexpr float fades = 10;
+        const int edge = std::min({x, y, tileSize - 1 - x, tileSize - 1 - y});
+        return std::min(1.0F, (static_cast<float>(edge) + 0.5F) / fades);
+    }
+
+    std::uint8_t pixel(const Nature& here, int px, int py, float patches) const {
+        const float rough = grains.middle.at(px, py) * patches, grain = grains.fine.at(px, py);
         const float shore = here.shore + rough * 3;
         if (shore < 0) return water(shore, here.depth, px, py);
 
@@ -260,7 +276,7 @@ struct Painter {
             return look.shore[shore < 2 ? 1 : nearestStep(3 + here.light + grain * 0.6F)];
         if (here.track + rough * 0.9F + grain * 0.7F > 2.2F)
             return look.track[nearestStep(4.6F + here.light + rough * 0.5F + grain * 0.5F)];
-        const float tone = std::max(here.light, -1.6F) + grains.broad.at(px, py) * 0.25F;
+        const float tone = std::max(here.light, -1.6F) + grains.broad.at(px, py) * 0.25F * patches;
         if (here.woods + rough * 1.2F + grain * 0.5F > 2)
             return look.thicket[nearestStep(3.6F + tone + rough * 0.4F + grain * 0.5F)];
         return look.meadow[nearestStep(3.9F + tone + rough * 0.45F + grain * 0.4F)];
@@ -279,6 +295,8 @@ struct Painter {
     }
 
     void paint(const Knots& knots, int phaseX, int phaseY, std::uint8_t* tile) const {
+        const bool fades = isStrewn(knots);
+        const float level = plain ? natureOf(*plain).light : 0;
         std::array<Nature, 9> natures;
         std::ranges::transform(knots, natures.begin(), natureOf);
         for (int y = 0; y < tileSize; ++y)
@@ -288,9 +306,12 @@ struct Painter {
                 const Nature left = between(corner[0], corner[3], down),
                              right = between(corner[1], corner[4], down);
                 for (int x = 0; x < knotGap; ++x) {
-                    const Nature here = between(left, right, (static_cast<float>(x) + 0.5F) / knotGap);
+                    Nature here = between(left, right, (static_cast<float>(x) + 0.5F) / knotGap);
                     const int col = half * knotGap + x;
-                    tile[y * tileSize + col] = pixel(here, phaseX * tileSize + col, phaseY * tileSize + y);
+                    const float patches = fades ? shareOfPatches(col, y) : 1;
+                    if (fades) here.light = level + (here.light - level) * patches;
+                    tile[y * tileSize + col] =
+                        pixel(here, phaseX * tileSize + col, phaseY * tileSize + y, patches);
                 }
             }
         Chance chance(static_cast<std::uint32_t>(phaseY * phases + phaseX));
@@ -320,7 +341,8 @@ TileMap paintGround(const Terrain& terrain, const Materials& look) {
 
     // The plains between such pieces are a mosaic anyway, and every tile of them is read for every map.
     const int repeat = terrain.margin > 0 ? phases / 2 : phases;
-    const Painter painter{look};
+    // The border of a piece is level all round.
+    const Painter painter{look, terrain.margin > 0 ? &knots.front() : nullptr};
     ground.tiles.reserve(static_cast<std::size_t>(ground.tilesWide) * ground.tilesHigh * tileSize * tileSize);
     std::unordered_map<std::string, std::uint16_t> known;
     for (int row = 0; row < ground.tilesHigh; ++row)

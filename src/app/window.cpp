@@ -56,7 +56,7 @@ SDL_Window* openWindow(const Settings& settings) {
                                                 SDL_WINDOWPOS_CENTERED, size.w, size.h, SDL_WINDOW_RESIZABLE);
     if (!window) throw StartFailure(std::string("window: ") + SDL_GetError());
     setIcon(window);
-    if (settings.fullscreen) SDL_SetWindowFullscreen(window, SDL_WINDOW_FULLSCREEN_DESKTOP);
+    if (settings.fullscreen) applyFullscreen(window, true);
     SDL_StopTextInput();  // Until a field asks for it.
     return window;
 }

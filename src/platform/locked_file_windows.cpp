@@ -33,6 +33,20 @@ bool moveAll(HANDLE file, std::uint64_t offset, Span bytes, Call call) {
     return true;
 }
 
+// A virus scanner looks at a file as soon as it is complete, and nobody can rename it meanwhile.
+DWORD renamePatiently(const std::filesystem::path& from, const std::filesystem::path& to, DWORD flags) {
+    constexpr int attempts = 6;
+    constexpr DWORD pauseMs = 100;
+    for (int attempt = 1;; ++attempt) {
+        if (MoveFileExW(from.c_str(), to.c_str(), flags)) return ERROR_SUCCESS;
+        const DWORD reason = GetLastError();
+        const bool isHeld = reason == ERROR_SHARING_VIOLATION || reason == ERROR_LOCK_VIOLATION ||
+                            reason == ERROR_ACCESS_DENIED;
+        if (!isHeld || attempt == attempts) return reason;
+        Sleep(pauseMs);
+    }
+}
+
 }  // namespace
 
 std::optional<LockedFile> LockedFile::lock(std::intptr_t opened, const std::filesystem::path& file) {
@@ -76,8 +90,8 @@ bool LockedFile::sync() const { return FlushFileBuffers(native(handle)); }
 
 Renamed LockedFile::rename(const std::filesystem::path& to, IfTaken ifTaken) {
     const DWORD replacing = ifTaken == IfTaken::Replace ? MOVEFILE_REPLACE_EXISTING : 0;
-    if (!MoveFileExW(name.c_str(), to.c_str(), replacing | MOVEFILE_WRITE_THROUGH)) {
-        const DWORD reason = GetLastError();
+    if (const DWORD reason = renamePatiently(name, to, replacing | MOVEFILE_WRITE_THROUGH);
+        reason != ERROR_SUCCESS) {
         return reason == ERROR_ALREADY_EXISTS || reason == ERROR_FILE_EXISTS ? Renamed::NameTaken
                                                                              : Renamed::Failed;
     }

@@ -98,6 +98,16 @@ SocketAddress SocketAddress::ipv4(std::array<std::uint8_t, 4> host, std::uint16_
     return copied(&address, sizeof address);
 }
 
+bool Network::holds(const std::string& host) const {
+    std::array<std::uint8_t, 4> asked = {}, mine = {};
+    if (::inet_pton(AF_INET, host.c_str(), asked.data()) != 1 ||
+        ::inet_pton(AF_INET, own.host().c_str(), mine.data()) != 1)
+        return false;
+    for (std::size_t i = 0; i < mask.size(); ++i)
+        if ((asked[i] ^ mine[i]) & mask[i]) return false;
+    return true;
+}
+
 std::string SocketAddress::host() const {
     const int family = viewed(*this)->sa_family;
     if (family != AF_INET && family != AF_INET6) return "?";

@@ -93,6 +93,9 @@ std::pair<Socket, Socket> socketPair();
 // An IPv4 network that this machine is in.
 struct Network {
     SocketAddress own, everybody;
+    std::array<std::uint8_t, 4> mask = {};
+
+    bool holds(const std::string& host) const;  // Given as numbers.
 };
 std::vector<Network> networks(std::uint16_t port);
 

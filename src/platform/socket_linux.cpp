@@ -86,16 +86,19 @@ std::vector<Network> networks(std::uint16_t port) {
     ifaddrs* list = nullptr;
     if (::getifaddrs(&list) != 0) return {};
     const std::unique_ptr<ifaddrs, decltype(&::freeifaddrs)> owned(list, &::freeifaddrs);
-    const auto addressOf = [port](const sockaddr* from) {
-        std::array<std::uint8_t, 4> host;
-        std::memcpy(host.data(), &reinterpret_cast<const sockaddr_in*>(from)->sin_addr, host.size());
-        return SocketAddress::ipv4(host, port);
+    const auto bytesOf = [](const sockaddr* from) {
+        std::array<std::uint8_t, 4> host = {};
+        if (from)
+            std::memcpy(host.data(), &reinterpret_cast<const sockaddr_in*>(from)->sin_addr, host.size());
+        return host;
     };
     std::vector<Network> found;
     for (const ifaddrs* card = list; card; card = card->ifa_next)
         if (card->ifa_addr && card->ifa_addr->sa_family == AF_INET && card->ifa_flags & IFF_UP &&
             card->ifa_flags & IFF_BROADCAST && card->ifa_broadaddr)
-            found.push_back({addressOf(card->ifa_addr), addressOf(card->ifa_broadaddr)});
+            found.push_back({SocketAddress::ipv4(bytesOf(card->ifa_addr), port),
+                             SocketAddress::ipv4(bytesOf(card->ifa_broadaddr), port),
+                             bytesOf(card->ifa_netmask)});
     return found;
 }
 

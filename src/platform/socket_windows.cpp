@@ -114,11 +114,10 @@ std::vector<Network> networks(std::uint16_t port) {
         if (!(card.iiFlags & IFF_UP) || !(card.iiFlags & IFF_BROADCAST)) continue;
         // The broadcast address in the record is that of all networks.
         const u_long own = card.iiAddress.AddressIn.sin_addr.s_addr;
-        const u_long others = ~card.iiNetmask.AddressIn.sin_addr.s_addr;
-        const auto addressOf = [port](u_long host) {
-            return SocketAddress::ipv4(std::bit_cast<std::array<std::uint8_t, 4>>(host), port);
-        };
-        found.push_back({addressOf(own), addressOf(own | others)});
+        const u_long mask = card.iiNetmask.AddressIn.sin_addr.s_addr;
+        const auto bytesOf = [](u_long host) { return std::bit_cast<std::array<std::uint8_t, 4>>(host); };
+        found.push_back({SocketAddress::ipv4(bytesOf(own), port),
+                         SocketAddress::ipv4(bytesOf(own | ~mask), port), bytesOf(mask)});
     }
     return found;
 }

@@ -2,13 +2,13 @@
 
 #include "base/ascii.h"
 #include "base/files.h"
+#include "base/report.h"
 #include "client/art/model_textures.h"
 #include "client/art/model_view.h"
 #include "data/archives/optional_file.h"
 #include "data/archives/virtual_path.h"
 #include "data/models/auxiliary_piece.h"
 
-#include <cstdio>
 #include <set>
 
 namespace vh::client {
@@ -105,7 +105,7 @@ void ModelView::loadTextures(const std::filesystem::path& folder, const std::fil
             // A modder's folder holds all kinds of files; the faces that wanted this one show it.
         }
     }
-    std::printf("loaded %zu textures\n", textures.size());
+    logLine("loaded %zu textures", textures.size());
 }
 
 }  // namespace vh::client

@@ -109,7 +109,7 @@ GeometryBuilder::Inputs GeometryBuilder::inputsOf(const BuildContext& context, c
     const float aloft = altLift(m, context.visuals, unit);
     const float sunk = unit.corpseShown ? unit.fadeSink * heightRise : 0;
     const ViewPoint anchor = m.camera.project(point, uLiftY(m, context.visuals, unit) + aloft - sunk);
-    const bool flies = unit.type->canFly || aloft > 0;
+    const bool flies = unit.hasWings() || aloft > 0;
     const EmoteMotion emote = emoteMotion(m, unit);
     const float zoom = m.camera.zoom;
 

@@ -2,6 +2,7 @@
 
 #include "client/driver/unit_capture.h"
 #include "client/frame/snapshots.h"
+#include "sim/economy/stores.h"
 #include "sim/types/type_registry.h"
 #include "sim/world/world.h"
 
@@ -47,6 +48,20 @@ void capturePlayer(const sim::World& world, const sim::Player& player, FramePlay
     out.defeated = player.defeated;
 }
 
+// The World measures the stores when it first settles the accounts. A mission waits before that, on show.
+void measureStores(const sim::World& world, Frame& frame) {
+    std::array<std::vector<const sim::Unit*>, seatCount> owned;
+    for (const sim::Unit& unit : world.roster.units)
+        if (unit.alive() && unit.type && isSeat(unit.owner))
+            owned[static_cast<std::size_t>(unit.owner)].push_back(&unit);
+    for (int seat = 0; seat < std::min(frame.playerCount, seatCount); ++seat) {
+        const auto index = static_cast<std::size_t>(seat);
+        const sim::Stores stores = sim::storesOf(world.roster.players[index].economy, owned[index]);
+        frame.players[index].energyMax = stores.energy;
+        frame.players[index].metalMax = stores.metal;
+    }
+}
+
 void capturePlayers(const sim::World& world, const Frame& previous, Frame& frame) {
     frame.playerCount = world.playerCount();
     frame.winningTeam = world.roster.winningTeam;
@@ -58,6 +73,7 @@ void capturePlayers(const sim::World& world, const Frame& previous, Frame& frame
         out.side = previous.player(seat).side;
         if (out.side.empty() && player.stats.unitCount > 0) out.side = sideOf(world, seat);
     }
+    if (world.clock.tick == 0) measureStores(world, frame);
 }
 
 float motionExtent(const UnitR& u) {

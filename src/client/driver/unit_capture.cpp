@@ -3,6 +3,7 @@
 #include "client/driver/motion_capture.h"
 #include "sim/economy/stockpile.h"
 #include "sim/navigator/navigator.h"
+#include "sim/planes/terrain.h"
 #include "sim/units/unit_scripts.h"
 #include "sim/world/order_facts.h"
 #include "sim/world/unit_facts.h"
@@ -94,7 +95,6 @@ void copyWork(const World& world, const Unit& unit, UnitR& r) {
 
     const sim::UnitFactory& factory = unit.factory;
     r.buildTarget = factory.childId;
-    r.bornId = factory.lastProducedId;
     r.producing = factory.repeatType;
     r.workSeconds = seconds(factory.productionTicks) + factory.yardCounter / 65536.0f * tickSeconds;
 
@@ -171,6 +171,18 @@ void copyOrders(const World& world, const ViewerFacts& viewerFacts, const Unit& 
     r.destZ = destination->z.toFloat();
 }
 
+// The World leaves who dies in the air at the height and in the bank of its last flight. Its wreck has
+// fallen.
+void layDown(const World& world, const Unit& unit, UnitR& r) {
+    const std::int32_t surface =
+        std::max(sim::groundHeightAt(world.terrain, unit.x, unit.z), world.terrain.seaLevel);
+    r.fixY = std::min(r.fixY, sim::Fixed::fromInt(surface).raw());
+    if (!unit.type->canFly) return;
+    r.altitude = sim::Fixed::fromRaw(r.fixY).toFloat();
+    r.layer = unit_layer::surface;
+    r.pitch = r.roll = 0;
+}
+
 void clearWreck(UnitR& r) {
     r.corpseShown = r.hasSink = false;
     r.corpseCellX = r.corpseCellZ = r.corpseFootX = r.corpseFootZ = 0;
@@ -182,6 +194,7 @@ void copyWreck(const World& world, const Unit& unit, UnitR& r) {
     const sim::UnitDeath& death = unit.death;
     r.corpseDef = death.corpseFeature;
     r.corpseShown = unit.deathAge >= death.deathScriptEnd && unit.deathAge < death.corpseTick;
+    if (r.corpseShown) layDown(world, unit, r);
 
     if (const auto found = world.combat.corpseSinks.find(unit.id); found != world.combat.corpseSinks.end()) {
         const sim::CorpseSink& sink = found->second;

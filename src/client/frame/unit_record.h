@@ -98,13 +98,12 @@ struct UnitR {
 
     // Work. Targets are unit ids, 0 for none, unless said otherwise.
     std::int32_t helpTarget = 0;     // The site at which a builder works.
-    std::int32_t buildTarget = 0;    // What a factory is making.
+    std::int32_t buildTarget = 0;    // What a factory is making; 0 as soon as that is finished.
     std::int32_t reclaimTarget = 0;  // A feature id, or minus a unit id.
     std::int32_t repairTarget = 0;
     std::int32_t nanoTarget = 0;  // What it resurrects: a unit id, or minus a feature id.
     std::int32_t orderUnit = 0;   // The unit on which its current order works.
     std::int32_t yardId = 0;      // The factory in which it is being built.
-    std::int32_t bornId = 0;      // A factory's last product.
     bool targetBuilding = false;  // Its site or product grew in this tick.
     bool working = false;         // It sprays.
     bool yardOpen = false;
@@ -148,6 +147,9 @@ struct UnitR {
     bool alive() const { return deadSeconds < 0; }
     bool stowed() const { return carrierId != 0 && carrierPiece < 0; }  // Inside a transport, not on a pad.
     bool present() const { return type && alive() && !stowed(); }
+    bool hasWings() const {
+        return type->canFly && !corpseShown;
+    }  // The wreck of an aircraft lies like any other.
     WorldPoint point() const { return {x, z}; }
 };
 

@@ -25,8 +25,10 @@ void present(GameView& v) {
 }
 
 void prepare(GameView& v, PixelSize window) {
+    const PixelSize before = v.moment().layout.view;
     v.window = window;
     if (std::exchange(v.requests.applySettings, false)) applySettings(v);
+    if (const PixelSize now = v.moment().layout.view; now != before) v.camera.resizeView(before, now);
     prepareCamera(v.camera, v.moment());
     v.terrain.view.setBilinear(v.stage->art.updateWorldFilter(v.camera.zoom));
     v.sound.listen(v.moment());

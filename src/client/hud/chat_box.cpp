@@ -12,7 +12,7 @@ namespace vh::client {
 namespace {
 
 constexpr float rowHeight = 18, margin = 6, textY = 3, indent = 12, size = hud_text::chat;
-constexpr float secondsShown = 12, secondsFading = 2;
+constexpr float secondsFading = 2;
 constexpr int mostRows = 8;
 
 float widthOf(std::string_view text) { return uiTextWidth(text, size); }
@@ -44,7 +44,7 @@ void ChatBox::draw(const Moment& m) {
     int rowsLeft = open ? static_cast<int>(static_cast<float>(layout.view.h) / 2 / height) : mostRows;
     const auto& lines = links.messages.chatLines;
     for (auto line = lines.rbegin();
-         line != lines.rend() && rowsLeft > 0 && (open || line->age < secondsShown); ++line) {
+         line != lines.rend() && rowsLeft > 0 && (open || line->age < GameChat::secondsShown); ++line) {
         const std::vector<std::string>& rows = rowsOf(*line, width / k - 2 * margin);
         for (std::size_t i = rows.size(); i-- > 0 && rowsLeft-- > 0;) {
             place.rect.y -= height;
@@ -67,7 +67,7 @@ const std::vector<std::string>& ChatBox::rowsOf(const GameChat& line, float widt
 void ChatBox::drawRow(const Moment& m, const PanelPlace& place, const GameChat& line, const std::string& row,
                       bool isFirst) const {
     const float opacity =
-        links.messages.chatOpen ? 1 : std::min(1.0f, (secondsShown - line.age) / secondsFading);
+        links.messages.chatOpen ? 1 : std::min(1.0f, (GameChat::secondsShown - line.age) / secondsFading);
     const auto faded = [&](SDL_Color colour) {
         return withAlpha(colour, static_cast<Uint8>(colour.a * opacity));
     };

@@ -35,6 +35,7 @@ Card unitCard(const Moment& m, const UnitR& unit) {
 
 std::vector<std::string> featureLines(const tdf::Node& definition) {
     const auto number = [&](std::string_view key) { return definition.intOr(key, 0); };
+    if (number("nodisplayinfo") != 0) return {};
     const bool lasting = number("indestructible") != 0;
     std::vector<std::string> lines;
     if (number("geothermal") != 0) lines.emplace_back("GEOTHERMAL VENT");
@@ -107,7 +108,7 @@ Card HoverCard::typeCard(const Moment& m, const CardSubject& about) {
 std::optional<Card> HoverCard::featureCard(const std::string& name) const {
     const FeatureDefs& definitions = links.art.featureDefs();
     const auto found = definitions.find(lowered(name));
-    if (found == definitions.end() || found->second.intOr("nodisplayinfo", 0) != 0) return std::nullopt;
+    if (found == definitions.end()) return std::nullopt;
     const tdf::Node& definition = found->second;
     const FeatArt* art = links.art.featureArtFor(definition);
     if (!art) art = modelFeaturePicture(links.art, links.data.vfs, name);

@@ -31,8 +31,7 @@ class Mouse {
         if (control.minimapDrag) {
             c.hud.minimap.minimapClick(m, inWindow);
         } else if (held.middle) {
-            c.camera.x -= static_cast<float>(motion.xrel) / c.camera.zoom;
-            c.camera.z -= static_cast<float>(motion.yrel) / c.camera.zoom;
+            c.camera.pan(-static_cast<float>(motion.xrel), -static_cast<float>(motion.yrel));
             c.camera.cameraFollow = false;
         }
         if (control.pressPending) control.dragPoint = inView;

@@ -13,7 +13,11 @@ constexpr float margin = 16, columnWidth = (canvasWidth - 3 * margin) / 2, packP
 void ModsScreen::draw() {
     drawColumn(cosmetic, margin);
     drawColumn(game, 2 * margin + columnWidth);
-    pen.shortened(state.mods.status(), margin, 508, 600, 1.3F, transfer);
+    constexpr float noteY = 488, noteStep = 13, noteWidth = 790, lastNoteY = noteY + 3 * noteStep;
+    pen.shortened(state.mods.status(), margin, noteY, noteWidth, 1.3F, transfer);
+    float y = noteY;
+    for (const std::string& doubt : state.mods.doubts())
+        if (y < lastNoteY) pen.fitted(doubt, margin, y += noteStep, noteWidth, 1.3F, 0.9F, redTone);
     pen.ui.button({824, 500, 120, 30}, "DONE", true, [this] { state.modsScreenOpen = false; });
 }
 

@@ -120,6 +120,10 @@ float RoomColumn::drawMods(float y) {
         pen.shortened(line, x, y - 2, width - 4, 1.1F, transfer);
         y += 12;
     }
+    if (!state.mods.doubts().empty()) {
+        pen.shortened("A PART OF THEM DOES NOTHING: SEE MODS", x, y - 2, width - 4, 1.1F, redTone);
+        y += 12;
+    }
     return y;
 }
 

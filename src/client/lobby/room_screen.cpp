@@ -73,15 +73,26 @@ void drawButtons(Pen& pen, LobbyState& state, float y) {
     drawStatusNotice(pen, statusNotice(state), x + 130, y);
 }
 
-void drawNoteLine(Pen& pen, const LobbyState& state, float y) {
+// Returns by how much a long note reaches into the rules. The end of a refusal says what to do about it, so
+// none is cut off.
+float drawNote(Pen& pen, const LobbyState& state, float y) {
+    constexpr float size = 1.2F, lineStep = 13;
     const auto say = [&](const std::string& text, SDL_Color colour) {
-        pen.fitted(text, left, y, width, 1.2F, 0.8F, colour);
+        pen.fitted(text, left, y, width, size, 0.8F, colour);
     };
     const std::string& refusal = state.links.session.lobby.startRefusal;
-    if (!refusal.empty()) say("CANNOT START: " + refusal, redTone);
-    else if (state.news.error.shows(pen.nowMs())) say(state.news.error.text, redTone);
+    if (!refusal.empty()) {
+        constexpr std::size_t mostLines = 4;  // A server writes what it likes.
+        std::vector<std::string> lines = uiTextWrap("CANNOT START: " + refusal, size, width);
+        lines.resize(std::min(lines.size(), mostLines));
+        for (std::size_t i = 0; i < lines.size(); ++i)
+            pen.text(lines[i], left, y + lineStep * static_cast<float>(i), size, redTone);
+        return lineStep * static_cast<float>(lines.size() - 1);
+    }
+    if (state.news.error.shows(pen.nowMs())) say(state.news.error.text, redTone);
     else if (const std::string question = state.scenario.question(); !question.empty()) say(question, amber);
     else if (state.news.change.shows(pen.nowMs())) say(state.news.change.text, amber);
+    return 0;
 }
 
 // One size for all rows, whatever their values are, so that the list holds still.
@@ -158,8 +169,8 @@ void drawRoom(Pen& pen, LobbyState& state) {
     drawSeatRows(pen, state, seats);
     const float y = seats.bottom() + 10;
     drawButtons(pen, state, y);
-    drawNoteLine(pen, state, y + 35);
-    drawRules(pen, state, y + 48);
+    const float reach = drawNote(pen, state, y + 35);
+    drawRules(pen, state, y + 48 + reach);
 }
 
 }  // namespace vh::client

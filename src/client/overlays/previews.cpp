@@ -4,6 +4,7 @@
 #include "client/orders/box_plan.h"
 #include "client/orders/selection.h"
 #include "client/overlays/reclaimables.h"
+#include "client/scene/unit_place.h"
 #include "ui/text/text.h"
 
 #include <algorithm>
@@ -36,8 +37,7 @@ void Previews::drawPlacement(const Moment& m, std::span<const Ghost> ghosts) {
     const ViewPoint mouse = pointer.pointerView;
     if (control.lineDrag) {
         if (control.lineSpacing > 0 || control.lineSpacingShown > 0)
-            drawLabel("GAP " + std::to_string(control.lineSpacing), mouse.x + 18,
-                      std::max(4.0F, mouse.y - 34));
+            drawLabel(m, "GAP " + std::to_string(control.lineSpacing), mouse.x + 18, mouse.y - 34);
     } else if (draggingMetalBox(m, control, pointer)) {
         fill(gpu, dragBox(m, *control.metalDrag, mouse), {255, 220, 90, 40});
         outline(gpu, dragBox(m, *control.metalDrag, mouse), {255, 220, 90, 220});
@@ -45,7 +45,7 @@ void Previews::drawPlacement(const Moment& m, std::span<const Ghost> ghosts) {
         // At the top of the view it moves down over the building, or the resource bar would hide it.
         const ViewPoint at = m.projectGround(ghosts.front().at);
         drawLabel(
-            type.displayName, at.x - uiTextWidth(type.displayName, labelSize) / 2,
+            m, type.displayName, at.x - uiTextWidth(type.displayName, labelSize) / 2,
             std::max(m.layout.overscrollTop() + 8, at.y - 8 * float(type.footprintZ) * m.camera.zoom - 20));
     }
 }
@@ -69,9 +69,14 @@ void Previews::drawGhost(const Moment& m, const sim::UnitType& type, const Ghost
                        hudPlayer(control, m.frame, m.viewer));
 }
 
-void Previews::drawLabel(std::string_view text, float x, float y) {
-    fill(gpu, {x - 4, y - 4, uiTextWidth(text, labelSize) + 8, 20}, {0, 0, 0, 190});
-    uiText(gpu, text, x, y, labelSize, {230, 230, 200, 255});
+void Previews::drawLabel(const Moment& m, std::string_view text, float x, float y) {
+    constexpr float margin = 4, height = 20;
+    Rect plate{x - margin, y - margin, uiTextWidth(text, labelSize) + 2 * margin, height};
+    const Rect view = viewRect(m);
+    plate.x = std::max(0.0F, std::min(plate.x, view.w - plate.w));
+    plate.y = std::max(0.0F, std::min(plate.y, view.h - plate.h));
+    fill(gpu, plate, {0, 0, 0, 190});
+    uiText(gpu, text, plate.x + margin, plate.y + margin, labelSize, {230, 230, 200, 255});
 }
 
 void Previews::markReclaimables(const Moment& m, WorldPoint from, WorldPoint to) {

@@ -21,7 +21,7 @@ class Previews {
 
   private:
     void drawGhost(const Moment& m, const sim::UnitType& type, const Ghost& ghost);
-    void drawLabel(std::string_view text, float x, float y);
+    void drawLabel(const Moment& m, std::string_view text, float x, float y);
     void markReclaimables(const Moment& m, WorldPoint from, WorldPoint to);
 
     Gpu& gpu;

@@ -75,11 +75,18 @@ void drawBanner(Gpu& gpu, const std::string& text, float y, float size, SDL_Colo
     hudBanner(gpu, text, y, uiTextFitPx(text, size, static_cast<float>(width) - 24, 1), colour, width);
 }
 
+void drawWayOut(Gpu& gpu, int width) {
+    drawBanner(gpu, "ESC TO RETURN", failureY + 40, 2, {240, 240, 240, 255}, width);
+}
+
 void drawNetwork(const PanelLinks& links, const Moment& m, int width) {
+    // The match has ended for this player, and nobody whom it waited for will come.
+    if (const std::string& failure = links.messages.failureText; !failure.empty()) {
+        drawBanner(links.gpu, "NETWORK: " + failure, failureY, 2, failureRed, width);
+        return drawWayOut(links.gpu, width);
+    }
     if (links.driver.matchOutcome() == 0 && !m.viewer.paused)
         drawLag(links.gpu, links.net->ticksBehind(), width);
-    if (const std::string& failure = links.messages.failureText; !failure.empty())
-        drawBanner(links.gpu, "NETWORK: " + failure, failureY, 2, failureRed, width);
     drawWaits(links, m, width);
 }
 
@@ -129,11 +136,10 @@ PixelSize useOverlayUnits(Gpu& gpu, const Layout& layout, PixelSize view) {
 void drawLoadingTexts(const PanelLinks& links, const Moment& m) {
     const RenderState outside(links.gpu);
     const int width = useOverlayUnits(links.gpu, m.layout, m.layout.window).w;
-    drawWaits(links, m, width);
-    if (const std::string& failure = links.messages.failureText; !failure.empty()) {
-        drawBanner(links.gpu, failure, failureY, 2, failureRed, width);
-        drawBanner(links.gpu, "ESC TO RETURN", failureY + 40, 2, {240, 240, 240, 255}, width);
-    }
+    const std::string& failure = links.messages.failureText;
+    if (failure.empty()) drawWaits(links, m, width);
+    else drawBanner(links.gpu, failure, failureY, 2, failureRed, width);
+    if (!failure.empty() || !links.net->matchStarted()) drawWayOut(links.gpu, width);
 }
 
 std::optional<ResultBanner> resultBanner(const PanelLinks& links, const Moment& m) {

@@ -90,4 +90,9 @@ std::string ModChoice::status() const {
     return roomUsesGameMods() && (hasPacks || mods.status != "GAME MODS VERIFIED") ? mods.status : "";
 }
 
+std::vector<std::string> ModChoice::doubts() const {
+    return links.isHost() && roomUsesGameMods() ? links.session.mods.doubtsAboutMods()
+                                                : std::vector<std::string>();
+}
+
 }  // namespace vh::client

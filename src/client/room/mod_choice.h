@@ -44,6 +44,8 @@ class ModChoice {
     bool hasGamePacks() const { return !gamePacks.empty() || !gameAlways.empty(); }
     // Returns how the transfer of the room's game mods stands, unless there is nothing to say.
     std::string status() const;
+    // What in the host's own packs does nothing.
+    std::vector<std::string> doubts() const;
 
   private:
     ModColumn gameColumn() const;

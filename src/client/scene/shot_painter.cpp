@@ -1,6 +1,7 @@
 #include "client/scene/shot_painter.h"
 
 #include "client/art/game_art.h"
+#include "client/art/shadow_masks.h"
 #include "client/scene/plain_shots.h"
 #include "client/scene/shot_facts.h"
 
@@ -107,8 +108,9 @@ void ShotPainter::drawShadow(const Moment& m, const sim::Projectile& shot) {
     if (!shadow) return;
     const sim::Point3 step = stepOf(shot);
     const WorldPoint below = pictureOf({shot.x, {}, shot.z}, {step[0], {}, step[2]}, m.alpha);
+    // As dark as those of units: a solid spot would look like a second, black shot.
     drawSprite(gpu, shadow->frames.front(), m.camera.project(below, shadowLift(m.ground, below)),
-               m.camera.zoom);
+               m.camera.zoom, shadowStrength);
 }
 
 void ShotPainter::drawPlain(const Moment& m, const sim::Projectile& shot) {

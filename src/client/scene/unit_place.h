@@ -16,7 +16,7 @@ inline ViewPoint unitFoot(const Moment& m, const UnitVisuals& visuals, const Uni
 
 // Whether the unit, and what clings to it, is painted above everything on the ground.
 inline bool isAirborne(const UnitVisuals& visuals, const UnitR& unit) {
-    if (!unit.type->canFly) return false;
+    if (!unit.hasWings()) return false;
     const Anim* const anim = visuals.anim(unit.id);
     return !anim || anim->liftHeight > 1;
 }

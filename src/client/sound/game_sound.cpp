@@ -165,7 +165,7 @@ void GameSound::playTurn(const Moment& m, const std::optional<SpeechQueue::Turn>
         }
     }
     if (!entry.text.empty() && entry.row().passes(m.prefs.unitChatText))
-        messages.addChat({.sender = {}, .text = entry.unitName + ": " + entry.text, .system = true});
+        messages.remark(entry.unitName + ": " + entry.text);
 }
 
 void GameSound::playLaunches(const Moment& m) {

@@ -38,16 +38,29 @@ void Camera::clampOffset(PixelSize view) {
 }
 
 void Camera::centreOn(WorldPoint ofPicture, PixelSize view) {
+    aim.reset();
     x = ofPicture.x - static_cast<float>(view.w) / 2 / zoom;
     z = ofPicture.z - static_cast<float>(view.h) / 2 / zoom;
 }
 
+void Camera::resizeView(PixelSize from, PixelSize to) {
+    const Aim kept =
+        aim ? *aim : Aim{flat({static_cast<float>(from.w) / 2, static_cast<float>(from.h) / 2}), zoom};
+    zoom = kept.zoom;
+    clampZoom(to);
+    centreOn(kept.middle, to);
+    clampOffset(to);
+    aim = kept;
+}
+
 void Camera::pan(float pixelsRight, float pixelsDown) {
+    aim.reset();
     x += pixelsRight / zoom;
     z += pixelsDown / zoom;
 }
 
 void Camera::zoomAbout(ViewPoint fixed, float newZoom, PixelSize view) {
+    aim.reset();
     const WorldPoint kept = flat(fixed);
     zoom = std::clamp(newZoom, leastZoom, mostZoom);
     clampZoom(view);

@@ -39,6 +39,9 @@ struct Camera {
     void clampOffset(PixelSize view);  // Clamps the zoom too.
 
     void centreOn(WorldPoint ofPicture, PixelSize view);
+    // Keeps what lies in the middle there. Where the map's edge does not let it, or the least zoom, both come
+    // back as soon as there is room, unless the camera has moved meanwhile.
+    void resizeView(PixelSize from, PixelSize to);
     void pan(float pixelsRight, float pixelsDown);
     // Changes the zoom as far as the view allows, and keeps what lies under that pixel there.
     void zoomAbout(ViewPoint fixed, float newZoom, PixelSize view);
@@ -46,6 +49,13 @@ struct Camera {
     float wheelZoom(int notches, float speed) const;
     // One pixel for a world unit, about the middle of the view.
     void retailZoom(PixelSize view);
+
+  private:
+    struct Aim {
+        WorldPoint middle;
+        float zoom;
+    };
+    std::optional<Aim> aim;  // As it was before the view was resized; empty once the camera has moved.
 };
 
 // Where the mouse is. Both points lie far outside until it has moved.

@@ -1,5 +1,6 @@
 #include "client/view/messages.h"
 
+#include <algorithm>
 #include <utility>
 
 namespace vh::client {
@@ -12,6 +13,16 @@ void Messages::postNotice(std::string text, float seconds) {
 void Messages::addChat(GameChat line) {
     chatLines.push_back(std::move(line));
     if (chatLines.size() > chatLinesKept) chatLines.pop_front();
+}
+
+void Messages::remark(std::string text) {
+    const auto said = std::ranges::find_if(
+        chatLines, [&](const GameChat& line) { return line.system && line.text == text; });
+    if (said != chatLines.end()) {
+        if (said->age < GameChat::secondsShown) return;
+        chatLines.erase(said);
+    }
+    addChat({.sender = {}, .text = std::move(text), .system = true});
 }
 
 void Messages::hear(GameChat line) {

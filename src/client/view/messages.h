@@ -8,6 +8,8 @@
 namespace vh::client {
 
 struct GameChat {
+    static constexpr float secondsShown = 12;  // While nobody writes.
+
     std::string sender;  // Empty for most lines of the system.
     std::string text;
     float age = 0;  // Seconds.
@@ -45,6 +47,9 @@ struct Messages {
 
     void postNotice(std::string text, float seconds);
     void addChat(GameChat line);
+    // What a unit has to say. It is not written again while it can still be read: a warning that comes every
+    // second would push out what players write.
+    void remark(std::string text);
     void hear(GameChat line);  // A line from the server, which may be the echo of a pending code.
     // Once a frame. Lines grow older by the time that the game has run; an echo is not waited for for ever.
     void ageChat(float seconds, std::uint64_t nowMs);

@@ -1,6 +1,7 @@
 #include "client/visuals/features.h"
 
 #include "base/ascii.h"
+#include "base/report.h"
 #include "client/art/game_art.h"
 #include "client/driver/world_door.h"
 #include "client/frame/match_facts.h"
@@ -8,8 +9,6 @@
 #include "client/visuals/feature_frames.h"
 #include "client/visuals/feature_news.h"
 #include "data/maps/tnt.h"
-
-#include <cstdio>
 
 namespace vh::client {
 
@@ -49,7 +48,7 @@ void Features::loadFeatures(const WorldDoor& door, const tnt::Map& map) {
     for (std::size_t cell = 0; cell < plane.cells.size(); ++cell)
         if (plane.cells[cell] < plane.names.size())
             addFeature(lowered(plane.names[plane.cells[cell]]), static_cast<std::int32_t>(cell));
-    std::printf("features: %d placed\n", static_cast<int>(instances.size()));
+    logLine("features: %zu placed", instances.size());
     ofTheMap = instances;
     resetDisplay();
 }

@@ -72,7 +72,7 @@ Attitude bodyAttitude(const Moment& m, const UnitVisuals& visuals, const UnitR& 
 
 float uLiftY(const Moment& m, const UnitVisuals& visuals, const UnitR& unit) {
     if (isSunk(unit)) return std::floor(unit.sinkDepth * heightRise);
-    if (unit.type->canFly) return flyerDatum(m, visuals, unit) * heightRise;
+    if (unit.hasWings()) return flyerDatum(m, visuals, unit) * heightRise;
     if (const UnitR* const transport = transportOf(m, visuals, unit)) {
         const float above =
             sim::Fixed::fromRaw(unit.fixY).toFloat() - sim::Fixed::fromRaw(transport->fixY).toFloat();
@@ -83,8 +83,7 @@ float uLiftY(const Moment& m, const UnitVisuals& visuals, const UnitR& unit) {
 }
 
 float altLift(const Moment& m, const UnitVisuals& visuals, const UnitR& unit) {
-    if (isSunk(unit)) return 0;
-    if (!unit.type->canFly) {
+    if (!unit.hasWings()) {
         const UnitR* const transport = transportOf(m, visuals, unit);
         return transport ? altLift(m, visuals, *transport) : 0;
     }

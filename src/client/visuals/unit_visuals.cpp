@@ -108,7 +108,7 @@ void UnitVisuals::resetDisplay() {
     records.clear();
     spray = {};
     registeredStamp = calledStamp = lastPruneTick = 0;
-    registerAll = true;
+    registerAll = jumped = true;
 }
 
 void UnitVisuals::noteBirth(std::int32_t id) {
@@ -150,15 +150,29 @@ void UnitVisuals::callIns(const Moment& m, const Features& features, const TickE
             if (!registered(unit->id)) continue;
             Record& record = records[unit->id];
             if (unit->corpseShown) maybeSwapCorpseModel(m, *unit, record);
-            if (unit->bornId != 0) noteBirth(unit->bornId);
+            if (unit->buildTarget != 0) noteBirth(unit->buildTarget);
             if (!record.anim) continue;
             callChanges(m, features, *unit, *record.anim);
             highestFlight = std::max(highestFlight, record.anim->liftHeight);
         }
+        if (std::exchange(jumped, false)) unfold();
     }
 
     for (const WeaponAnimation& event : events.weaponAnimations)
         if (Anim* const anim = livingAnim(m, event.unit)) callWeapon(*anim, event.animation);
+}
+
+// The scripts begin anew with everything folded, also in a picture that stands still. What they do on the way
+// is neither seen nor heard.
+void UnitVisuals::unfold() {
+    constexpr int seconds = 10;
+    pool.parallelFor(anims.size(), [&](std::size_t first, std::size_t end) {
+        for (Anim* const anim : std::span(anims).subspan(first, end - first)) {
+            for (int i = 0; i < seconds && !anim->dead && !anim->halted; ++i)
+                if (!anim->vm.mayReachExplosion(anim->script->explosionReach)) anim->vm.tick(1);
+            anim->output = {};
+        }
+    });
 }
 
 void UnitVisuals::animFrame(const Moment& m, std::span<const std::int32_t> selection, float dt) {

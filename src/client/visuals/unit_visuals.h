@@ -40,7 +40,8 @@ class UnitVisuals {
     void ageBirths(float dt);
     // Tells the scripts what has become of their units, and gives the dead their wrecks.
     void callIns(const Moment& m, const Features& features, const TickEvents& events);
-    // Forgets all units, as after a jump in a replay. The next step sets up all of them at once.
+    // Forgets all units, as after a jump in a replay. The next step sets up all of them at once, and as they
+    // look after a while.
     void resetDisplay();
 
     // ---- Once a drawn frame, of `dt` seconds on the wall clock.
@@ -58,7 +59,8 @@ class UnitVisuals {
     // The model that the unit is drawn with, or null.
     const Visual* model(std::int32_t id) const { return recordOf(id).model; }
     bool registered(std::int32_t id) const { return model(id) != nullptr; }
-    // How far a unit that has just left its factory has faded in, from 0 to 1; 1 for all others.
+    // How far a unit that a factory has just begun has faded in, from 0 to 1; 1 for all others. Only one that
+    // is finished at once is ever drawn like that: the others are nanoframes meanwhile.
     float birthProgress(std::int32_t id) const { return recordOf(id).birthProgress; }
     // The units on which a flame or smoke of their script shows, by ascending id.
     std::span<const Anim* const> withPieceEffects() const { return burning; }
@@ -76,7 +78,7 @@ class UnitVisuals {
         float birthProgress = 1;
         std::uint32_t lastSeen = 0;  // A tick.
         bool alive = false;          // When it was last seen.
-        bool born = false;           // It has had its fade: a factory names its last product for good.
+        bool born = false;           // It has had its fade, or came without one.
     };
 
     const Record& recordOf(std::int32_t id) const {
@@ -87,6 +89,7 @@ class UnitVisuals {
     void forget(Record& record);
     void noteBirth(std::int32_t id);
     void maybeSwapCorpseModel(const Moment& m, const UnitR& unit, Record& record);
+    void unfold();
     void tickScripts(double seconds);
     void deliverOutput(std::span<const std::int32_t> selection);
 
@@ -106,6 +109,7 @@ class UnitVisuals {
     std::uint32_t lastPruneTick = 0;
     float highestFlight = 0;
     bool registerAll = false, allRegistered = false;
+    bool jumped = false;  // All scripts have begun anew in the middle of the match.
 };
 
 }  // namespace vh::client

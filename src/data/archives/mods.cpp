@@ -55,6 +55,33 @@ std::vector<std::string> modPacks(const fs::path& root, ModKind kind) {
     return packs;
 }
 
+namespace {
+
+const MountConfig packMount{
+    .includeLoose = true, .extensions = {".hpi", ".ufo", ".kmp"}, .linkedArchives = false};
+
+// Where the named packs lie, the always-enabled ones first. The names are sorted.
+std::vector<fs::path> foldersOf(const fs::path& root, ModKind kind, const std::vector<std::string>& names) {
+    const std::vector<std::string> always = alwaysEnabledPacks(root, kind), selectable = modPacks(root, kind);
+    const fs::path folder = kindFolder(root, kind);
+    std::vector<fs::path> packs, chosen;
+    for (const std::string& name : names) {
+        if (std::ranges::binary_search(always, name))
+            packs.push_back(subfolderNamed(folder, alwaysEnabled, Links::Refuse) / u8path(name));
+        else if (std::ranges::binary_search(selectable, name)) chosen.push_back(folder / u8path(name));
+        else throw std::runtime_error("mod pack not found: " + name);
+    }
+    packs.insert(packs.end(), chosen.begin(), chosen.end());
+    return packs;
+}
+
+}  // namespace
+
+std::vector<std::string> namesInPack(const fs::path& root, ModKind kind, const std::string& pack) {
+    const std::vector<fs::path> folder = foldersOf(root, kind, {pack});
+    return MountSet(folder.front(), packMount).list("");
+}
+
 FileMap modFiles(const fs::path& root, ModKind kind, const std::vector<std::string>& names) {
     if (names.empty()) return {};
     if (names.size() > mostModPacks) throw std::runtime_error("too many mod packs");
@@ -62,18 +89,8 @@ FileMap modFiles(const fs::path& root, ModKind kind, const std::vector<std::stri
     std::ranges::sort(wanted);
     if (std::ranges::adjacent_find(wanted) != wanted.end()) throw std::runtime_error("duplicate mod pack");
 
-    const std::vector<std::string> always = alwaysEnabledPacks(root, kind), selectable = modPacks(root, kind);
-    const fs::path folder = kindFolder(root, kind);
-    std::vector<fs::path> packs, chosen;
-    for (const std::string& name : wanted) {
-        if (std::ranges::binary_search(always, name))
-            packs.push_back(subfolderNamed(folder, alwaysEnabled, Links::Refuse) / u8path(name));
-        else if (std::ranges::binary_search(selectable, name)) chosen.push_back(folder / u8path(name));
-        else throw std::runtime_error("mod pack not found: " + name);
-    }
-    packs.insert(packs.end(), chosen.begin(), chosen.end());
-
-    MountConfig config{.includeLoose = true, .extensions = {".hpi", ".ufo", ".kmp"}, .linkedArchives = false};
+    const std::vector<fs::path> packs = foldersOf(root, kind, wanted);
+    MountConfig config = packMount;
     if (kind == ModKind::Cosmetic) config.keep = cosmeticKeep;
     FileMap files;
     std::uint64_t total = 0;

@@ -28,6 +28,10 @@ std::vector<std::string> alwaysEnabledPacks(const std::filesystem::path& root, M
 // always-enabled one, then the later name.
 FileMap modFiles(const std::filesystem::path& root, ModKind kind, const std::vector<std::string>& names);
 
+// All that one pack holds, also what is no file of the game.
+std::vector<std::string> namesInPack(const std::filesystem::path& root, ModKind kind,
+                                     const std::string& pack);
+
 // What one selection may hold in memory.
 constexpr std::size_t mostModPacks = 64;
 constexpr std::size_t mostModFiles = 65536;

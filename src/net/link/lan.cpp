@@ -34,8 +34,7 @@ void LanBeacon::send(const LanAnnounce& announce) {
 bool LanListener::open(std::uint16_t port) {
     if (socket) return true;
     socket = platform::datagramReceiver(SocketAddress::ipv4({}, port), platform::PortUse::Shared);
-    for (const platform::Network& network : platform::networks(port))
-        ownAddresses.push_back(network.own.host());
+    networks = platform::networks(port);
     return static_cast<bool>(socket);
 }
 
@@ -52,7 +51,23 @@ void LanListener::poll(std::uint64_t nowMs) {
 }
 
 bool LanListener::isThisMachine(const std::string& address) const {
-    return isLoopback(address) || std::ranges::find(ownAddresses, address) != ownAddresses.end();
+    return isLoopback(address) || std::ranges::any_of(networks, [&](const platform::Network& network) {
+               return network.own.host() == address;
+           });
+}
+
+// A server that shares two networks with us is heard over both. Two that claim its number on one network are
+// two, and only the player can tell which is his friend's.
+bool LanListener::isHeardElsewhere(const LanAnnounce& announce, const std::string& address) const {
+    const auto networkOf = [&](const std::string& host) {
+        return std::ranges::find_if(networks, [&](const auto& network) { return network.holds(host); });
+    };
+    const auto here = networkOf(address);
+    return here != networks.end() && std::ranges::any_of(games, [&](const LanGame& game) {
+               const auto there = networkOf(game.address);
+               return game.serverId == announce.serverId && game.port == announce.port &&
+                      there != networks.end() && there != here;
+           });
 }
 
 // Anybody on the network can repeat a server's number, so what decides is where the announcement comes from.
@@ -70,7 +85,8 @@ void LanListener::heard(const LanAnnounce& announce, const std::string& address,
         // The network address is the one that friends can use too.
         *known = {announce, isLoopback(known->address) ? address : known->address, nowMs};
     } else if (games.size() < mostGames &&
-               std::ranges::count(games, address, &LanGame::address) < mostOfOneAddress) {
+               std::ranges::count(games, address, &LanGame::address) < mostOfOneAddress &&
+               !isHeardElsewhere(announce, address)) {
         games.push_back({announce, address, nowMs});
     }
 }

@@ -31,6 +31,7 @@ class LanListener {
   public:
     // In the order in which they were first heard: at most 64, and 8 of one address.
     std::vector<LanGame> games;
+    std::vector<platform::Network> networks;  // that this machine is in
 
     // False when the port cannot be had. Several listeners on one machine share it.
     bool open(std::uint16_t port = lanPort);
@@ -41,10 +42,10 @@ class LanListener {
 
   private:
     bool isThisMachine(const std::string& address) const;
+    bool isHeardElsewhere(const LanAnnounce& announce, const std::string& address) const;
     bool isFrom(const LanGame& game, const LanAnnounce& announce, const std::string& address) const;
 
     platform::Socket socket;
-    std::vector<std::string> ownAddresses;
 };
 
 }  // namespace vh::net

@@ -4,6 +4,7 @@
 #include "data/archives/mods.h"
 #include "data/archives/play_data.h"
 #include "net/packages/cache.h"
+#include "net/packages/mod_doubts.h"
 #include "net/packages/mod_package.h"
 
 #include <algorithm>
@@ -124,6 +125,7 @@ void ModTransfer::offer() {
     didHeavyWork = true;
     try {
         package = mods::build(folders.dataFolder, hostGameModPacks());
+        doubts = mods::doubtsAbout(folders.dataFolder, hostGameModPacks(), package->files);
         line.send(Msg::ModOffer, maps::offer(offeredFor, maps::modsName, *package));
         isOfferOpen = true;
         status = "VERIFYING GAME MODS";
@@ -137,6 +139,7 @@ void ModTransfer::reset() {
     stopTransfers();
     isOfferOpen = false;
     package.reset();
+    doubts.clear();
     offeredFor = 0;
     offerAtMs.reset();
     status.clear();

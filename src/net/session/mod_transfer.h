@@ -18,6 +18,8 @@ class ModTransfer : public PackageExchange {
     const std::vector<std::string>& selectedModPacks() const { return selected; }
     const std::vector<std::string>& alwaysModPacks() const { return always; }
     std::vector<std::string> hostGameModPacks() const;
+    // What in the packs that this client has offered as a host does nothing.
+    const std::vector<std::string>& doubtsAboutMods() const { return doubts; }
 
     void rescanAlwaysGameMods();
     void setGameModsAllowed(bool allow);
@@ -45,7 +47,7 @@ class ModTransfer : public PackageExchange {
     static const Kind modKind;
 
     bool allowed = true;
-    std::vector<std::string> selected, always;
+    std::vector<std::string> selected, always, doubts;
     std::uint32_t offeredFor = 0;
     std::optional<std::uint64_t> offerAtMs;
     // The server ignores an offer while it still looks at the one before, and would wait for ever for an

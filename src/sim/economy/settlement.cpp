@@ -3,6 +3,7 @@
 #include "base/report.h"
 #include "sim/economy/ledger.h"
 #include "sim/economy/metal.h"
+#include "sim/economy/stores.h"
 #include "sim/planes/footprint.h"
 #include "sim/sight/visibility.h"
 #include "sim/units/units.h"
@@ -83,8 +84,6 @@ void collect(World& world, PlayerEconomy& player, Unit& unit) {
     run(world, unit, player.incomeMultiplier);
     unit.account.energyMade += type.energyMake * player.incomeMultiplier;
     unit.account.metalMade += type.metalMake * player.incomeMultiplier;
-    player.energyStorage += type.energyStorage;
-    player.metalStorage += type.metalStorage;
     payCloak(world, player, unit);
 }
 
@@ -115,8 +114,7 @@ float pay(float& available, float asked) {
 }
 
 // Old debts come before new wishes, and both before the store overflows.
-Paid settle(const PlayerLedger& player, const Sums& units, float storageOverride) {
-    player.storage = storageOverride > 0 ? storageOverride : player.storage + player.baseStorage;
+Paid settle(const PlayerLedger& player, const Sums& units) {
     player.income = player.received + units.made;
     player.expense = player.given + units.used;
     player.produced += static_cast<double>(player.income);
@@ -145,14 +143,16 @@ void closePeriod(const UnitLedger& unit, const Paid& paid) {
 
 void vhSettle(World& world, PlayerEconomy& player, std::span<Unit* const> units) {
     Sums energy, metal;
-    player.energyStorage = player.metalStorage = 0;
+    const Stores stores = storesOf(player, units);
+    player.energyStorage = stores.energy;
+    player.metalStorage = stores.metal;
     for (Unit* const unit : units) {
         if (!unit->underConstruction) collect(world, player, *unit);
         energy.add(ledgerOf(unit->account, Resource::Energy));
         metal.add(ledgerOf(unit->account, Resource::Metal));
     }
-    const Paid paidEnergy = settle(ledgerOf(player, Resource::Energy), energy, player.storageOverride);
-    const Paid paidMetal = settle(ledgerOf(player, Resource::Metal), metal, player.storageOverride);
+    const Paid paidEnergy = settle(ledgerOf(player, Resource::Energy), energy);
+    const Paid paidMetal = settle(ledgerOf(player, Resource::Metal), metal);
     for (Unit* const unit : units) {
         closePeriod(ledgerOf(unit->account, Resource::Energy), paidEnergy);
         closePeriod(ledgerOf(unit->account, Resource::Metal), paidMetal);

@@ -69,7 +69,10 @@ class OptionPage final : public Page {
 
 std::vector<SettingsHub::Item> optionItems(Visit& visit, const Belongings& belongings) {
     const auto opener = [&](OptionsPage page) {
-        return [&visit, &belongings, page] { return std::make_unique<OptionPage>(visit, belongings, page); };
+        return [&visit, &belongings, page] {
+            visit.settings.followDataFolder();  // The page GAME shows it.
+            return std::make_unique<OptionPage>(visit, belongings, page);
+        };
     };
     return {{"GAME", opener(OptionsPage::Game)},
             {"GRAPHICS", opener(OptionsPage::Graphics)},

@@ -19,17 +19,29 @@ bool toggleFullscreenKey(const SDL_Event& event, const ChordOverrides& overrides
 }
 
 void applyFullscreen(SDL_Window* window, bool on) {
+    // This process has one window. After fullscreen SDL no longer knows that it was maximised, and may go on
+    // for a moment to report the display's size as the window's.
+    static struct {
+        int width = 0, height = 0;
+        bool maximised = false;
+    } before;
+    const Uint32 flags = SDL_GetWindowFlags(window);
+    if (on && !(flags & SDL_WINDOW_FULLSCREEN)) {
+        SDL_GetWindowSize(window, &before.width, &before.height);
+        before.maximised = (flags & SDL_WINDOW_MAXIMIZED) != 0;
+    }
     if (SDL_SetWindowFullscreen(window, on ? SDL_WINDOW_FULLSCREEN_DESKTOP : 0) != 0)
         logLine("fullscreen: %s", SDL_GetError());
     if (on) return;
-    SDL_RestoreWindow(window);
+    if (before.maximised) return SDL_MaximizeWindow(window);
+
     SDL_Rect usable{};
-    if (SDL_GetDisplayUsableBounds(std::max(0, SDL_GetWindowDisplayIndex(window)), &usable) != 0) return;
-    int width = 0, height = 0;
-    SDL_GetWindowSize(window, &width, &height);
-    if (SDL_RectEmpty(&usable) || (20 * width < 19 * usable.w && 20 * height < 19 * usable.h)) return;
-    width = 3 * usable.w / 4;
-    height = 3 * usable.h / 4;
+    const bool known =
+        SDL_GetDisplayUsableBounds(std::max(0, SDL_GetWindowDisplayIndex(window)), &usable) == 0 &&
+        !SDL_RectEmpty(&usable);
+    if (!known || (20 * before.width < 19 * usable.w && 20 * before.height < 19 * usable.h))
+        return SDL_SetWindowSize(window, before.width, before.height);
+    const int width = 3 * usable.w / 4, height = 3 * usable.h / 4;
     SDL_SetWindowSize(window, width, height);
     SDL_SetWindowPosition(window, usable.x + (usable.w - width) / 2, usable.y + (usable.h - height) / 2);
 }

@@ -10,7 +10,8 @@ namespace vh {
 // saves the setting.
 bool toggleFullscreenKey(const SDL_Event& event, const ChordOverrides& overrides, bool& fullscreen);
 
-// A window that would still fill the display after leaving fullscreen is shrunk, so that the change shows.
+// Leaving fullscreen gives the window what it had before: its size, or that it was maximised. One that filled
+// the display by its own size is shrunk, so that the change shows.
 void applyFullscreen(SDL_Window* window, bool on);
 
 // Whether this process has told the system that it scales itself. The setting takes effect only at a start.

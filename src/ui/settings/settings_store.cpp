@@ -45,11 +45,22 @@ Settings SettingsStore::valueToSave() {
     const std::optional<Settings> stored = tryLoad(file);
     if (launchPacks != value.spRoom.gamePacks) launchPacks.reset();
     if (launchPacks) result.spRoom.gamePacks = stored ? stored->spRoom.gamePacks : std::vector<std::string>{};
-    if (stored && value.dataDir == knownDataDir && value.dataManifest == knownManifest) {
+    if (stored && hasKnownDataFolder()) {
         result.dataDir = stored->dataDir;
         result.dataManifest = stored->dataManifest;
     }
     return result;
+}
+
+bool SettingsStore::hasKnownDataFolder() const {
+    return value.dataDir == knownDataDir && value.dataManifest == knownManifest;
+}
+
+void SettingsStore::followDataFolder() {
+    const std::optional<Settings> stored = tryLoad(file);
+    if (!stored || stored->dataDir.empty() || !hasKnownDataFolder()) return;
+    value.dataDir = knownDataDir = stored->dataDir;
+    value.dataManifest = knownManifest = stored->dataManifest;
 }
 
 SettingsStore::~SettingsStore() {

@@ -32,6 +32,8 @@ class SettingsStore {
     bool save();
     // Saves a new data folder. When that fails, `value` keeps the old one.
     bool saveDataFolderSetting(const std::string& dataDir, const std::string& dataManifest);
+    // Takes over the data folder that another client has saved since, if this one has not chosen its own.
+    void followDataFolder();
     // Names the packs that the command line put into the single-player room for this run only. Until the
     // player changes them, saving keeps the packs that the file has.
     void setLaunchGameModPacks(std::optional<std::vector<std::string>> packs) {
@@ -49,6 +51,7 @@ class SettingsStore {
   private:
     Settings valueToSave();
     bool replaceFile();
+    bool hasKnownDataFolder() const;
 
     std::filesystem::path file;
     bool found = false;

@@ -55,6 +55,15 @@ TEST(Capture, AMovingUnitIsDrawnOnItsWayFromTheTickBeforeAndOnlyItsOwnerSeesWher
     EXPECT_EQ(match.unit(own).fromX, match.unit(own).x) << "nothing glides across a jump";
 }
 
+TEST(Capture, StoresHaveTheirSizeBeforeTheFirstTick) {
+    CapturedMatch match;
+    const FramePlayer before = match.frame().player(0);
+    EXPECT_GE(before.metalMax, before.metal);
+    match.run(1);
+    EXPECT_EQ(match.frame().player(0).metalMax, before.metalMax);
+    EXPECT_EQ(match.frame().player(0).energyMax, before.energyMax);
+}
+
 sim::MatchConfig navigated() {
     sim::MatchConfig config = test::matchOf(2);
     config.pathfinding = sim::PathfindingMode::Rirozo;

@@ -1,3 +1,4 @@
+#include "client/scene/unit_place.h"
 #include "client/visuals/impacts.h"
 #include "client/visuals/poses.h"
 #include "client/visuals/unit_candidates.h"
@@ -61,6 +62,24 @@ TEST_F(CosmeticStep, AFightGivesExplosionsSmokeAndAWreckAndLeavesNothingInTheAir
     EXPECT_TRUE(effects.detachedPieces.empty()) << "it does not die again";
 }
 
+TEST_F(CosmeticStep, TheWreckOfAnAircraftLiesLevelOnTheGroundBelow) {
+    const std::int32_t plane = local.add("tarftr", 400, 400);
+    send(net::Cmd::Move, plane, 700, 500);
+    local.play(2);
+    ASSERT_TRUE(within(300, [&] { return isAirborne(visuals, *local.frame().unit(plane)); }));
+    sim::Unit& victim = *local.world().unit(plane);
+    victim.health = sim::Fixed();
+    victim.death.deathCause = sim::death_cause::killed;
+    ASSERT_TRUE(within(200, [&] { return local.frame().unit(plane)->corpseShown; }));
+
+    const Moment m = local.view->moment();
+    const UnitR& wreck = *m.frame.unit(plane);
+    EXPECT_FALSE(isAirborne(visuals, wreck));
+    EXPECT_NEAR(unitFoot(m, visuals, wreck).y, m.projectGround(wreck.point()).y, 1);
+    EXPECT_NEAR(m.drawnPoint(wreck).z, wreck.z - m.ground.terrainLift(wreck.point()), 1);
+    EXPECT_EQ(bodyAttitude(m, visuals, wreck).roll, 0);
+}
+
 TEST_F(CosmeticStep, AnArmyRegistersInStepsAndItsDebrisIsBounded) {
     std::vector<std::int32_t> army;
     for (int i = 0; i < 100; ++i)
@@ -81,7 +100,7 @@ TEST_F(CosmeticStep, AnArmyRegistersInStepsAndItsDebrisIsBounded) {
         within(900, [&] { return effects.detachedPieces.empty() && std::ranges::all_of(army, isRight); }));
 }
 
-TEST_F(CosmeticStep, ABuilderSpraysAtItsSiteAndAProductFadesInOnce) {
+TEST_F(CosmeticStep, ABuilderSpraysAtItsSiteAndAProductLeavesItsFactoryInFull) {
     const std::int32_t builder = local.add("tareng", 400, 400);
     send(net::Cmd::Build, builder, 496, 400, "tarsol");
     ASSERT_TRUE(within(300, [&] { return !effects.nanoDots.empty(); }));
@@ -93,10 +112,27 @@ TEST_F(CosmeticStep, ABuilderSpraysAtItsSiteAndAProductFadesInOnce) {
     send(net::Cmd::Train, factory, 0, 0, "tarsct");
     local.play(60);
     EXPECT_TRUE(within(200, [&] { return !effects.nanoDots.empty(); }));
-    const auto progress = [&] { return visuals.birthProgress(local.frame().unit(factory)->bornId); };
-    ASSERT_TRUE(within(2000, [&] { return progress() < 1; }));
-    local.play(30);
-    EXPECT_FALSE(within(90, [&] { return progress() < 1; }));
+    const std::int32_t product = local.frame().unit(factory)->buildTarget;
+    ASSERT_TRUE(within(2000, [&] { return !local.frame().unit(product)->underConstruction; }));
+    EXPECT_FALSE(within(60, [&] { return visuals.birthProgress(product) < 1; }));
+}
+
+TEST_F(CosmeticStep, AfterAJumpBuildingsStandAsTheyStoodAlsoWhileTimeStandsStill) {
+    const std::int32_t panel = local.add("tarsol", 400, 400);
+    local.play(2);
+    const auto pose = [&] {
+        std::vector<std::array<float, 3>> angles;
+        for (const cob::PieceState& piece : visuals.anim(panel)->vm.pieces()) angles.push_back(piece.angle);
+        return angles;
+    };
+    const auto folded = pose();
+    local.play(300);
+    const auto unfolded = pose();
+    ASSERT_NE(folded, unfolded);
+    resetDisplay(*local.view);
+    local.view->viewer.paused = true;
+    local.play(1);
+    EXPECT_EQ(pose(), unfolded);
 }
 
 TEST_F(CosmeticStep, ATreeBurnsSmokesAndIsReplacedAlsoAcrossAReset) {

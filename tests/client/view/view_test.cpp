@@ -110,6 +110,51 @@ TEST(Camera, ZoomsAboutThePointerAndNeverLeavesTheMap) {
     }
 }
 
+TEST(Camera, AWindowOfAnotherSizeShowsTheSameMiddle) {
+    constexpr PixelSize small{1000, 600}, large{1800, 1000};
+    const auto middleOf = [](const Camera& camera, PixelSize view) {
+        return camera.flat({static_cast<float>(view.w) / 2, static_cast<float>(view.h) / 2});
+    };
+    // In the middle of the map, and where the larger view has no room.
+    for (const WorldPoint seen : {WorldPoint{2000, 1500}, {600, 350}}) {
+        Camera camera;
+        camera.setMapSize(4096, 4096);
+        camera.zoom = 1;
+        camera.centreOn(seen, small);
+        camera.resizeView(small, large);
+        EXPECT_EQ(middleOf(camera, large).x, std::max(900.0f, seen.x));
+        camera.resizeView(large, small);
+        EXPECT_EQ(middleOf(camera, small).x, seen.x);
+        EXPECT_EQ(middleOf(camera, small).z, seen.z);
+    }
+
+    Camera camera;
+    camera.setMapSize(1600, 1600);
+    camera.zoom = 0.7f;
+    camera.centreOn({800, 800}, small);
+    camera.resizeView(small, large);
+    EXPECT_GT(camera.zoom, 1);
+    camera.resizeView(large, small);
+    EXPECT_EQ(camera.zoom, 0.7f);
+    camera.resizeView(small, large);
+    camera.pan(0, 100);
+    const float chosen = middleOf(camera, large).z;
+    camera.resizeView(large, small);
+    EXPECT_NEAR(middleOf(camera, small).z, chosen, 0.01) << "the player has moved on";
+}
+
+TEST(Messages, WhatUnitsRepeatIsWrittenOnceAndNeverPushesOutWhatPlayersWrite) {
+    Messages messages;
+    messages.addChat({.sender = "Ada", .text = "attack now"});
+    for (int second = 0; second < 60; ++second) {
+        messages.remark("Works: Unit limit reached");
+        messages.ageChat(1, 0);
+    }
+    ASSERT_EQ(messages.chatLines.size(), 2U);
+    EXPECT_EQ(messages.chatLines[0].text, "attack now");
+    EXPECT_LE(messages.chatLines[1].age, GameChat::secondsShown) << "it is there to be read";
+}
+
 TEST(Camera, TheWindowsEdgeScrollsUnlessAPanelIsAimedAt) {
     CapturedMatch match("broadlevels");
     const struct {

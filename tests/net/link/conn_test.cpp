@@ -174,5 +174,20 @@ TEST(Lan, ListsEachServerOnceUntilItFallsSilent) {
     EXPECT_TRUE(listener.games.empty());
 }
 
+TEST(Lan, AServerOnTwoNetworksThatWeShareIsListedOnce) {
+    LanListener listener;
+    for (const std::uint8_t network : {1, 2})
+        listener.networks.push_back(
+            {platform::SocketAddress::ipv4({10, network, 0, 2}, lanPort), {}, {255, 255, 0, 0}});
+    LanAnnounce room;
+    room.protocol = protocolNumber;
+    for (const char* const address : {"10.1.0.7", "10.2.0.7"}) listener.heard(room, address, 1000);
+    ASSERT_EQ(listener.games.size(), 1U);
+    EXPECT_EQ(listener.games[0].address, "10.1.0.7");
+    listener.expire(4501);
+    listener.heard(room, "10.2.0.7", 4501);
+    EXPECT_EQ(listener.games.size(), 1U) << "the first network is gone";
+}
+
 }  // namespace
 }  // namespace vh::net

@@ -9,6 +9,7 @@
 #include "net/packages/cache.h"
 #include "net/packages/generated_map.h"
 #include "net/packages/map_building.h"
+#include "net/packages/mod_doubts.h"
 #include "net/packages/mod_package.h"
 #include "net/packages/storage.h"
 #include "net/packages/transfer.h"
@@ -190,6 +191,32 @@ TEST(ModPackage, ThickerHullsChangesTheUnits) {
     EXPECT_FALSE(mods::loadCache(cache.path, package->digest));
     mods::saveCache(cache.path, *package, {package->bytes.size()});
     EXPECT_EQ(mods::loadCache(cache.path, package->digest)->name, "Thicker Hulls");
+}
+
+TEST(ModPackage, WhatDoesNothingInItIsNamed) {
+    const test::TempFolder folder;
+    for (const fs::directory_entry& part : fs::directory_iterator(test::demoInstallation()))
+        if (part.path().filename() != "mods")
+            fs::create_symlink(part.path(), folder.path / part.path().filename());
+    const auto unit = [](const char* corpse) {
+        return "[UNITINFO]{unitname=tartnk;corpse="s + corpse + ";}";
+    };
+    folder.write("mods/game/good/units/tartnk.fbi", unit("TarTnk_dead"));
+    folder.write("mods/game/good/readme.txt", "hello");
+    folder.write("mods/game/nested/nested/units/tartnk.fbi", unit("tartnk_dead"));
+    folder.write("mods/game/zipped/fast.zip", "PK");
+    folder.write("mods/game/misspelt/units/tartnk.fbi", unit("tartnk_daed"));
+
+    const std::pair<const char*, const char*> cases[] = {
+        {"good", ""},
+        {"nested", "nested DOES NOTHING: THE GAME NEVER LOOKS FOR nested/units/tartnk.fbi"},
+        {"zipped", "zipped DOES NOTHING: THE GAME NEVER LOOKS FOR fast.zip"},
+        {"misspelt", "units/tartnk.fbi LEAVES NO WRECK: NO FEATURE IS CALLED tartnk_daed"}};
+    for (const auto& [pack, doubt] : cases) {
+        const std::vector<std::string> doubts =
+            mods::doubtsAbout(folder.path, {pack}, mods::build(folder.path, {pack})->files);
+        EXPECT_EQ(doubts, *doubt ? std::vector<std::string>{doubt} : std::vector<std::string>{});
+    }
 }
 
 TEST(MapCache, KeepsToItsQuotaAndMendsItself) {

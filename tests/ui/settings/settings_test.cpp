@@ -1,5 +1,6 @@
 #include "base/files.h"
 #include "tests/support/temp_folder.h"
+#include "ui/settings/fullscreen.h"
 #include "ui/settings/hotkeys.h"
 #include "ui/settings/settings_store.h"
 #include "ui/settings/settings_text.h"
@@ -59,6 +60,19 @@ TEST(SettingsText, ANameFromAServerCannotWriteOtherKeys) {
     EXPECT_TRUE(parseSettings(serializeSettings(settings)).knownServers.empty());
 }
 
+TEST(Fullscreen, GivesTheWindowItsSizeBack) {
+    SDL_setenv("SDL_VIDEODRIVER", "dummy", 1);
+    ASSERT_EQ(SDL_InitSubSystem(SDL_INIT_VIDEO), 0) << SDL_GetError();
+    SDL_Window* const window = SDL_CreateWindow("", 40, 40, 640, 480, SDL_WINDOW_RESIZABLE);
+    for (const bool on : {true, false}) {
+        applyFullscreen(window, on);
+        int width = 0, height = 0;
+        SDL_GetWindowSize(window, &width, &height);
+        EXPECT_EQ(width == 640 && height == 480, !on) << width << " x " << height;
+    }
+    SDL_QuitSubSystem(SDL_INIT_VIDEO);  // It takes the window along.
+}
+
 TEST(SettingsStore, KeepsTheDataFolderThatAnotherClientChose) {
     const test::TempFolder folder;
     SettingsStore first(folder.path / "settings.ini"), second(first.path());
@@ -70,6 +84,12 @@ TEST(SettingsStore, KeepsTheDataFolderThatAnotherClientChose) {
     EXPECT_FALSE(later.firstStart());
     EXPECT_EQ(later.value.dataDir, "/new");
     EXPECT_EQ(later.value.playerName, "Ada");
+
+    first.followDataFolder();
+    EXPECT_EQ(first.value.dataDir, "/new");
+    first.value.dataDir = "/mine";
+    first.followDataFolder();
+    EXPECT_EQ(first.value.dataDir, "/mine");
 }
 
 TEST(SettingsStore, PacksOfTheCommandLineAreNotSavedUntilThePlayerChangesThem) {
