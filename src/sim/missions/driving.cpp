@@ -86,7 +86,7 @@ void askForRoute(World& world, Unit& unit, const Order& current) {
     };
     if (unit.lastSearchTick < 0) ask();
     const bool isStuck =
-        unit.motion.blockedSteps > 0 && !staysInLine(world, unit) && !changesPlaces(world, unit);
+        unit.motion.blockedSteps > 0 && !changesPlaces(world, unit) && !staysInLine(world, unit);
     if (unit.lastSearchTick >= 0 && (isStuck || current.reached)) ask();
 }
 
