@@ -49,17 +49,26 @@ void finishOrder(World& world, Unit& unit) {
     unit.orders.push_back(std::move(done));
 }
 
-// Whether the unit stands on the stretch from its next corner to the one after.
-bool isPastCorner(const Unit& unit) {
+// Whether the unit stands on the stretch between two corners of its way.
+bool isBetween(const Unit& unit, const Order& corner, const Order& next) {
     constexpr std::int64_t beside = cellSize;
-    if (unit.orders.front().base || unit.orders.size() < 2) return false;
-    const Order &corner = unit.orders[0], &next = unit.orders[1];
     const std::int64_t x = next.x.floorInt() - corner.x.floorInt(),
                        z = next.z.floorInt() - corner.z.floorInt();
     const std::int64_t dx = unit.x.floorInt() - corner.x.floorInt(),
                        dz = unit.z.floorInt() - corner.z.floorInt();
     const std::int64_t along = x * dx + z * dz, across = x * dz - z * dx, lengthSq = x * x + z * z;
     return along > 0 && along <= lengthSq && across * across <= beside * beside * lengthSq;
+}
+
+// Friends may have pushed the unit past corners to which it would turn back now.
+void dropPassedCorners(Unit& unit) {
+    const std::size_t last = currentIndex(unit),
+                      looked = unit.motion.blockedSteps > 0 ? last : std::min<std::size_t>(last, 1);
+    for (std::size_t leg = looked; leg > 0; --leg)
+        if (isBetween(unit, unit.orders[leg - 1], unit.orders[leg])) {
+            unit.orders.erase(unit.orders.begin(), unit.orders.begin() + static_cast<std::ptrdiff_t>(leg));
+            return;
+        }
 }
 
 // The last leg only marks its order: the unit comes to a halt there. Any other gives way to the next.
@@ -69,7 +78,7 @@ void passWaypoint(Unit& unit, Order& current) {
     const Order& front = unit.orders.front();
     const std::int64_t dx = unit.x.floorInt() - front.x.floorInt(),
                        dz = unit.z.floorInt() - front.z.floorInt();
-    if (dx * dx + dz * dz > nearSq && !isPastCorner(unit)) return;
+    if (dx * dx + dz * dz > nearSq) return dropPassedCorners(unit);
     if (front.base || unit.orders.size() == 1) {
         current.reached = current.halted = true;
     } else {
@@ -88,7 +97,7 @@ void askForRoute(World& world, Unit& unit, const Order& current) {
     };
     if (unit.lastSearchTick < 0) ask();
     const bool isStuck =
-        unit.motion.blockedSteps > 0 && !staysInLine(world, unit) && !changesPlaces(world, unit);
+        unit.motion.blockedSteps > 0 && !changesPlaces(world, unit) && !staysInLine(world, unit);
     if (unit.lastSearchTick >= 0 && (isStuck || current.reached)) ask();
 }
 

@@ -27,6 +27,7 @@ namespace {
 
 constexpr int roughGrade = 4;            // Lower grades are closed.
 constexpr std::uint32_t flowTicks = 60;  // A queue in which nobody has moved for so long does not get on.
+constexpr std::uint32_t lineTicks = 300;
 constexpr std::uint32_t patienceTicks = 1200;
 
 Cell cellOf(const CellRect& body) { return {body.x, body.z}; }
@@ -209,13 +210,18 @@ void jump(World& world, std::span<const Jump> jumps) {
 }  // namespace
 
 bool changesPlaces(World& world, Unit& unit) {
-    constexpr std::uint32_t gentleTicks = 45, period = 8;
+    constexpr std::uint32_t gentleTicks = 45;
     constexpr std::int32_t farthest = 6;
-    constexpr std::size_t most = 3;  // cells; units put aside
-    constexpr std::int64_t worthIt = 8;            // map units
-    if ((world.clock.tick + static_cast<std::uint32_t>(unit.id)) % period != 0 ||
-        world.clock.tick < unit.motion.queueMovedTick + gentleTicks)
-        return false;
+    constexpr std::size_t most = 3;      // cells; units put aside
+    constexpr std::int64_t worthIt = 8;  // map units
+    // So many tries a tick, however large the jam.
+    const auto period =
+        std::max<std::uint32_t>(8, static_cast<std::uint32_t>(world.roster.units.size()) / 64);
+    if ((world.clock.tick + static_cast<std::uint32_t>(unit.id)) % period != 0) return false;
+    std::uint32_t moved = unit.motion.bodyMovedTick;
+    eachBody(world, cellsAhead(unit), unit.id,
+             [&](const Unit& other) { moved = std::max(moved, other.motion.bodyMovedTick); });
+    if (world.clock.tick < moved + gentleTicks) return false;
     const std::vector<CellRect> way = wayAhead(unit);
     for (const CellRect& place : std::span(way).subspan(1)) {
         if (cellsBetween(cellOf(place), cellOf(way[0])) > farthest || !bears(world, unit, cellOf(place)))
@@ -256,16 +262,20 @@ bool changesPlaces(World& world, Unit& unit) {
 }
 
 bool staysInLine(World& world, Unit& unit) {
-    const CellRect ahead = cellsAhead(unit);
-    std::uint32_t latest = unit.motion.bodyMovedTick;
-    bool inLine = false, barred = groundScore(world, unit, cellOf(ahead)) < roughGrade;
-    eachBody(world, ahead, unit.id, [&](const Unit& body) {
-        const bool drives = isDriving(body, unit.owner);
-        (drives ? inLine : barred) = true;
-        if (drives) latest = std::max({latest, body.motion.bodyMovedTick, body.motion.queueMovedTick});
-    });
-    unit.motion.queueMovedTick = latest;
-    return inLine && world.clock.tick <= latest + flowTicks;
+    const CellRect body = footprintOf(unit), ahead = cellsAhead(unit);
+    std::uint32_t& latest = unit.motion.queueMovedTick;
+    latest = unit.motion.bodyMovedTick;
+    bool inLine = false;
+    eachBody(world, {body.x - 1, body.z - 1, body.width + 2, body.height + 2}, unit.id,
+             [&](const Unit& other) {
+                 if (!isDriving(other, unit.owner)) return;
+                 latest = std::max({latest, other.motion.bodyMovedTick, other.motion.queueMovedTick});
+                 inLine |= overlap(footprintOf(other), ahead);
+             });
+    // Now and then it looks for another way all the same: its own may have become a bad one.
+    const std::uint32_t since =
+        std::max(unit.motion.bodyMovedTick, static_cast<std::uint32_t>(std::max(unit.lastSearchTick, 0)));
+    return inLine && world.clock.tick <= latest + flowTicks && world.clock.tick <= since + lineTicks;
 }
 
 bool looksPastFriends(const World& world, const Unit& unit, Fixed x, Fixed z) {
