@@ -208,7 +208,7 @@ struct UnitWork {
     std::int32_t buildTarget = 0, repairTarget = 0;
     std::int32_t reclaimTarget = 0;  // feature id, or minus a unit id
     bool workAnimOn = false, workedThisTick = false;
-    std::int32_t workStallTicks = 0, workBestDistance = neverTick;
+    std::int32_t workStallTicks = 0, workBestDistance = neverTick;  // of a fighter too, see orders/chase.h
     std::int32_t hoverWorkTarget = 0;
     Owned<RetailFlightGoal> hoverGoal;
     std::int32_t abilityTarget = 0;  // resurrection: a corpse's unit id, or minus a feature id
