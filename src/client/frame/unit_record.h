@@ -147,9 +147,8 @@ struct UnitR {
     bool alive() const { return deadSeconds < 0; }
     bool stowed() const { return carrierId != 0 && carrierPiece < 0; }  // Inside a transport, not on a pad.
     bool present() const { return type && alive() && !stowed(); }
-    bool hasWings() const {
-        return type->canFly && !corpseShown;
-    }  // The wreck of an aircraft lies like any other.
+    // The wreck of an aircraft lies like any other.
+    bool hasWings() const { return type->canFly && !corpseShown; }
     WorldPoint point() const { return {x, z}; }
 };
 

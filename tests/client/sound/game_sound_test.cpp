@@ -87,8 +87,10 @@ TEST_F(Hearing, AnAttackOffTheScreenIsReportedOnceInTwentySeconds) {
     EXPECT_EQ(attack(40, near), 0U);
     EXPECT_EQ(attack(0, far), 1U);
     EXPECT_EQ(attack(599, far), 0U);
+    match.messages.ageChat(20, 0);
     EXPECT_EQ(attack(1, far), 1U);
-    ASSERT_EQ(match.messages.chatLines.size(), 2U);
+    ASSERT_EQ(match.messages.chatLines.size(), 1U);
+    EXPECT_EQ(match.messages.chatLines[0].age, 0) << "it is written anew";
     EXPECT_EQ(match.messages.chatLines[0].text, match.unit(far).type->displayName + ": Under Attack");
 }
 
