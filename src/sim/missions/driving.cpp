@@ -96,8 +96,10 @@ void askForRoute(World& world, Unit& unit, const Order& current) {
             unit.lastSearchTick = static_cast<std::int32_t>(world.clock.tick);
     };
     if (unit.lastSearchTick < 0) ask();
+    // In a jam thousands look round for what holds them up: every fourth tick will do.
+    const bool looks = (world.clock.tick + static_cast<std::uint32_t>(unit.id)) % 4 == 0;
     const bool isStuck =
-        unit.motion.blockedSteps > 0 && !changesPlaces(world, unit) && !staysInLine(world, unit);
+        looks && unit.motion.blockedSteps > 0 && !changesPlaces(world, unit) && !staysInLine(world, unit);
     if (unit.lastSearchTick >= 0 && (isStuck || current.reached)) ask();
 }
 

@@ -216,7 +216,7 @@ bool changesPlaces(World& world, Unit& unit) {
     constexpr std::int64_t worthIt = 8;  // map units
     // So many tries a tick, however large the jam.
     const auto period =
-        std::max<std::uint32_t>(8, static_cast<std::uint32_t>(world.roster.units.size()) / 64);
+        std::max<std::uint32_t>(8, static_cast<std::uint32_t>(world.roster.units.size()) / 256 * 4);
     if ((world.clock.tick + static_cast<std::uint32_t>(unit.id)) % period != 0) return false;
     std::uint32_t moved = unit.motion.bodyMovedTick;
     eachBody(world, cellsAhead(unit), unit.id,

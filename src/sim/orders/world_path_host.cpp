@@ -78,13 +78,13 @@ std::vector<Order> legsOf(Unit& unit, const PathRoute& route, Fixed targetX, Fix
     return legs;
 }
 
-// The route leads back to one of the unit's own corners: it takes the place of the legs before that. False when the
-// unit has no such corner.
+// The route leads back to one of the unit's own corners: it takes the place of the legs before that. False
+// when the unit has no such corner.
 bool rejoin(World& world, Unit& unit, const PathRoute& route, Fixed cornerX, Fixed cornerZ) {
     if (unit.orders.empty() || route.standing != Standing::Overlook) return false;
     const auto base = unit.orders.begin() + static_cast<std::ptrdiff_t>(currentIndex(unit));
-    const auto corner = std::find_if(
-        unit.orders.begin(), base, [&](const Order& leg) { return leg.x == cornerX && leg.z == cornerZ; });
+    const auto corner = std::find_if(unit.orders.begin(), base,
+                                     [&](const Order& leg) { return leg.x == cornerX && leg.z == cornerZ; });
     if (corner == base) return false;
     if (route.corners.empty()) {
         unit.lastSearchTick = 0;

@@ -176,7 +176,8 @@ struct Country : test::FlatWorld {
         }
         for (const Unit& unit : world.roster.units)
             if (isBody(unit) && !unit.type->canFly && unit.type->maxVelocity > Fixed() && pick(6) == 0)
-                return static_cast<void>(WorldPathHost(world).prepare(searching = unit.id));
+                return static_cast<void>(
+                    WorldPathHost(world).prepare(searching = unit.id, Standing::GoRound));
     }
 
     std::mt19937 random{5};
@@ -227,7 +228,7 @@ TEST(SearchGrades, AreFreeWhereAFlyerHasLeftAnOpenYard) {
     scriptOf(world, *world.unit(1)).yardOpen = true;
     yardChanged(world, *world.unit(1));
     world.clock.tick += 100;
-    WorldPathHost(world).prepare(searcher);
+    WorldPathHost(world).prepare(searcher, Standing::GoRound);
     const std::size_t cell = world.terrain.landNav.indexOf({20, 20});
     const SearchGradePlane& plane = world.terrain.searchPlanes.front();
     EXPECT_EQ(plane.grades[cell], 0);

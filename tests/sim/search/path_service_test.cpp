@@ -56,7 +56,7 @@ TEST(PathService, SharesItsWorkBetweenPlayers) {
         return std::ranges::count_if(grid.delivered,
                                      [&](std::int32_t unit) { return unit / 1000 == player; });
     };
-    EXPECT_LE(std::abs(from(0) - from(10)), 1);
+    EXPECT_LE(std::abs(from(0) - from(10)), 2) << "one may be a search ahead, and the other one behind";
     EXPECT_GT(from(0), 60);
 }
 

@@ -1,0 +1,105 @@
+#include "sim/orders/entry.h"
+#include "sim/planes/blocking.h"
+#include "sim/planes/footprint.h"
+#include "sim/planes/nav_classes.h"
+#include "tests/support/flat_world.h"
+
+#include <algorithm>
+#include <gtest/gtest.h>
+#include <utility>
+#include <vector>
+
+namespace vh::sim {
+namespace {
+
+// Open ground that everybody knows, cut in two by a wall with a gap.
+struct Gate : test::FlatWorld {
+    static constexpr std::int32_t wall = 32;  // Its first column.
+
+    explicit Gate(std::int32_t gap, std::int32_t length = 2) : east((wall + length) * cellSize) {
+        for (const auto& [name, size] : {std::pair{"tank", 2}, {"gun", 3}})
+            type(name).footprintX = type(name).footprintZ = size;
+        buildNavClasses(world.terrain, types);
+        blockCells(world, {wall, 0, length, 30}, true);
+        blockCells(world, {wall, 30 + gap, length, 64}, true);
+        run(60);
+        world.sight.exploredPlane.assign(world.sight.exploredPlane.size(), 0xFFFF);
+    }
+
+    std::vector<std::int32_t> crowd(float x, float z, int number, bool mixed = false) {
+        std::vector<std::int32_t> ids;
+        for (int i = 0; i < number; ++i)
+            ids.push_back(add(type(mixed && i % 4 == 0 ? "gun" : "tank"), x + 48 * static_cast<float>(i % 4),
+                              z + 48 * static_cast<float>(i / 4))
+                              .id);
+        return ids;
+    }
+    void send(const std::vector<std::int32_t>& ids, float x, float z) {
+        for (std::size_t i = 0; i < ids.size(); ++i)
+            orders::order(world, ids[i], x + 48 * static_cast<float>(i % 4),
+                          z + 48 * static_cast<float>(i / 4), false);
+    }
+    bool isIdle(std::int32_t id) { return world.unit(id)->orders.empty(); }
+    int idleIn(const std::vector<std::int32_t>& ids, bool inTheEast) {
+        return static_cast<int>(std::ranges::count_if(ids, [&](std::int32_t id) {
+            return isIdle(id) && (world.unit(id)->x > Fixed::fromInt(east)) == inTheEast;
+        }));
+    }
+
+    std::int32_t east;  // Map units.
+};
+
+TEST(MakingWay, ACrowdGetsThroughANarrowGap) {
+    for (const std::int32_t gap : {3, 4, 6}) {
+        Gate gate(gap);
+        const auto crowd = gate.crowd(100, 200, 32, true);
+        gate.send(crowd, 700, 300);
+        gate.run(120 * 30);
+        EXPECT_EQ(gate.idleIn(crowd, true), 32) << "a gap of " << gap;
+    }
+}
+
+TEST(MakingWay, ColumnsThatMeetInACorridorPassEachOther) {
+    for (const std::int32_t gap : {2, 4}) {
+        Gate gate(gap, 12);
+        const auto there = gate.crowd(100, 350, 12), back = gate.crowd(800, 350, 12);
+        gate.send(there, 800, 350);
+        gate.send(back, 100, 350);
+        gate.run(180 * 30);
+        EXPECT_EQ(gate.idleIn(there, true), 12) << "a gap of " << gap;
+        EXPECT_EQ(gate.idleIn(back, false), 12) << "a gap of " << gap;
+    }
+}
+
+TEST(MakingWay, IdleFriendsStepAsideUnlessTheyHoldTheirPosition) {
+    for (const auto& [order, stays] : {std::pair{move_order::manoeuvres, false}, {move_order::holds, true}}) {
+        Gate gate(2);
+        Unit& idle = gate.add(gate.type("tank"), 528, 496);
+        idle.standing.moveOrder = order;
+        const CellRect before = footprintOf(idle);
+        const std::int32_t inTheGap = idle.id, other = gate.add(gate.type("tank"), 300, 496).id;
+        gate.run(60);
+        orders::order(gate.world, other, 800, 496, false);
+        gate.run(40 * 30);
+        EXPECT_GT(gate.world.unit(other)->x, Fixed::fromInt(gate.east));
+        EXPECT_EQ(footprintOf(*gate.world.unit(inTheGap)) == before, stays);
+    }
+}
+
+// Nobody pushes an enemy, a friend at work, or an ally's unit about.
+TEST(MakingWay, WhoeverStandsBehindAnEnemyGivesUpInTheEndAndObeysTheNextOrder) {
+    Gate gate(2);
+    gate.add(gate.type("tank"), 528, 496, 1);
+    const std::int32_t id = gate.add(gate.type("tank"), 300, 496).id;
+    gate.run(60);
+    orders::order(gate.world, id, 800, 496, false);
+    orders::order(gate.world, id, 200, 200, true);
+    gate.run(30 * 30);
+    EXPECT_GT(gate.world.unit(id)->x, Fixed::fromInt(400)) << "it waits for a while";
+    gate.run(60 * 30);
+    EXPECT_TRUE(gate.isIdle(id));
+    EXPECT_LT(gate.world.unit(id)->x, Fixed::fromInt(250));
+}
+
+}  // namespace
+}  // namespace vh::sim
