@@ -17,8 +17,9 @@ namespace vh::sim::nav {
 namespace {
 
 constexpr std::size_t nodesAhead = 256;
-// A flow ends when nobody has been admitted for this long, or for twice as long while the last admitted are
-// still on their way to the passage.
+// A flow ends when nobody has been admitted for this long. While the last admitted are still on their way to
+// the passage it takes twice as long, and at least as long as they need: they would else stop in its mouth,
+// and shut in those who come from the other side.
 constexpr Tick quietTicks = 60;
 constexpr Tick patienceTicks = 300;
 constexpr std::int64_t longestCrossing = 0x100000;  // Ticks.
@@ -165,7 +166,8 @@ void latchRequests(Opening& passage, std::uint32_t restStride) {
 bool hasDriedUp(const Opening& passage, Tick now, std::uint32_t restStride) {
     const std::size_t side = at(passage.flowSide);
     return now - passage.flowStart >= restStride && passage.inside[side] == 0 &&
-           now - passage.lastAdmit >= (passage.approaching[side] == 0 ? quietTicks : 2 * quietTicks);
+           now - passage.lastAdmit >=
+               (passage.approaching[side] == 0 ? quietTicks : std::max(2 * quietTicks, passage.crossTicks));
 }
 
 // Turns, ends or stalls the flow of a passage that has one.

@@ -48,14 +48,16 @@ bool mayRest(const Navigator& nav, const Unit& unit) {
            (!unit.type->canFly || std::ranges::binary_search(nav.soft.groundedFlyers, unit.id));
 }
 
-// Returns the command in whose way the unit is not: the one that it follows, or that brought it here.
+// Returns the command in whose way the unit is not: the one that it follows, or that brought it here. A large
+// crowd that has arrived is in the way of its last members too, who have to go round it to the free side.
 std::uint64_t restingKey(const Core& core, std::int32_t id) {
     if (const Member* const member = core.members.find(id)) {
         const Group& group = core.groups[member->groupId];
         return group.hasSoftKey ? group.softKey : noSoftKey;
     }
     const Anchor* const anchor = core.anchors.find(id);
-    return anchor ? softKeyOf(anchor->commandKey.issuer, anchor->commandKey.commandId) : noSoftKey;
+    if (!anchor || isLargeCrowd(core, anchor->commandKey)) return noSoftKey;
+    return softKeyOf(anchor->commandKey.issuer, anchor->commandKey.commandId);
 }
 
 SoftShape shapeOf(const World& world, const Unit& unit) {
@@ -134,6 +136,14 @@ void liftAhead(World& world, const Unit& unit, const Member& member) {
 }
 
 }  // namespace
+
+bool isLargeCrowd(const Core& core, const CommandKey& key) {
+    constexpr std::int32_t largeCrowd = 128;
+    const auto arrived = core.anchorCounts.find(destinationOf(key));
+    const Point* const point = core.points.find(key);
+    return (arrived != core.anchorCounts.end() ? arrived->second : 0) + (point ? point->refs : 0) >=
+           largeCrowd;
+}
 
 void scanStill(World& world) {
     constexpr std::int32_t lookAhead = 8;

@@ -2,6 +2,7 @@
 
 #include "sim/navigator/bodies/occupants.h"
 #include "sim/navigator/steering/ranks.h"
+#include "sim/navigator/steering/standstills.h"
 #include "sim/planes/footprint.h"
 #include "sim/planes/placement.h"
 #include "sim/units/slots.h"
@@ -40,6 +41,7 @@ class ContactScan {
         : mover(stalled), key(stalled.member.commandKey), field(route), toTarget(distance), rank(ownRank) {}
 
     void look(const Unit& other) {
+        contact.atGoal |= isOnGoal(other);
         if (isStructure(*other.type)) return;
         contact.busy |= other.owner != mover.unit.owner || isWorking(other.work);
         if (other.owner != mover.unit.owner) return;
@@ -54,6 +56,12 @@ class ContactScan {
     CrowdContact contact;
 
   private:
+    // Somebody who only passes over the goal will make room for the member.
+    bool isOnGoal(const Unit& other) const {
+        const Member* const member = mover.nav.core.members.find(other.id);
+        return overlap(footprintOf(other), mover.body.at(mover.plane.cellOf(mover.member.targetCell))) &&
+               !(member && wantsToGoOn(mover.world, *member));
+    }
     bool isAhead(const Unit& other, Values values) const {
         if (values.least != unreached || bodyOf(*other.type) != mover.body)
             return values.least < field.known(mover.cell);

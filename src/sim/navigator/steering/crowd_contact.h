@@ -8,6 +8,7 @@ namespace vh::sim::nav {
 struct CrowdContact {
     bool blocked = false;       // An idle unit that is not of its command stands between it and the goal.
     bool arrivedAhead = false;  // A mate that has arrived, or is about to, does.
+    bool atGoal = false;        // Somebody stands on the command's target, and will stay.
     bool busy = false;          // A stranger or a unit at work is close by.
     std::uint32_t bestAhead = unreached;  // The highest route value among the arrived mates ahead.
 };

@@ -56,9 +56,14 @@ class GapWindow {
                 queue.push_back(to);
             }
         }
-        const auto goal = std::find_if(queue.rbegin(), queue.rend(), [&](Cell cell) {
-            return !body.overlaps(cell, here) && !has(crowd, cell) && leadsOn(cell) && canFireFrom(cell);
-        });
+        const auto farthest = [&](auto&& isWanted) {
+            return std::find_if(queue.rbegin(), queue.rend(), [&](Cell cell) {
+                return !body.overlaps(cell, here) && isWanted(cell) && leadsOn(cell) && canFireFrom(cell);
+            });
+        };
+        auto goal = farthest([&](Cell cell) { return !has(crowd, cell); });
+        // There is a way past it, but nobody finds it. Further in it is in nobody's way.
+        if (goal == queue.rend()) goal = farthest([&](Cell cell) { return isFurtherIn(cell); });
         std::vector<CellIndex> steps;
         for (Cell cell = goal != queue.rend() ? *goal : here; cell != here;
              cell = previous[slotIn(box, cell)])
@@ -115,6 +120,12 @@ class GapWindow {
         });
         const Cells reached = flooded(waiting, mates);
         return flooded(flooded(reached & beside, reached) & waiting, free);
+    }
+
+    bool isFurtherIn(Cell cell) const {
+        const Vec middle = positionOf(target);
+        return lengthOf(body.centreAt(cell) - middle) + 2 * body.span() <=
+               lengthOf(body.centreAt(here) - middle);
     }
 
     // True when the cell does not lead back towards the start of the attacker's last walk.

@@ -5,16 +5,19 @@
 #include "sim/membership/listing.h"
 #include "sim/navigator/arrival/frame.h"
 #include "sim/navigator/arrival/places.h"
+#include "sim/navigator/bodies/occupants.h"
 #include "sim/navigator/fields/descent.h"
 #include "sim/navigator/fields/needs.h"
 #include "sim/navigator/ground/planes.h"
 #include "sim/navigator/ground/proximity.h"
 #include "sim/navigator/steering/crowds.h"
+#include "sim/world/unit_facts.h"
 
 #include <algorithm>
 #include <array>
 #include <cstddef>
 #include <cstdlib>
+#include <iterator>
 #include <optional>
 #include <span>
 #include <utility>
@@ -264,6 +267,56 @@ class Outlook {
     std::array<Vec, samples> track;  // Where the middle will be.
 };
 
+// The ground under an enemy, and that from which a member would touch it. It is as dear as the path of a
+// crossing crowd, and stays where it is.
+AvoidZone zoneOf(const Unit& enemy, const Plane& ground) {
+    const std::int64_t reach = (bodyOf(*enemy.type).span() + bodyOf(ground).span()) / 2 - 1;
+    const Vec middle = positionOf(enemy);
+    return {.ax = middle.x - reach,
+            .az = middle.z,
+            .bx = middle.x,
+            .bz = middle.z,
+            .radius = reach,
+            .moving = true,
+            .dirX = 1,
+            .span = 2 * reach,
+            .speed = Fixed::fromInt(1).raw() * 1024};
+}
+
+// Returns the enemies that stand in the way of members and do not leave. The group goes round them, if there
+// is a way, for as long as they stay.
+std::vector<Find> enemiesInTheWay(const World& world, const Group& group, const Plane& ground) {
+    constexpr std::size_t most = 4;
+    constexpr Tick patience = 300;
+    std::vector<Find> found;
+    const auto note = [&](const Unit& enemy) {
+        const std::uint64_t key = ~static_cast<std::uint64_t>(enemy.id);  // No command has such a key.
+        if (found.size() < most &&
+            std::ranges::none_of(found, [&](const Find& find) { return find.entry.key == key; }))
+            found.push_back({{.key = key, .kind = AwareEntry::Kind::Crossing}, zoneOf(enemy, ground)});
+    };
+    for (std::size_t i = 0; i < group.aware.size(); ++i) {
+        const std::uint64_t id = ~group.aware[i].key;
+        const Unit* const enemy =
+            id < at(world.roster.nextUnitId) ? world.unit(static_cast<std::int32_t>(id)) : nullptr;
+        if (enemy && enemy->alive() && zoneOf(*enemy, ground) == group.avoidZones[i]) note(*enemy);
+    }
+    for (const std::int32_t id : group.members) {
+        const Member& member = world.navigator->core.members[id];
+        const Standstill* const stands = world.navigator->steering.standstills.find(id);
+        if (member.state != MemberState::Held || member.admitMark == noCell || !stands ||
+            world.clock.tick - stands->since < patience)
+            continue;
+        eachBody(world, bodyOf(ground).at(ground.cellOf(member.admitMark)), id, [&](std::int32_t other) {
+            const Unit* const enemy = world.unit(other);
+            if (enemy && enemy->alive() && !world.allied(enemy->owner, group.player) &&
+                enemy->speed == Fixed())
+                note(*enemy);
+        });
+    }
+    return found;
+}
+
 // Brings the group's list of crowds up to date. Returns true when it has changed enough for a new field; only
 // then do the zones that stay move with their crowds.
 bool merge(Group& group, std::span<const Find> finds) {
@@ -306,8 +359,11 @@ void lookAhead(World& world, Group& group, std::uint64_t& work) {
     const bool hasRoute = field && field->readable();
     const auto sums = nav.arrival.aware.sums.find(group.id);
     const bool isCrowd = sums != nav.arrival.aware.sums.end() && sums->second.count >= leastCrowd;
-    const std::vector<Find> finds =
+    std::vector<Find> finds =
         hasRoute && isCrowd ? Outlook(world, group, sums->second, work).finds(*field) : std::vector<Find>();
+    if (hasRoute && !seeksFight(group))
+        std::ranges::copy(enemiesInTheWay(world, group, plane(world, group.plane)),
+                          std::back_inserter(finds));
     if (!merge(group, finds) || !hasRoute) return;
 
     if (group.awareSince == 0) group.awareSince = world.clock.tick;

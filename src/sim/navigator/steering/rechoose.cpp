@@ -1,6 +1,7 @@
 #include "sim/navigator/steering/rechoose.h"
 
 #include "sim/membership/leaving.h"
+#include "sim/membership/marks.h"
 #include "sim/navigator/arrival/formation_cells.h"
 #include "sim/navigator/arrival/places.h"
 #include "sim/navigator/arrival/slots.h"
@@ -80,27 +81,47 @@ class Berth {
 // The lowest route value wins, then the lowest cell.
 using Depth = std::pair<std::uint32_t, CellIndex>;
 
-bool rechooseInFormation(Mover& mover, const Field& field) {
+// Mates that are still on their way and hold a place that overlaps the cell look for another.
+void vacate(Mover& mover, const CellRect& ground) {
+    forMembers(mover.world, mover.point.memberIds, [&](const Unit& unit, Member& mate) {
+        if (mate.unit == mover.unit.id || mate.slot < 0 ||
+            !overlap(footprintOn(mate, mate.goalCell, mover.plane.width), ground))
+            return;
+        releaseSlot(mover.world, mate);
+        markPass(mover.world, unit, mate.goalCell);
+    });
+}
+
+bool rechooseInFormation(Mover& mover, const Field& field, Claims claims) {
     Member& member = mover.member;
     Point& point = mover.point;
     const CellRect held = mover.body.at(mover.goal());
     if (mover.hasPlace()) point.claimedCells.remove(held);
 
+    const auto isOffered = [&](Cell cell) {
+        return claims == Claims::GiveWay ||
+               (lengthSq(mover.body.centreAt(cell) - goalOf(point.key)) <= square(point.spread) &&
+                !point.claimedCells.meets(mover.body.at(cell)));
+    };
     const Berth berth(mover);
     Depth best{field.known(mover.cell), noCell};
     WaySearch search(mover.plane, mover.cell);
     walkFreeGround(mover, field, search, [&](Cell cell) {
         const Depth depth{field.known(cell), mover.plane.indexOf(cell)};
-        const Vec place = mover.body.centreAt(cell);
-        if (depth < best && lengthSq(place - goalOf(point.key)) <= square(point.spread) &&
-            berth.contains(place) && !point.claimedCells.meets(mover.body.at(cell)))
-            best = depth;
+        if (depth < best && berth.contains(mover.body.centreAt(cell)) && isOffered(cell)) best = depth;
     });
 
     if (mover.hasPlace()) point.claimedCells.add(held);
     if (best.second == noCell || best.second == member.goalCell) return false;
+    const Cell chosen = mover.plane.cellOf(best.second);
     releaseSlot(mover.world, member);
+    vacate(mover, mover.body.at(chosen));
     holdPlace(mover.world, mover.unit, member, 0, best.second);
+    if (claims == Claims::GiveWay) {
+        // The field leads to the middle of the crowd, and not round it.
+        search.readWay(chosen, member.steps);
+        holdBeforeSteps(member, mover.now);
+    }
     return true;
 }
 
@@ -132,8 +153,8 @@ bool rechooseSlot(Mover& mover, const Field& field) {
 
 }  // namespace
 
-bool rechoose(Mover& mover, const Field& field) {
-    return mover.inFormation() ? rechooseInFormation(mover, field) : rechooseSlot(mover, field);
+bool rechoose(Mover& mover, const Field& field, Claims claims) {
+    return mover.inFormation() ? rechooseInFormation(mover, field, claims) : rechooseSlot(mover, field);
 }
 
 }  // namespace vh::sim::nav

@@ -1,14 +1,20 @@
 #include "sim/navigator/steering/settling.h"
 
+#include "sim/membership/listing.h"
 #include "sim/navigator/arrival/packing.h"
 #include "sim/navigator/bodies/occupants.h"
+#include "sim/navigator/members/upkeep.h"
 #include "sim/navigator/steering/crowd_contact.h"
+#include "sim/navigator/steering/detours.h"
+#include "sim/navigator/steering/gap_walk.h"
 #include "sim/navigator/steering/lanes.h"
 #include "sim/navigator/steering/liveness.h"
 #include "sim/navigator/steering/patience.h"
 #include "sim/navigator/steering/ranks.h"
 #include "sim/navigator/steering/rechoose.h"
 #include "sim/navigator/steering/standstills.h"
+#include "sim/orders/queue.h"
+#include "sim/world/unit_facts.h"
 
 #include <algorithm>
 
@@ -42,12 +48,13 @@ class SettleTest {
         const CrowdContact contact = crowdContact(mover, field, toTarget, rank);
         const bool blocked = contact.blocked || (contact.busy && mover.rules.ownTest && isPressed());
         if (isJammedNearTarget()) return true;
-        if (!blocked && !contact.arrivedAhead && !isInsideArea()) return false;
+        if (!blocked && !contact.arrivedAhead && !contact.atGoal && !isInsideArea()) return false;
         if (blocked && toTarget <= crowdRadius() && mayStopHere()) return true;
         if (!mover.rules.shares) return false;
 
         member.windowMark = true;
-        return hasNoBetterPlace() && isWithinLimit(contact.bestAhead);
+        return (contact.atGoal || goesOnFromHere() || touchesCrowd(contact.bestAhead)) &&
+               hasNoBetterPlace() && isWithinLimit();
     }
 
   private:
@@ -91,7 +98,7 @@ class SettleTest {
         const std::int64_t units =
             countIn(mover.nav.core.anchorCounts, destinationOf(member.commandKey), 0) + 1;
         const std::int64_t hundredths = rootOf(units * 100'000'000 / 31416);  // Of a disc of that area.
-        return hundredths * mover.body.span() / 25 + 2 * mover.body.span();
+        return hundredths * mover.body.span() / 75 + 2 * mover.body.span();
     }
 
     // Returns the highest route value that a place so far away can have with no wall in between.
@@ -116,12 +123,26 @@ class SettleTest {
         });
     }
 
+    // Nobody stays at a waypoint, so there is no crowd to touch.
+    bool goesOnFromHere() const { return currentIndex(mover.unit) + 1 < mover.unit.orders.size(); }
+    // Each who arrives in the crowd stands next to one who has, so that a chain leads from it to the goal.
+    // The mate behind a wall is near, but not by the way there.
+    bool touchesCrowd(std::uint32_t bestAhead) const {
+        return bestAhead != unreached && value <= bestAhead + valueAcross(2 * mover.body.span());
+    }
+
     bool hasNoBetterPlace() {
+        const bool isLarge = isLargeCrowd(mover.nav.core, member.commandKey);
+        if (isLarge && mover.hasPlace() && member.lineOpen && !mover.onGoal() && localDetour(mover, nullptr))
+            return false;
         const bool stuck = isPressed() && !(member.slot != noSlot && canStepToPlace());
         if (!stuck && mover.sinceProgress() < patience::window) return false;
-        if (member.ringRechooses >= maxRechooses || mover.onGoal()) return true;
+        const bool mayChoose = member.ringRechooses < maxRechooses;
+        if (mover.onGoal() || (!mayChoose && isInsideCrowd())) return true;
+        if (!rechoose(mover, field, isLarge && !isInsideCrowd() ? Claims::GiveWay : Claims::Hold) && stuck)
+            return true;
+        if (!mayChoose) return false;
         ++member.ringRechooses;
-        if (!rechoose(mover, field) && stuck) return true;
         showLife(member, mover.now);
         return false;
     }
@@ -131,29 +152,29 @@ class SettleTest {
     std::int64_t boundOfAllComers() const {
         constexpr std::int64_t most = 1 << 24;
         const Point& point = mover.point;
-        const std::int64_t sent = countIn(mover.group.areaSizes, member.targetCell, 1);
         const std::int64_t arrived = countIn(mover.nav.core.arrivedArea, destinationOf(member.commandKey), 0);
         const std::int64_t cells = std::max(static_cast<std::int64_t>(point.footprintPeak),
                                             arrived + static_cast<std::int64_t>(point.footprintSum));
         const std::int64_t comers = std::min((cells + member.footprintArea - 1) / member.footprintArea, most);
-        if (comers <= sent) return ownAreaBound();
         return packedBound(mover.world, mover.group, mover.group.packBounds[member.targetCell],
                            member.targetCell, static_cast<std::int32_t>(comers));
     }
 
-    bool isWithinLimit(std::uint32_t bestAhead) {
-        const std::int64_t growth = 2 * straightCost * size, radius = crowdRadius();
-        const bool justBehindMate = bestAhead != unreached && value <= bestAhead + growth;
-        std::int64_t widest = std::max(valueAcross(2 * radius), justBehindMate ? bestAhead + growth : 0);
-        if (static_cast<std::int32_t>(member.commandKey.commandId) < -1)
-            widest = std::min(widest, growth + boundOfAllComers() * (size + 1) * 9 / (8 * size));
-        widest = std::min<std::int64_t>(widest, unreached - 1);
+    // The crowd reaches as far as its members would if they stood packed round the goal.
+    bool isInsideCrowd() const { return value <= 2 * straightCost * size + boundOfAllComers(); }
 
-        const std::int64_t limit =
-            member.settleLimit != 0 ? member.settleLimit : std::min(widest, growth + ownAreaBound());
-        if (value <= limit && (toTarget <= 2 * radius || justBehindMate) && mayStopHere()) return true;
-        if (limit < std::min<std::int64_t>(widest, value)) showLife(member, mover.now);
-        member.settleLimit = static_cast<std::uint32_t>(std::min(limit + growth, widest));
+    // Whoever comes to the crowd outside of that looks for its free side first. The group's field may be
+    // older than the crowd, and lead right through it.
+    bool isWithinLimit() {
+        constexpr Tick searchesFor = 450, fieldLasts = 300;
+        static_assert(searchesFor < staleStandDownTicks);
+        if ((isInsideCrowd() && !standsInGap(mover.plane, mover.cell)) ||
+            standingFor(member, mover.now) >= searchesFor)
+            return isOutOfExitLanes();
+        Group& group = mover.group;
+        if (group.nextField != noField || mover.now - group.fieldTick < fieldLasts) return false;
+        group.refreshWanted = group.reseeded = group.replanMark = true;
+        listGroup(mover.world, group);
         return false;
     }
 

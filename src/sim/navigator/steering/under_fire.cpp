@@ -3,6 +3,7 @@
 #include "sim/membership/kinds.h"
 #include "sim/membership/leaving.h"
 #include "sim/membership/marks.h"
+#include "sim/navigator/arrival/occupants.h"
 #include "sim/navigator/arrival/ring_claims.h"
 #include "sim/navigator/ground/planes.h"
 #include "sim/navigator/rings/reach.h"
@@ -11,6 +12,8 @@
 #include "sim/navigator/steering/pressing.h"
 #include "sim/world/unit_facts.h"
 
+#include <algorithm>
+#include <ranges>
 #include <utility>
 #include <vector>
 
@@ -44,13 +47,30 @@ bool isWalkingIn(const Claimant& who, CellIndex here) {
            lengthSq(body.centreAt(place) - middleOf(ring)) < lengthSq(positionOf(who.unit) - middleOf(ring));
 }
 
+// True for a member that has stopped to fire right in front of mates that are held up, while there are places
+// in the ring to which no way leads any more.
+bool plugsTheWay(const Claimant& who) {
+    const Ring& ring = who.group.ring;
+    const auto isCutOff = [&](std::size_t place) {
+        return ring.isBlocked(place) && ring.bands[place] == band::firing &&
+               !anyOccupant(who.world, bodyOf(who.plane).at(who.plane.cellOf(ring.cells[place])),
+                            [&](std::int32_t id) { return willStay(who.world, id); });
+    };
+    const auto waits = [&](std::int32_t id) {
+        const Member* const mate = who.world.navigator->core.members.find(id);
+        return mate && mate->groupId == who.group.id && mate->state == MemberState::Held;
+    };
+    return anyOccupant(who.world, grownBy(bodyOf(who.plane).at(cellOf(who.unit)), 1), waits) &&
+           std::ranges::any_of(std::views::iota(std::size_t{0}, ring.blocked.size()), isCutOff);
+}
+
 bool startShotWalk(const Claimant& who, const Unit& target, CellIndex here) {
     Member& member = who.member;
     const Tick now = who.world.clock.tick;
     if (member.shotWalks >= mostWalks || (here == member.shotCell && now - member.shotTick < searchPause))
         return false;
-    if (target.type->canFly || !reachPx(who.unit, target).clearLine ||
-        !standsInGap(who.plane, cellOf(who.unit)))
+    if (target.type->canFly || !(plugsTheWay(who) || (reachPx(who.unit, target).clearLine &&
+                                                      standsInGap(who.plane, cellOf(who.unit)))))
         return false;
     member.shotCell = here;
     member.shotTick = now;

@@ -210,6 +210,21 @@ TEST(Formation, FillsFromTheFarSideAfterAJamOnTheWay) {
     EXPECT_GE(parade.count(army, isOnAPlace), 108);
 }
 
+// The first to meet the enemy stop there, and those who come after them must not plug the gap while there is
+// room on the other sides.
+TEST(Settling, AnArmyPassesTheGapBeforeItsGoalAlthoughAnEnemyStandsOnThat) {
+    Parade parade;
+    parade.wall(112, 117, {{126, 129}});
+    parade.tank().maxDamage = 30'000;
+    Army army = parade.addArmy(parade.tank(), 200, 10, {40, 113});
+    army = joined(army, parade.addArmy(parade.mover("giant", 3, 1), 60, 4, {72, 113}));
+    parade.place(parade.tank(), {140, 128}, 1);
+    parade.send(army, {140, 128});
+    parade.runUntilIdle(12'000);
+    const auto isThrough = [&](const Unit& each) { return parade.cellOf(each.id).x > 117; };
+    EXPECT_GE(parade.count(army, isThrough), 100) << parade.reasonsNow();
+}
+
 // Orders of one tick to spots in one cell make one group, but no point that they share.
 TEST(SlotSet, GivesUnitsThatWereSentToOneCellPlacesOfTheirOwn) {
     Parade parade;

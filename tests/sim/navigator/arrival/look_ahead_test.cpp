@@ -77,5 +77,22 @@ TEST(LookAhead, GoesOnInACopyThatIsMadeInTheMiddleOfASweep) {
     EXPECT_THAT(slow.faults(), IsEmpty());
 }
 
+TEST(LookAhead, GoesRoundAnEnemyWhoStandsInAGateForAsLongAsHeDoes) {
+    test::NavScene scene;
+    scene.wall(110, 113, {{128, 129}, {158, 161}});
+    scene.tank().maxDamage = 30'000;
+    const std::int32_t enemy = scene.place(scene.tank(), {111, 128}, 1);
+    const Army army = scene.addArmy(scene.tank(), 8, 4, {85, 126});
+    scene.send(army, {140, 128});
+    EXPECT_LT(scene.runUntilIdle(3000), 3000) << scene.reasonsNow();
+    scene.expectArrived(army);
+
+    scene.kill(enemy);
+    scene.send(army, {90, 128});
+    EXPECT_LT(scene.runUntilIdle(scene.now() + 1500), 5000);
+    scene.expectArrived(army);
+    EXPECT_THAT(scene.faults(), IsEmpty());
+}
+
 }  // namespace
 }  // namespace vh::sim::nav

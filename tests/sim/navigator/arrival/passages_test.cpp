@@ -82,6 +82,21 @@ TEST(Admission, HoldsTheFirstFromTheOtherSideOnlyForFriendsAtANarrowGap) {
     }
 }
 
+// Only one of them at a time fits through. Those who were let in last would otherwise stop in the mouth, and
+// shut in whoever comes out.
+TEST(Admission, SlowColumnsLeaveTheMouthOfACorridorFree) {
+    NavScene scene;
+    scene.wall(128, 147, {{127, 130}});
+    const UnitType& giant = scene.mover("giant", 3, 0.9f);
+    const Army west = scene.addArmy(giant, 20, 5, {95, 120}), east = scene.addArmy(giant, 20, 5, {165, 120});
+    scene.send(west, {185, 128});
+    scene.send(east, {90, 128});
+    EXPECT_LT(scene.runUntilIdle(8000), 8000) << scene.reasonsNow();
+    scene.expectArrived(west);
+    scene.expectArrived(east);
+    EXPECT_THAT(scene.faults(), IsEmpty());
+}
+
 TEST(Admission, AGuardThatStopsInAWideGapDoesNotCloseIt) {
     NavScene scene;
     scene.wall(116, 139, {{136, 149}});

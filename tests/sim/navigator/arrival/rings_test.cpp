@@ -224,5 +224,14 @@ TEST(Ring, IsGoneRoundByAColumnThatPassesBy) {
     EXPECT_EQ(siege.arrived(column), std::ssize(column));
 }
 
+// The first have the fort in reach when they come out of the gap, and everybody else is still behind them.
+TEST(Siege, AttackersMakeRoomForThoseWhoWaitInAGap) {
+    Siege siege;
+    siege.wall(107, 110, {{125, 130}});
+    siege.begin(40);
+    siege.runUntil(5000, [&] { return siege.fired.size() == siege.army.size(); });
+    EXPECT_GE(siege.fired.size(), 36U) << siege.reasonsNow();
+}
+
 }  // namespace
 }  // namespace vh::sim::nav
