@@ -134,7 +134,6 @@ struct alignas(64) Member {
     std::int64_t windowGoalDist = -1;   // and from its own place,
     CellIndex windowGoal = noCell;      // which was this.
     CellIndex bestCell = noCell;        // Where it had its `bestValue`.
-    std::uint32_t settleLimit = 0;      // Up to which cost it may settle. It grows with every window.
     bool windowMark = false;            // It was in its crowd when the last window ended.
     std::uint8_t ringRechooses = 0;     // How often it has looked for a better place.
 
