@@ -188,8 +188,10 @@ bool isUnderWater(const World& world, const Unit& unit) {
 
 namespace {
 
-// A patient that drives or flies on is not followed for ever.
+// A patient that drives or flies on is not followed for ever, unless it will come to rest where it goes.
 bool losesPatience(World& world, Unit& builder, const Unit& target) {
+    const Order* const way = currentOrder(target);
+    if (way && kindOf(*way) == OrderKind::Move) beginChase(builder);
     if (!isMoving(target) || builder.orders.empty() || turnsInVain(world, builder, target) < chasePatience)
         return false;
     if (!isOnTheWay(currentOf(builder))) say(world, builder, WorkNotice::NoWay);

@@ -167,6 +167,20 @@ TEST_F(PlayBuilders, ABuilderFollowsWhoItIsToRepair) {
     });
 }
 
+// For more than a minute the builder comes no nearer.
+TEST_F(PlayBuilders, ABuilderStaysWithWhoDrivesFar) {
+    inBothModes("plainfield", [&] {
+        const std::int32_t builder = add("tareng", 200, 200), hurt = addHurt("tartnk", 280, 200);
+        unit(hurt).maxSpeed = unit(builder).maxSpeed = Fixed::fromFloat(0.3f);
+        send(hurt, Cmd::Move, 900, 200);
+        sendNext(hurt, Cmd::Move, 900, 600);
+        run(30);
+        tell(builder, Cmd::Repair, hurt);
+        EXPECT_TRUE(runUntil(6000, [&] { return !isHurt(hurt) || unit(builder).orders.empty(); }));
+        EXPECT_FALSE(isHurt(hurt));
+    });
+}
+
 // Each step of the other asks for a new way, and a search takes its time on a busy map.
 TEST_F(PlayBuilders, ABuilderFindsItsWayRoundAWallToWhoNeverStandsStill) {
     inBothModes("plainfield", [&] {
