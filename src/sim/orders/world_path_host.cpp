@@ -79,13 +79,13 @@ std::vector<Order> legsOf(Unit& unit, const PathRoute& route, Fixed targetX, Fix
 }
 
 // The route leads back to one of the unit's own corners: it takes the place of the legs before that. False
-// when the unit has no such corner.
+// for a route to the goal.
 bool rejoin(World& world, Unit& unit, const PathRoute& route, Fixed cornerX, Fixed cornerZ) {
-    if (unit.orders.empty() || route.standing != Standing::Overlook) return false;
+    if (unit.orders.empty() || route.standing != Standing::Overlook || !route.wholeWay) return false;
     const auto base = unit.orders.begin() + static_cast<std::ptrdiff_t>(currentIndex(unit));
     const auto corner = std::find_if(unit.orders.begin(), base,
                                      [&](const Order& leg) { return leg.x == cornerX && leg.z == cornerZ; });
-    if (corner == base) return false;
+    if (corner == base) return true;  // Friends have made room meanwhile, and it is past that corner.
     if (route.corners.empty()) {
         unit.lastSearchTick = 0;
         return requestPath(world, unit, base->x, base->z, Standing::Overlook);

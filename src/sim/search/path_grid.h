@@ -39,6 +39,7 @@ struct PathRoute {
     std::vector<PathCell> corners;  // empty: there is no way, or none is needed
     bool approximate = false;       // ends short of the goal
     Standing standing = Standing::GoRound;
+    bool wholeWay = false;  // no other was asked for
 };
 
 }  // namespace vh::sim

@@ -54,6 +54,7 @@ RetailSearchAttempt::Slice RetailSearchAttempt::begin(PathHost& host, std::int32
     restWeight = weight;
     route = {};
     route.standing = task.standing;
+    route.wholeWay = task.wholeWay;
     if (task.width < 1 || task.height < 1) throw std::invalid_argument("invalid search initialization");
     const std::size_t size = static_cast<std::size_t>(task.width) * static_cast<std::size_t>(task.height);
     if (cells.size() != size) cells.assign(size, {});

@@ -125,6 +125,34 @@ TEST(Paths, BecomeTheLegsOfAnOrder) {
     EXPECT_EQ(unit.orders[18].x, footprintCentre(19, 2));
 }
 
+// Friends may have made room before the way back to a corner is found.
+TEST(Paths, LeadBackOnlyToACornerThatIsStillAhead) {
+    const std::vector<PathCell> bend{{4, 4}, {4, 8}, {8, 4}};
+    struct Case {
+        const char* what;
+        std::vector<PathCell> corners;
+        int x;
+        const char* way;
+    };
+    for (const Case& c : {Case{"ahead", bend, 144, "80,144 144,80 400,80! "},
+                          {"passed", bend, 112, "144,80 400,80! "},
+                          {"reached", {}, 112, "144,80 400,80! "}}) {
+        Field field;
+        Unit& unit = field.tankAt(84, 84);
+        for (const int x : {144, 400}) {
+            Order& leg = unit.orders.emplace_back();
+            leg.x = Fixed::fromInt(x);
+            leg.z = Fixed::fromInt(80);
+            leg.base = x == 400;
+        }
+        WorldPathHost(field.world)
+            .deliver(unit.id, {.corners = c.corners, .standing = Standing::Overlook, .wholeWay = true},
+                     Fixed::fromInt(c.x), Fixed::fromInt(80));
+        EXPECT_EQ(field.way(unit), c.way) << c.what;
+        EXPECT_FALSE(unit.orders.back().halted) << c.what;
+    }
+}
+
 TEST(Paths, TellTheMissionWhenThereIsNone) {
     Field field;
     World& world = field.world;
