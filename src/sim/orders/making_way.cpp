@@ -11,6 +11,7 @@
 #include "sim/planes/placement.h"
 #include "sim/planes/surface_height.h"
 #include "sim/search/path_goal.h"
+#include "sim/world/order_facts.h"
 #include "sim/world/unit_facts.h"
 #include "sim/world/world.h"
 
@@ -165,12 +166,16 @@ void askAside(World& world, const Unit& unit) {
     }
 }
 
-// Who fights or works where he stands is not pushed about.
+// Who works or keeps a post where he stands is not pushed about, and a plane that has landed does not drive.
+// Attackers are: those who stop to fire in a gap would keep all others from their target.
 bool givesWay(const Unit& body, int player) {
+    if (body.type->canFly) return false;
     if (body.orders.empty()) return isIdle(body, player);
-    return isDriving(body, player) && !body.underConstruction && !body.motion.engaged &&
-           body.paralysisTicks == 0 && body.work.buildTarget == 0 && body.work.repairTarget == 0 &&
-           body.work.reclaimTarget == 0;
+    const Order& order = currentOf(body);
+    const bool holds = order.autoAttack && body.standing.moveOrder == move_order::holds;
+    const bool hasPost = body.motion.engaged && (holds || !isAttack(order));
+    return isDriving(body, player) && !body.underConstruction && !hasPost && body.paralysisTicks == 0 &&
+           body.work.buildTarget == 0 && body.work.repairTarget == 0 && body.work.reclaimTarget == 0;
 }
 
 std::int64_t distance(Fixed x0, Fixed z0, Fixed x1, Fixed z1) {

@@ -83,7 +83,8 @@ void takeGroundTurn(World& world, Unit& unit, Fixed pace) {
     missions::tickGuardHelp(world, unit);
     missions::tickGroundMission(world, unit);
     tendGuns(world, unit);
-    if (!fightOrCarry(world, unit)) missions::tickNavigationMovement(world, unit, pace);
+    unit.motion.engaged = fightOrCarry(world, unit);
+    if (!unit.motion.engaged) missions::tickNavigationMovement(world, unit, pace);
 }
 
 // On some maps the sea eats whatever drives on its bottom, once a second.

@@ -1,4 +1,5 @@
 #include "sim/orders/entry.h"
+#include "sim/orders/wards.h"
 #include "sim/planes/blocking.h"
 #include "sim/planes/footprint.h"
 #include "sim/planes/nav_classes.h"
@@ -71,18 +72,28 @@ TEST(MakingWay, ColumnsThatMeetInACorridorPassEachOther) {
     }
 }
 
-TEST(MakingWay, IdleFriendsStepAsideUnlessTheyHoldTheirPosition) {
-    for (const auto& [order, stays] : {std::pair{move_order::manoeuvres, false}, {move_order::holds, true}}) {
+TEST(MakingWay, FriendsStepAsideUnlessTheyStandThereOnPurpose) {
+    struct Case {
+        const char* what;
+        std::int32_t moveOrder;
+        bool guards, stays;
+    };
+    for (const Case& c : {Case{"idle", move_order::manoeuvres, false, false},
+                          {"holds its position", move_order::holds, false, true},
+                          {"guards", move_order::manoeuvres, true, true}}) {
+        SCOPED_TRACE(c.what);
         Gate gate(2);
-        Unit& idle = gate.add(gate.type("tank"), 528, 496);
-        idle.standing.moveOrder = order;
-        const CellRect before = footprintOf(idle);
-        const std::int32_t inTheGap = idle.id, other = gate.add(gate.type("tank"), 300, 496).id;
+        const std::int32_t inTheGap = gate.add(gate.type("tank"), 528, 496).id,
+                           ward = gate.add(gate.type("tank"), 608, 576).id,
+                           other = gate.add(gate.type("tank"), 300, 496).id;
+        gate.world.unit(inTheGap)->standing.moveOrder = c.moveOrder;
+        if (c.guards) orders::guard(gate.world, inTheGap, ward, false);
         gate.run(60);
+        const CellRect before = footprintOf(*gate.world.unit(inTheGap));
         orders::order(gate.world, other, 800, 496, false);
         gate.run(40 * 30);
         EXPECT_GT(gate.world.unit(other)->x, Fixed::fromInt(gate.east));
-        EXPECT_EQ(footprintOf(*gate.world.unit(inTheGap)) == before, stays);
+        EXPECT_EQ(footprintOf(*gate.world.unit(inTheGap)) == before, c.stays);
     }
 }
 
