@@ -188,13 +188,15 @@ bool isUnderWater(const World& world, const Unit& unit) {
 
 namespace {
 
-// A patient that drives or flies on is not followed for ever, unless it will come to rest where it goes.
+// A patient that drives or flies on is not followed for ever. But whom a player wants mended comes to rest
+// where he has sent him.
 bool losesPatience(World& world, Unit& builder, const Unit& target) {
+    if (!isMoving(target) || builder.orders.empty()) return false;
+    const bool isOrdered = !isOnTheWay(currentOf(builder));
     const Order* const way = currentOrder(target);
-    if (way && kindOf(*way) == OrderKind::Move) beginChase(builder);
-    if (!isMoving(target) || builder.orders.empty() || turnsInVain(world, builder, target) < chasePatience)
-        return false;
-    if (!isOnTheWay(currentOf(builder))) say(world, builder, WorkNotice::NoWay);
+    if (isOrdered && way && kindOf(*way) == OrderKind::Move) beginChase(builder);
+    if (turnsInVain(world, builder, target) < chasePatience) return false;
+    if (isOrdered) say(world, builder, WorkNotice::NoWay);
     endRepair(world, builder);
     return true;
 }
