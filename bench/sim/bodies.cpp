@@ -67,7 +67,7 @@ void firstSearch(benchmark::State& state) {
     for (auto _ : state) {
         armies.world.terrain.searchPlanes.clear();
         WorldPathHost host(armies.world);
-        host.prepare(1);
+        host.prepare(1, Standing::GoRound);
         host.release(1);
     }
 }

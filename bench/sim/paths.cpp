@@ -34,7 +34,9 @@ struct Land : PathHost {
         return player == 0 ? std::span<const std::int32_t>(seat) : std::span<const std::int32_t>();
     }
     bool admits(std::int32_t) override { return true; }
-    PathStart prepare(std::int32_t unit) override { return {freeCell(static_cast<unsigned>(unit)), 0}; }
+    PathStart prepare(std::int32_t unit, Standing) override {
+        return {freeCell(static_cast<unsigned>(unit)), 0};
+    }
     int classOf(std::int32_t, PathCell cell) override {
         return cell.x >= 0 && cell.z >= 0 && cell.x < side && cell.z < side
                    ? classes[static_cast<std::size_t>(cell.z * side + cell.x)]

@@ -100,12 +100,14 @@ void buildNext(Turn& turn, const Unit& builder) {
 
 // Sites are drawn by lot. Under fire the way there counts.
 std::optional<Point> nearestOfSeveral(Turn& turn, const Unit& builder, const KnownType& wanted) {
+    constexpr float nearEnough = 160;
     std::optional<Point> nearest;
     for (int draws = 8; draws > 0; --draws) {
         const std::optional<Point> site = SiteSearch(turn, builder, wanted, 0).findSite();
         if (!site) break;
         const Point at = positionOf(builder);
         if (!nearest || distanceSq(*site, at) < distanceSq(*nearest, at)) nearest = site;
+        if (distance(*nearest, at) < nearEnough) break;
     }
     return nearest;
 }

@@ -20,10 +20,10 @@ std::vector<Intruder> intrudersOf(Turn& turn, const Settlement& base, float tooN
     for (const Unit* const enemy : turn.enemies()) {
         const Point at = positionOf(*enemy);
         if (distance(at, base.centre) > base.radius + tooNear || !isMobile(*enemy->type) ||
-            enemy->carrierId != 0 || enemy->underConstruction || isOthersGround(turn, at))
+            enemy->carrierId != 0 || enemy->underConstruction)
             continue;
-        if (std::ranges::any_of(base.buildings,
-                                [&](Point building) { return distanceSq(building, at) < tooNear * tooNear; }))
+        const auto isNear = [&](Point building) { return distanceSq(building, at) < tooNear * tooNear; };
+        if (std::ranges::any_of(base.buildings, isNear) && !isOthersGround(turn, at))
             found.push_back({enemy});
     }
     return found;

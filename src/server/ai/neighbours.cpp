@@ -20,19 +20,19 @@ const std::vector<Point>& homesOfOthers(Turn& turn) {
     return homes;
 }
 
-// Where others have built on their own ground. One building stands for those about it: every step of every
-// way is held against this list.
-const std::vector<Point>& townsOfOthers(Turn& turn, Point own) {
+const Towns& townsOfOthers(Turn& turn, Point own) {
     constexpr float block = 96;
     if (turn.townsOfOthers) return *turn.townsOfOthers;
-    std::vector<Point>& towns = turn.townsOfOthers.emplace();
+    Towns& towns = turn.townsOfOthers.emplace();
     for (const Unit* const enemy : turn.enemies()) {
         const Point at = positionOf(*enemy);
         const auto isNearer = [&](Point home) { return distanceSq(at, home) < distanceSq(at, own); };
         const auto standsForIt = [&](Point town) { return axisDistance(at, town) < block; };
         if (!isMobile(*enemy->type) && std::ranges::any_of(homesOfOthers(turn), isNearer) &&
-            std::ranges::none_of(towns, standsForIt))
-            towns.push_back(at);
+            std::ranges::none_of(towns.places, standsForIt)) {
+            towns.places.push_back(at);
+            towns.nearest = std::min(towns.nearest, distance(at, own));
+        }
     }
     return towns;
 }
@@ -65,7 +65,10 @@ bool sparesHomes(Turn& turn, Point at, float margin) {
             return distance(at, place) < std::min(most, shareOfWay * distance(*own, place)) + margin;
         });
     };
-    return own && spares(homesOfOthers(turn), respected) && spares(townsOfOthers(turn, *own), respectedTown);
+    if (!own || !spares(homesOfOthers(turn), respected)) return false;
+    // Every step of every way is asked about, and most lie far from all of them.
+    const Towns& towns = townsOfOthers(turn, *own);
+    return distance(at, *own) + respectedTown + margin < towns.nearest || spares(towns.places, respectedTown);
 }
 
 bool reachesHomesFromBase(Turn& turn, float range) {

@@ -53,6 +53,12 @@ struct SitePlan {
     std::vector<FactorySlot> factories;  // The player's own.
 };
 
+// Where others have built on their own ground. One building stands for those about it.
+struct Towns {
+    std::vector<Point> places;
+    float nearest = std::numeric_limits<float>::max();  // to the player's own first place
+};
+
 struct SpotAnswer {
     const sim::NavGrid* grid = nullptr;
     std::int32_t bodySize = 0;
@@ -103,7 +109,8 @@ class Turn {
     // Each of these is filled by the first task that needs it.
     std::optional<Census> census;
     std::optional<SitePlan> sitePlan;
-    std::optional<std::vector<Point>> homesOfOthers, townsOfOthers;
+    std::optional<std::vector<Point>> homesOfOthers;
+    std::optional<Towns> townsOfOthers;
     std::optional<std::vector<const Unit*>> raiders;
     std::map<UnitId, std::optional<Point>> yardExits;
     std::vector<SpotAnswer> spotAnswers;

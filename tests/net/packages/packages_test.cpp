@@ -6,6 +6,7 @@
 #include "data/generator/map_id.h"
 #include "data/maps/scenario.h"
 #include "data/text/tdf.h"
+#include "demo/writers/writers.h"
 #include "net/packages/cache.h"
 #include "net/packages/generated_map.h"
 #include "net/packages/map_building.h"

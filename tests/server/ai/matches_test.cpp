@@ -114,14 +114,15 @@ TEST_F(AiMatches, OfDefendersLeaveAPlayerAloneWhoDoesNothing) {
 
 TEST_F(AiMatches, AreFairToPeopleWhoKeepToOnePlan) {
     const struct {
-        const char* person;
+        const char *person, *map;
         net::AiLevel level;
         void (test::Person::*plan)();
         int winner;
-    } cases[] = {{"a beginner who builds on his own half", Passive, &test::Person::settle, -1},
-                 {"a commander who walks over and fires the D-gun", Normal, &test::Person::duel, 0}};
+    } cases[] = {
+        {"a beginner who builds on his own half", "alderbrook", Passive, &test::Person::settle, -1},
+        {"a commander who walks over and fires the D-gun", "sevenweirs", Normal, &test::Person::duel, 0}};
     for (const auto& c : cases) {
-        AiMatch match(files, {"alderbrook", {c.level, idle}});
+        AiMatch match(files, {c.map, {c.level, idle}});
         test::Person person(match, 1);
         match.playUntil(minutes(20), [&] { (person.*c.plan)(); });
         EXPECT_EQ(match.world.roster.winningTeam, c.winner) << c.person;

@@ -113,46 +113,45 @@ void Person::build(std::string_view plan, std::initializer_list<std::string_view
     }
 }
 
+// A pump goes to the nearest free deposit, a works to the first place, and all else to the newest pump.
 std::optional<Point> Person::siteFor(const UnitType& type, const Unit& builder) const {
-    const auto& ore = match.controllers.front().brain().survey->oreCells;
-    const auto metalAt = [&](Point site) {
-        std::int32_t sum = 0;
-        const sim::CellRect cells = ai::cellsAround(site, type.footprintX, type.footprintZ);
-        for (std::int32_t z = cells.z; z < cells.z + cells.height; ++z)
-            for (std::int32_t x = cells.x; x < cells.x + cells.width; ++x)
-                sum += cellMetal(match.world, {x, z});
-        return sum;
-    };
     std::optional<Point> best;
-    double bestRank = std::numeric_limits<double>::max();
-    const auto consider = [&](Point site, double rank) {
-        if (rank >= bestRank || !isOnOwnHalf(site) ||
+    float least = std::numeric_limits<float>::max();
+    const auto consider = [&](Point site, float rank) {
+        if (rank >= least || !isOnOwnHalf(site) ||
             !canPlaceOrder(match.world, &type, site.x, site.z, seat, builder.id))
             return;
         best = site;
-        bestRank = rank;
+        least = rank;
     };
     if (type.extractsMetal != 0) {
         // The middle of a deposit counts as much nearer than its rim.
-        for (const sim::Cell cell : ore)
-            consider(ai::centreOf(cell),
-                     distance(home, ai::centreOf(cell)) - 2 * metalAt(ai::centreOf(cell)));
+        for (const sim::Cell cell : match.controllers.front().brain().survey->oreCells) {
+            const Point site = ai::centreOf(cell);
+            consider(site, distance(home, site) - static_cast<float>(2 * metalUnder(type, site)));
+        }
         return best;
     }
-    // All but a works stands by the newest pump. The lanes between leave the doors open.
     Point middle = home;
-    if (!type.builder)
-        for (const Unit& unit : match.world.roster.units)
-            if (isMine(unit) && unit.type->extractsMetal != 0) middle = positionOf(unit);
+    for (const Unit& unit : match.world.roster.units)
+        if (isMine(unit) && unit.type->extractsMetal != 0 && !type.builder) middle = positionOf(unit);
     constexpr int reach = 8;
-    constexpr float spacing = 128;
+    constexpr float spacing = 128;  // leaves lanes
     const std::int32_t bare = 2 * type.footprintX * type.footprintZ * match.world.economy.defaultMetal;
     for (int row = -reach; row <= reach; ++row)
         for (int column = -reach; column <= reach; ++column) {
             const Point site = middle + Point{static_cast<float>(column), static_cast<float>(row)} * spacing;
-            if (metalAt(site) <= bare) consider(site, distance(middle, site));
+            if (metalUnder(type, site) <= bare) consider(site, distance(middle, site));
         }
     return best;
+}
+
+std::int32_t Person::metalUnder(const UnitType& type, Point site) const {
+    const sim::CellRect cells = ai::cellsAround(site, type.footprintX, type.footprintZ);
+    std::int32_t sum = 0;
+    for (std::int32_t z = cells.z; z < cells.z + cells.height; ++z)
+        for (std::int32_t x = cells.x; x < cells.x + cells.width; ++x) sum += cellMetal(match.world, {x, z});
+    return sum;
 }
 
 bool Person::isOnOwnHalf(Point at) const {

@@ -30,9 +30,10 @@ class Person {
     void order(const sim::Unit& unit, net::Cmd type, std::int32_t param = 0, ai::Point at = {},
                std::string_view name = {});
     // Lets idle builders build the first words of the plan that are still missing, and each works the next of
-    // its products.
+    // its products, as long as he has no more than so many units that move.
     void build(std::string_view plan, std::initializer_list<std::string_view> products, int mostUnits);
     std::optional<ai::Point> siteFor(const sim::UnitType& type, const sim::Unit& builder) const;
+    std::int32_t metalUnder(const sim::UnitType& type, ai::Point site) const;
     bool isOnOwnHalf(ai::Point at) const;
     const sim::Unit* nearestFoe(ai::Point from, bool commandersOnly) const;
 
