@@ -4,8 +4,8 @@ namespace vh::demo {
 namespace {
 
 // Places in orders are map units, 16 to a cell. After & and a letter a word is red, green, blue or yellow.
-// A guard never ends, so a player's unit is handed over ("s") before it. Whoever builds or has towers needs
-// power from the start: without a commander nothing else makes any.
+// The player can select his unit only when it has done what stands here, so it is handed over ("s") before
+// that. Whoever builds or has towers needs power from the start: without a commander nothing else makes any.
 
 Mission drySeason() {
     Relief land(96, 96, 1, 54);
@@ -90,10 +90,10 @@ Mission upperLock() {
             .goals = "KillAllOfType=scrhvy;DeathTimerRunsOut=2400;UnitTypeKilled=tarwri, 1;",
             .allowed = "eng sct wlk tnk art aac fac mex mak sol wnd geo sto lit aat rad",
             .units = {{0, 1, "tarwri", 26, 106, "", "wright"},
-                      {0, 1, "tarfac", 30, 114, "b tartnk 2"},
+                      {0, 1, "tarfac", 30, 114, "s, b tartnk 2"},
                       {0, 1, "targeo", 18, 114},
                       {0, 1, "tarmex", 16.5, 100.5},
-                      {0, 1, "tareng", 22, 102, "b tarlit 0 480 1500"},
+                      {0, 1, "tareng", 22, 102, "s, b tarlit 0 480 1500"},
                       {0, 1, "tarart", 32, 102, "s, g wright"},
                       {0, 1, "tartnk", 30, 98, "s, g wright"},
                       {0, 2, "scrhvy", 56, 36},
@@ -148,8 +148,8 @@ Mission looseGround() {
             .goals = "DestroyAllUnits=1;AllUnitsKilled=1;",
             .allowed = "eng sct wlk fac mex sol wnd lit rad",
             .units = {{0, 1, "scrcmd", 76, 22, "", "gaffer"},
-                      {0, 1, "scrwlk", 72, 24, "m 1120 560, s"},
-                      {0, 1, "scrwlk", 74, 27, "m 1150 600, s"},
+                      {0, 1, "scrwlk", 72, 24, "s, m 1120 560"},
+                      {0, 1, "scrwlk", 74, 27, "s, m 1150 600"},
                       {0, 1, "scrwlk", 78, 27},
                       {0, 2, "tarlit", 24, 74},
                       {0, 2, "tarsol", 16, 80},
@@ -197,20 +197,22 @@ Mission undermined() {
                      .seaLevel = 20,
                      .starts = {{30, 30}, {98, 96}},
                      .deposits = {{20, 24}, {42, 20}, {36, 42}, {88, 104}, {108, 90}, {102, 108}},
-                     .vents = {{106, 82}},
+                     .vents = {{106, 82}, {82, 110}},
                      .tracks = {{{30, 30}, {52, 66}, {98, 96}}},
                      .woods = 0.3,
                      .more = "lavaworld=1;waterdoesdamage=1;waterdamage=60;"},
-            // Only the Gaffer can take the bell, and only a bell that is whole.
+            // Only the Gaffer can take a bell, and only one that is whole. The Reeve has to die, too, and may
+            // stand beside a bell when he does: so there are two, too far apart for one blast.
             .goals =
                 "KillEnemyCommander=1;CaptureUnitType=targeo;CommanderKilled=1;AllUnitsKilledOfType=targeo;"
                 "nomovie=1;",
             .allowed =
                 "eng sct wlk tnk art aac jam kam rez hov fac air ftr bmr trn mex mak sol sto lit aat rad pad",
             .units = {{0, 1, "scrcmd", 30, 30},
-                      {0, 1, "scrair", 40, 26, "b scrftr 2"},
+                      {0, 1, "scrair", 40, 26, "s, b scrftr 2"},
                       {0, 1, "scrtnk", 34, 38},
                       {0, 2, "targeo", 106, 82},
+                      {0, 2, "targeo", 82, 110},
                       {0, 2, "tarcmd", 96, 98, "c", "reeve"},
                       {0, 2, "tarlit", 84, 92},
                       {0, 2, "tarftr", 92, 100, "p 1200 600, p 800 1100"},
@@ -225,13 +227,15 @@ Mission undermined() {
 the mountain is hollow, and the hollow is
 on fire. TARN boils water with it.
 
-Their &YSteam bell& stands on the far shore.
-We want it &Gwhole:& walk up to it yourself
+Two &YSteam bells& stand on the far shore.
+We want one &Gwhole:& walk up to it yourself
 and take it. Anybody can break a bell.
 
 Their &RReeve& is down there, too, and will
 hide. It costs a lot of power to hide. If
-the bell is ours, the hiding is over.
+the bells are ours, the hiding is over. He
+ends with a bang: what stands beside him
+ends as well, bells and Gaffers included.
 
 There are two ways across. Both are narrow,
 and one is watched by something that

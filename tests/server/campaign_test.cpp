@@ -2,12 +2,14 @@
 
 #include "data/archives/installation.h"
 #include "server/referee/referee.h"
+#include "sim/combat/hits.h"
 #include "sim/commands/commands.h"
 #include "sim/core/cells.h"
 #include "sim/planes/build_site.h"
 #include "sim/setup/match_setup.h"
 #include "sim/setup/mission_setup.h"
 #include "sim/setup/room_match.h"
+#include "sim/units/units.h"
 #include "sim/world/world.h"
 #include "tests/support/data_set.h"
 #include "tests/support/server/rig.h"
@@ -79,9 +81,8 @@ class Seat {
     }
 
     // Gives orders once a second until the match is decided. Returns the outcome.
-    int play(const std::function<void()>& think) {
-        constexpr std::uint32_t longest = 30 * 60 * 30;
-        while (outcome() == 0 && world.clock.tick < longest) {
+    int play(const std::function<void()>& think, std::uint32_t mostSeconds = 30 * 60) {
+        while (outcome() == 0 && world.clock.tick < mostSeconds * 30) {
             if (world.clock.tick % 30 == 0) think();
             tick();
         }
@@ -173,6 +174,34 @@ TEST(Campaign, TheServersOwnMapFolderDoesNotChangeAMission) {
     plan.installation = loadInstallation(test::demoInstallation());
     hpi::setUserMapRoot(before);
     EXPECT_EQ(firstHash(), asThePlayersSeeIt);
+}
+
+TEST(Campaign, ThePlayerCommandsAllHisUnitsFromTheStart) {
+    for (const char* const file : {"tarn01", "tarn02", "scree01", "scree02"}) {
+        Seat me(mission(file));
+        me.play([] {}, 1);
+        for (const Unit* const unit : me.units(0)) EXPECT_TRUE(unit->selectable) << file << unit->type->name;
+    }
+}
+
+TEST(Campaign, ThereIsABellToTakeWhenTheReeveHasDiedBesideOne) {
+    const std::shared_ptr<const DataSet> data = test::demoData();
+    sim::World world;
+    ASSERT_TRUE(sim::setupMission(world, data->types, data->files, "scree02"));
+    const sim::UnitType* const bell = data->types.find("targeo");
+    const auto bells = [&] {
+        return std::ranges::count_if(world.roster.units,
+                                     [&](const Unit& unit) { return unit.type == bell && unit.alive(); });
+    };
+    const Unit& target = *std::ranges::find(world.roster.units, bell, &Unit::type);
+    const std::ptrdiff_t before = bells();
+    const int reeve = sim::units::spawn(world, data->types.find("tarcmd"), target.x.toFloat() + 80,
+                                        target.z.toFloat(), {}, target.owner, true);
+    sim::combat::vhDamageRecord(world, nullptr, *world.unit(reeve), sim::combat::fatalDamage,
+                                sim::combat::damage_kind::weapon);
+    for (int tick = 0; tick < 300; ++tick) world.tick();
+    EXPECT_EQ(bells(), before - 1);
+    EXPECT_EQ(sim::missionOutcome(world), 0);
 }
 
 TEST(Campaign, DrySeasonIsWonWithALanternAndAWalk) {
