@@ -8,6 +8,7 @@
 #include "sim/world/order_facts.h"
 #include "sim/world/world.h"
 
+#include <algorithm>
 #include <optional>
 
 namespace vh::sim {
@@ -51,8 +52,9 @@ std::int32_t turnsInVain(const World& world, Unit& unit, const Unit& target) {
     if (stands(world, target)) {
         // Each step on the way is one nearer, also when the way turns out longer than it looked.
         least = neverTick;
-        const bool moved = unit.motion.bodyMovedTick + 1 >= world.clock.tick;
-        return turns = moved ? 0 : turns + 1;
+        // Whoever stands in a queue gets on with it.
+        const std::uint32_t moved = std::max(unit.motion.bodyMovedTick, unit.motion.queueMovedTick);
+        return turns = std::min(turns + 1, static_cast<std::int32_t>(world.clock.tick - moved));
     }
     // Thousands may be on their way to a fight, so each of them measures only twice a second.
     constexpr std::int32_t betweenLooks = 15;

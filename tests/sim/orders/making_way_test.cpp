@@ -1,3 +1,6 @@
+#include "sim/orders/making_way.h"
+
+#include "sim/orders/chase.h"
 #include "sim/orders/entry.h"
 #include "sim/orders/wards.h"
 #include "sim/planes/blocking.h"
@@ -95,6 +98,31 @@ TEST(MakingWay, FriendsStepAsideUnlessTheyStandThereOnPurpose) {
         EXPECT_GT(gate.world.unit(other)->x, Fixed::fromInt(gate.east));
         EXPECT_EQ(footprintOf(*gate.world.unit(inTheGap)) == before, c.stays);
     }
+}
+
+// The last of an army may stand for minutes before a narrow place, and shall fight all the same.
+TEST(MakingWay, AnAttackerLosesPatienceWithHisQueueAndNotBefore) {
+    test::FlatWorld flat;
+    World& world = flat.world;
+    UnitType& tank = flat.type("tank");
+    tank.footprintX = tank.footprintZ = 2;
+    flat.type("house").maxVelocity = Fixed();
+    const std::int32_t last = flat.add(tank, 96, 96).id, ahead = flat.add(tank, 96, 128).id,
+                       target = flat.add(flat.type("house"), 96, 800, 1).id;
+    Unit &waits = *world.unit(last), &first = *world.unit(ahead);
+    first.orders.emplace_back().base = true;
+    beginChase(waits);
+    const auto turnsAfter = [&](int ticks, bool getsOn) {
+        std::int32_t turns = 0;
+        for (; ticks > 0; --ticks) {
+            if (++world.clock.tick % 50 == 0 && getsOn) first.motion.bodyMovedTick = world.clock.tick;
+            staysInLine(world, waits);
+            turns = turnsInVain(world, waits, *world.unit(target));
+        }
+        return turns;
+    };
+    EXPECT_LT(turnsAfter(2000, true), 60);
+    EXPECT_GT(turnsAfter(2000, false), 1900);
 }
 
 // Nobody pushes an enemy, a friend at work, or an ally's unit about.
