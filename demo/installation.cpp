@@ -174,7 +174,9 @@ void writeInstallation(const Files& files, const fs::path& folder) {
 }
 
 void writeUnpacked(const Files& files, const fs::path& folder) {
-    for (const auto& [path, bytes] : files) {
+    for (const auto& [spelled, bytes] : files) {
+        // Inside an archive letters may be of either size. Here one folder would become two.
+        const std::string path = lowered(spelled);
         writeUnfinished(folder / path, bytes);
         std::error_code error;
         fs::rename(unfinished(folder / path), folder / path, error);

@@ -8,7 +8,7 @@ using namespace vh::demo;
 namespace {
 
 constexpr const char* usage =
-    "usage: vhdemo <folder> [--only <group>,...] [--sheets <folder>]\n"
+    "usage: vhdemo <folder> [--only <group>,...] [--sheets <folder>] [--unpacked <folder>]\n"
     "\n"
     "Writes the demo installation: a small, complete game in the formats of the classic one.\n"
     "\n"

@@ -34,13 +34,13 @@ Launch launchOf(const menu::Connection& connection) {
             .password = connection.password};
 }
 
-Launch launchOf(const VhCampaign& campaign) {
+Launch launchOf(const hpi::Vfs& data, const VhCampaign& campaign) {
     return {.kind = Kind::Mission,
             .map = campaign.mapName(),
             .missionSpec = campaign.spec(),
             .missionTitle = campaign.current()->name,
             .chapter = campaign.mission + 1,
-            .side = campaign.side};
+            .side = playedSide(data, campaign)};
 }
 
 }  // namespace
@@ -82,7 +82,7 @@ void FrontEnd::follow(TitleResult result, const std::string& address) {
             chosen = {.kind = Kind::Skirmish, .map = skirmish.mapName, .skirmish = skirmish};
             break;
         case TitleResult::PlayMission:
-            if (campaign.current()) chosen = launchOf(campaign);
+            if (campaign.current()) chosen = launchOf(shell.data, campaign);
             break;
         case TitleResult::SinglePlay:
             chosen = Launch{.kind = Kind::SinglePlay};
@@ -155,7 +155,7 @@ void FrontEnd::afterGame(const Launch& launch, const SessionEnd& end) {
         if (launch.kind == Kind::Mission) next = Screen::Campaigns;
     } else if (launch.kind == Kind::Mission && end.outcome != 0) {
         startMusic();
-        follow(endMission(shell, skirmish, campaign, end.outcome), {});
+        follow(endMission(shell, skirmish, campaign, end), {});
     } else if (end.stats) {
         showResult(launch, end);
     } else if (launch.onLan() || (launch.withAccount() && (end.cancelled || end.fromLobby))) {

@@ -6,10 +6,11 @@
 
 namespace vh::app {
 
+struct SessionEnd;
 struct Shell;
 
-// Follows the campaign's current mission, which was won for an `outcome` above 0: keeps the progress, shows
+// Follows the campaign's current mission, which was won for an outcome above 0: keeps the progress, shows
 // the picture and the movies that have been earned, and lets the player choose what comes next.
-TitleResult endMission(Shell& shell, SkirmishSetup& skirmish, VhCampaign& campaign, int outcome);
+TitleResult endMission(Shell& shell, SkirmishSetup& skirmish, VhCampaign& campaign, const SessionEnd& end);
 
 }  // namespace vh::app

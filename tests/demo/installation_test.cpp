@@ -47,6 +47,13 @@ TEST(Installation, HasTheDataOfTheExpectedDigests) {
            "tests/support/expected_digests.h, this one too.";
 }
 
+TEST(Installation, AFolderIsUnpackedOnceHoweverItIsSpelled) {
+    const test::TempFolder folder;
+    writeUnpacked({{"Weapons/BLASTS.TDF", {}}, {"weapons/guns.tdf", {}}}, folder.path);
+    for (const char* const name : {"blasts.tdf", "guns.tdf"})
+        EXPECT_TRUE(fs::exists(folder.path / "weapons" / name)) << name;
+}
+
 TEST(Installation, RefusesTheFolderOfARealGame) {
     const test::TempFolder folder;
     folder.write("VARNHO1.HPI", "somebody's own");

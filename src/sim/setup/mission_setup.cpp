@@ -6,6 +6,7 @@
 #include "data/archives/sides.h"
 #include "data/archives/vfs.h"
 #include "data/archives/virtual_path.h"
+#include "data/scenarios/mission_units.h"
 #include "data/text/tdf.h"
 #include "platform/float_state.h"
 #include "sim/build/build_orders.h"
@@ -48,32 +49,6 @@ std::optional<int> pickSchema(const tdf::Node& header, const Difficulty& difficu
             if (const tdf::Node* const schema = schemaAt(header, index))
                 if (sameName(schema->valueOr("type", ""), type)) return index;
     return {};
-}
-
-std::vector<const tdf::Node*> unitSections(const tdf::Node& schema) {
-    std::vector<const tdf::Node*> sections;
-    if (const tdf::Node* const units = schema.child("units"))
-        for (const auto& [name, section] : units->orderedChildren()) sections.push_back(section);
-    return sections;
-}
-
-// The file does not say who plays which side, so each plays the one that most of his units are named after.
-int sideOf(int player, const std::vector<const tdf::Node*>& sections) {
-    constexpr int mostSides = 8;
-    int best = std::min(player, sides::count() - 1);
-    std::ptrdiff_t mostVotes = 0;
-    for (int side = 0; side < std::min(sides::count(), mostSides); ++side) {
-        const std::string prefix = sides::lowerPrefix(side);
-        const std::ptrdiff_t votes = std::ranges::count_if(sections, [&](const tdf::Node* section) {
-            const std::int32_t number = section->intOr("player", 1);
-            return (number == 0 ? 1 : number) == player + 1 &&
-                   lowered(section->valueOr("unitname", "")).starts_with(prefix);
-        });
-        if (votes <= mostVotes) continue;
-        mostVotes = votes;
-        best = side;
-    }
-    return best;
 }
 
 // Its seats are not active, so the match gives them no commanders.
@@ -191,9 +166,9 @@ std::optional<MissionSetup> setupMission(World& world, const TypeRegistry& regis
         return {};
     }
     const tdf::Node& schema = *schemaAt(*header, *schemaIndex);
-    const std::vector<const tdf::Node*> sections = unitSections(schema);
+    const std::vector<const tdf::Node*> sections = missionUnits(schema);
     setup.aiSeats = {missionComputer};
-    setup.sides = {sideOf(missionHuman, sections), sideOf(missionComputer, sections)};
+    setup.sides = {sideInMission(sections, missionHuman, 0), sideInMission(sections, missionComputer, 1)};
     setup.aiProfile = lowered(schema.valueOr("aiprofile", ""));
     setup.noLineOfSight = header->numberOr("lineofsight", 1) == 0;
     setup.noMapping = header->numberOr("mapping", 1) == 0;

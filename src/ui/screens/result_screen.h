@@ -2,6 +2,7 @@
 
 #include "ui/classic/gui_view.h"
 #include "ui/screens/result_stats.h"
+#include "ui/screens/score_table.h"
 #include "ui/screens/screen_context.h"
 #include "ui/widgets/menu_sounds.h"
 
@@ -30,10 +31,8 @@ class ResultScreen {
 
   private:
     void loadClassicLook();
-    void loadLogos();
     ResultChoice back();
     ResultChoice go(ResultChoice choice);
-    void drawTable(const GuiLayout& layout);
     void drawWords(const GuiLayout& layout);
     void drawButtons(const GuiLayout& layout, WindowPoint pointer);
 
@@ -43,9 +42,8 @@ class ResultScreen {
     bool offered;
     std::optional<VhGuiView> view;  // none in the plain look
     Sprite backdrop;
-    std::vector<Sprite> logos;  // by colour
+    std::optional<ScoreTable> table;
     MenuSfx sounds;
-    std::uint64_t startMs = 0;
 };
 
 }  // namespace vh

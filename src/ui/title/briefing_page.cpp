@@ -49,7 +49,7 @@ class BriefingPage final : public GuiPage {
   public:
     explicit BriefingPage(Visit& shared)
         : GuiPage(shared, vhgui::load(shared.data, "msnbrief"),
-                  "mbrief" + sides::lowerPrefix(shared.campaign.side)) {
+                  "mbrief" + sides::lowerPrefix(playedSide(shared.data, shared.campaign))) {
         const auto valueOf = [&](const char* key) {
             return scenarioValue(visit.data, visit.campaign.scenarioPath(), key);
         };

@@ -1,5 +1,6 @@
 #include "data/archives/sides.h"
 #include "ui/screens/campaign_screen.h"
+#include "ui/screens/score_table.h"
 #include "ui/settings/settings_store.h"
 #include "ui/title/page.h"
 
@@ -132,9 +133,18 @@ class MissionEndPage final : public GuiPage {
         view.showItem("Missions", std::clamp(campaign.mission + visit.missionWon, 0,
                                              std::max(0, int(campaign.missions.size()) - 1)));
         view.setStage("Difficulty", campaign.difficulty);
+        if (isComplete(visit)) scores.emplace(visit, visit.scores);
     }
 
   private:
+    void drawOver(const GuiLayout& layout, const Held& held) override {
+        if (scores) {
+            scores->draw(layout);
+            ResultPen{visit.gpu, layout}.verdict("Victory", campaign.name);
+        }
+        GuiPage::drawOver(layout, held);
+    }
+
     Next activated(const std::string& name) override {
         campaign.difficulty = view.stage("Difficulty");
         if (name == "MAINMENU")
@@ -145,6 +155,7 @@ class MissionEndPage final : public GuiPage {
     }
 
     VhCampaign& campaign;
+    std::optional<ScoreTable> scores;  // after the last mission, whose backdrop has the headings for them
 };
 
 }  // namespace

@@ -3,8 +3,10 @@
 #include "base/ascii.h"
 #include "base/report.h"
 #include "data/archives/optional_file.h"
+#include "data/scenarios/mission_units.h"
 
 #include <algorithm>
+#include <iterator>
 
 namespace vh {
 
@@ -45,6 +47,16 @@ bool loadVhCampaign(const hpi::Vfs& data, const std::string& name, VhCampaign& r
     record.name = name;
     record.missions = std::move(campaign.missions);
     return true;
+}
+
+int playedSide(const hpi::Vfs& data, const VhCampaign& campaign) {
+    const tdf::Node file = hpi::readOptionalText(data, campaign.scenarioPath());
+    const tdf::Node* const header = file.child("globalheader");
+    std::vector<const tdf::Node*> units;
+    if (header)
+        for (const auto& [name, section] : header->orderedChildren())
+            std::ranges::copy(missionUnits(*section), std::back_inserter(units));
+    return sideInMission(units, 0, campaign.side);
 }
 
 std::string scenarioValue(const hpi::Vfs& data, const std::string& path, std::string_view key) {

@@ -11,7 +11,7 @@ struct VhCampaign {
 
     std::string name;  // of its file under "camps"
     std::vector<Mission> missions;
-    int side = 0;
+    int side = 0;  // the one that was picked; some campaigns are for all sides
     int mission = 0;
     int difficulty = 1;  // 0 to 2
     std::string outcomes = std::string(25, unplayed);
@@ -31,6 +31,9 @@ std::vector<std::string> vhCampaignList(const hpi::Vfs& data, std::string_view s
 // Replaces the record's name and missions. Returns false, and changes nothing, when there is no mission to
 // play.
 bool loadVhCampaign(const hpi::Vfs& data, const std::string& name, VhCampaign& record);
+
+// Returns the side whose units the current mission gives to the player.
+int playedSide(const hpi::Vfs& data, const VhCampaign& campaign);
 
 // Returns one value from the header of a scenario file, such as "glamour"; empty when file or key is missing.
 std::string scenarioValue(const hpi::Vfs& data, const std::string& path, std::string_view key);

@@ -45,6 +45,7 @@ TitleResult VhFrontEnd::run(SkirmishSetup& setup, VhCampaign& campaign) {
     const TextInput typing;
     title::Visit visit(context, setup, campaign, address);
     visit.missionWon = missionWon;
+    visit.scores = std::move(scores);
     visit.notice = std::exchange(notice, {});
     title::Pages pages(visit, std::exchange(startPage, TitlePage::MainMenu));
     while (!platform::quitRequested()) {
@@ -57,8 +58,10 @@ TitleResult VhFrontEnd::run(SkirmishSetup& setup, VhCampaign& campaign) {
     return TitleResult::Quit;
 }
 
-TitleResult VhFrontEnd::endMission(SkirmishSetup& setup, VhCampaign& campaign, int result) {
+TitleResult VhFrontEnd::endMission(SkirmishSetup& setup, VhCampaign& campaign, int result,
+                                   std::vector<ResultStats::Player> players) {
     missionWon = result > 0;
+    scores = std::move(players);
     if (campaign.mission >= 0 && campaign.mission < std::ssize(campaign.outcomes))
         campaign.outcomes[campaign.mission] = missionWon ? VhCampaign::won : VhCampaign::lost;
     logLine("front end: ENDMSN -- %s mission %d %s", campaign.name.c_str(), campaign.mission + 1,

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "ui/screens/result_stats.h"
 #include "ui/screens/screen_context.h"
 #include "ui/title/campaign_record.h"
 #include "ui/title/skirmish_setup.h"
@@ -25,7 +26,9 @@ class VhFrontEnd {
 
     TitleResult run(SkirmishSetup& setup, VhCampaign& campaign);
     // Records how the current mission ended, which is won for a `result` above 0, and offers the next one.
-    TitleResult endMission(SkirmishSetup& setup, VhCampaign& campaign, int result);
+    // After the last one it shows the scores.
+    TitleResult endMission(SkirmishSetup& setup, VhCampaign& campaign, int result,
+                           std::vector<ResultStats::Player> scores = {});
 
     // Shows the still picture after a won mission until a key is pressed, for a minute at most. Both names
     // are values of the mission's scenario; without the picture it returns at once.
@@ -35,6 +38,7 @@ class VhFrontEnd {
     ScreenContext context;
     std::string notice;
     bool missionWon = false;
+    std::vector<ResultStats::Player> scores;
 };
 
 }  // namespace vh

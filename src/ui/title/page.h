@@ -2,6 +2,7 @@
 
 #include "ui/classic/gui_view.h"
 #include "ui/gfx/events.h"
+#include "ui/screens/result_stats.h"
 #include "ui/screens/screen_context.h"
 #include "ui/title/campaign_record.h"
 #include "ui/title/skirmish_setup.h"
@@ -23,6 +24,7 @@ struct Visit : ScreenContext {
     VhCampaign& campaign;
     std::string& address;
     bool missionWon = false;
+    std::vector<ResultStats::Player> scores;  // of the mission that has just ended; may be empty
     // The run began between two missions, so there is no main menu behind it.
     bool enteredForCampaign = false;
     std::string notice;  // shown until the next gadget is activated

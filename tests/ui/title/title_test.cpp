@@ -153,12 +153,29 @@ TEST(TitleScreen, ACampaignGoesFromThePickerThroughBriefingsToItsEnd) {
     EXPECT_EQ(player.view().selection("Missions"), 1);
 
     player.visit.missionWon = true;
+    player.visit.scores = {{.name = "Ada", .kills = 7}};
     player.pages.emplace(player.visit, TitlePage::MissionEnd);
+    player.clock.advance(std::chrono::seconds(2));
     player.look("complete");
+    EXPECT_GT(player.count({171, 23, 0, 255}, GuiLayout::fitted(player.size()).toWindow({114, 97, 63, 4})), 0)
+        << "the picture has headings for the kills and the rest, so they have to stand there";
     player.send(keyDown(SDLK_RETURN));
     EXPECT_EQ(player.pages->shown(), TitlePage::MissionEnd) << "there is no next mission to start";
     player.click("MainMenu");
     EXPECT_EQ(player.click("PREVMENU"), TitleResult::Restart);
+}
+
+TEST(CampaignRecord, AMissionIsPlayedByTheSideWhoseUnitsItGives) {
+    const DemoScreen screen;
+    VhCampaign campaign;
+    ASSERT_TRUE(loadVhCampaign(screen.data, "Crossing", campaign)) << "either side may pick it";
+    for (campaign.side = 0; campaign.side < 2; ++campaign.side)
+        for (campaign.mission = 0; campaign.mission < 2; ++campaign.mission)
+            EXPECT_EQ(playedSide(screen.data, campaign), campaign.mission);
+    campaign.missions[0].file = "gone.ota";
+    campaign.mission = 0;
+    campaign.side = 1;
+    EXPECT_EQ(playedSide(screen.data, campaign), 1);
 }
 
 TEST(TitleScreen, ANewCampaignBeginsAtItsFirstMission) {
