@@ -51,12 +51,6 @@ CellRect cellsAhead(const Unit& unit) {
     return footprintOf(*unit.type, unit.x + along(sinTable(heading)), unit.z + along(cosTable(heading)));
 }
 
-// Whether the unit could stand there if nobody did who can drive.
-bool bears(const World& world, const Unit& unit, Cell first) {
-    return groundScore(world, unit, first) >= roughGrade &&
-           mobilePlacement(world, *unit.type, unit.id, first, true);
-}
-
 bool isDriving(const Unit& unit, int player) {
     return unit.owner == player && !unit.orders.empty() && !isStructure(*unit.type);
 }
@@ -214,6 +208,19 @@ void jump(World& world, std::span<const Jump> jumps) {
 
 }  // namespace
 
+bool isOpenPastFriends(const World& world, const Unit& unit, Cell first) {
+    if (groundScore(world, unit, first) < roughGrade ||
+        !mobilePlacement(world, *unit.type, unit.id, first, true))
+        return false;
+    bool isOpen = true;
+    eachBody(world, {first.x, first.z, unit.type->footprintX, unit.type->footprintZ}, unit.id,
+             [&](const Unit& body) {
+                 isOpen &= world.allied(body.owner, unit.owner) ||
+                           world.clock.tick < body.motion.bodyMovedTick + settleTicks;
+             });
+    return isOpen;
+}
+
 bool changesPlaces(World& world, Unit& unit) {
     constexpr std::uint32_t gentleTicks = 45;
     constexpr std::int32_t farthest = 6;
@@ -229,7 +236,8 @@ bool changesPlaces(World& world, Unit& unit) {
     if (world.clock.tick < moved + gentleTicks) return false;
     const std::vector<CellRect> way = wayAhead(unit);
     for (const CellRect& place : std::span(way).subspan(1)) {
-        if (cellsBetween(cellOf(place), cellOf(way[0])) > farthest || !bears(world, unit, cellOf(place)))
+        if (cellsBetween(cellOf(place), cellOf(way[0])) > farthest ||
+            !isOpenPastFriends(world, unit, cellOf(place)))
             return false;
         if (place == way[0]) continue;
         std::vector<std::int32_t> lifted{unit.id};
@@ -301,7 +309,7 @@ bool waitsForFriends(World& world, Unit& unit, Standing searched, Fixed x, Fixed
 
     const bool hasWay =
         currentIndex(unit) > 0 && std::ranges::all_of(wayAhead(unit), [&](const CellRect& cells) {
-            return bears(world, unit, cellOf(cells));
+            return isOpenPastFriends(world, unit, cellOf(cells));
         });
     if (!hasWay) {
         unit.lastSearchTick = 0;

@@ -1,6 +1,9 @@
 #pragma once
 
+#include "sim/core/cells.h"
 #include "sim/search/path_grid.h"
+
+#include <cstdint>
 
 // How units without the group navigator get on among friends. Searches go round everybody who has stood for a
 // second. In a crowd that is a wall of those who wait themselves, so it says nothing about the ground.
@@ -8,6 +11,12 @@ namespace vh::sim {
 
 class World;
 struct Unit;
+
+constexpr std::uint32_t settleTicks = 30;  // for which a body has stood before searches go round it
+
+// Whether the unit could stand with its first cell there once its friends have driven on. Enemies who have
+// come to rest will not, so a way past friends leads round them.
+bool isOpenPastFriends(const World& world, const Unit& unit, Cell first);
 
 // The unit could not make its last step. True when it stands behind friends that get on: then it follows
 // them, and a search would bring nothing new.

@@ -19,8 +19,8 @@ struct UnitType;
 // Asks for the way to a point, or to the area that the unit's order names instead. False when there is
 // nothing to search: the unit does not drive, or the group navigator moves it.
 bool requestPath(World& world, Unit& unit, Fixed x, Fixed z, Standing standing = Standing::GoRound);
-// Asks how the unit gets back to the way that it has, overlooking those who stand about. That is a matter of some
-// cells, and the whole way one of thousands. False when it has no way.
+// Asks how the unit gets back to the way that it has, overlooking those who stand about. That is a matter of
+// some cells, and the whole way one of thousands. False when it has no way.
 bool requestWayBack(World& world, Unit& unit);
 bool pathPending(const World& world, const Unit& unit);
 void cancelPath(World& world, const Unit& unit);

@@ -20,7 +20,6 @@ namespace vh::sim {
 
 namespace {
 
-constexpr std::uint32_t settleTicks = 30;  // for which a body has stood before searches go round it
 constexpr std::int32_t ticksBetweenSearches = 60;
 constexpr int rough = 4;             // Lower grades are closed.
 constexpr std::size_t maxLegs = 20;  // the unit asks again at the end of a longer way
@@ -192,9 +191,7 @@ int WorldPathHost::classOf(std::int32_t, PathCell cell) {
     const int grade = grades[cell.z * width + cell.x];
     if (!overlooker || grade >= rough) return grade;
     constexpr int behindSomebody = 5;
-    const bool isOpen = groundScore(world, *overlooker, cell) >= rough &&
-                        mobilePlacement(world, *overlooker->type, overlooker->id, cell, true);
-    return isOpen ? behindSomebody : 0;
+    return isOpenPastFriends(world, *overlooker, cell) ? behindSomebody : 0;
 }
 
 void WorldPathHost::release(std::int32_t id) {

@@ -125,19 +125,35 @@ TEST(MakingWay, AnAttackerLosesPatienceWithHisQueueAndNotBefore) {
     EXPECT_GT(turnsAfter(2000, false), 1900);
 }
 
-// Nobody pushes an enemy, a friend at work, or an ally's unit about.
-TEST(MakingWay, WhoeverStandsBehindAnEnemyGivesUpInTheEndAndObeysTheNextOrder) {
+// Nobody pushes an enemy about. The unit goes as near as he lets it, and then obeys the next order.
+TEST(MakingWay, AnEnemyInTheGateStopsAUnitButNotItsNextOrder) {
     Gate gate(2);
     gate.add(gate.type("tank"), 528, 496, 1);
     const std::int32_t id = gate.add(gate.type("tank"), 300, 496).id;
     gate.run(60);
     orders::order(gate.world, id, 800, 496, false);
     orders::order(gate.world, id, 200, 200, true);
-    gate.run(30 * 30);
-    EXPECT_GT(gate.world.unit(id)->x, Fixed::fromInt(400)) << "it waits for a while";
-    gate.run(60 * 30);
+    Fixed farthest;
+    for (int tick = 0; tick < 90 * 30; ++tick) {
+        gate.run(1);
+        farthest = std::max(farthest, gate.world.unit(id)->x);
+    }
+    EXPECT_GT(farthest, Fixed::fromInt(440));
     EXPECT_TRUE(gate.isIdle(id));
     EXPECT_LT(gate.world.unit(id)->x, Fixed::fromInt(250));
+}
+
+// An attack leads to the target's own ground, which no search may enter: that says nothing about the way
+// there.
+TEST(MakingWay, AnAttackLeadsRoundAnEnemyWhoStandsInTheWay) {
+    Gate gate(24);
+    for (const float z : {448.0f, 480.0f, 512.0f, 544.0f}) gate.add(gate.type("tank"), 528, z, 1);
+    const std::int32_t target = gate.add(gate.type("gun"), 800, 496, 1).id,
+                       id = gate.add(gate.type("tank"), 300, 496).id;
+    gate.run(60);
+    orders::order(gate.world, id, gate.world.unit(target)->x.toFloat(), 496, false);
+    gate.run(40 * 30);
+    EXPECT_GT(gate.world.unit(id)->x, Fixed::fromInt(700));
 }
 
 }  // namespace
