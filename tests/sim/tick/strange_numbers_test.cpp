@@ -27,19 +27,23 @@ TEST(StrangeNumbers, OfAModEndNoMatch) {
                  std::string("[GUN] { id=1; lineofsight=1; reloadtime=0.5; weaponvelocity=600; "
                              "weapontimer=3; range=500; ") +
                      c.weapon + " [DAMAGE] { default=" + c.damage + "; } }")
-            .unit("tank",
-                  std::string("canmove=1; canattack=1; maxvelocity=2; maxdamage=1000; sightdistance=500; "
-                              "weapon1=gun; ") +
-                      c.unit);
+            .unit("tank", std::string("canmove=1; canattack=1; upright=1; maxvelocity=2; sightdistance=500; "
+                                      "weapon1=gun; ") +
+                              c.unit);
         TypeRegistry types;
         data.load(types);
         test::FlatWorld flat;
         buildNavClasses(flat.world.terrain, types.types());
         const UnitType& tank = *types.find("tank");
-        const std::int32_t gun = flat.add(tank, 300, 300).id, enemy = flat.add(tank, 500, 300, 1).id;
+        UnitType& target = flat.type("target");
+        target.maxDamage = 1000;
+        target.upright = true;
+        target.modelTop = 20 << 16;  // Shots would pass over a flat one.
+        const std::int32_t gun = flat.add(tank, 300, 300).id, enemy = flat.add(target, 300, 500, 1).id;
         combat::attack(flat.world, gun, enemy, false);
         flat.run(90);
-        EXPECT_LT(flat.world.unit(enemy)->health, Fixed::fromInt(1000)) << c.unit << c.weapon << c.damage;
+        const Unit* const left = flat.world.unit(enemy);
+        EXPECT_TRUE(!left || left->health < Fixed::fromInt(1000)) << c.unit << c.weapon << c.damage;
     }
 }
 
