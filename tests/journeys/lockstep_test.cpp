@@ -130,6 +130,7 @@ TEST_F(Lockstep, AGuestOnTheLanBelievesThatTheHostHasGoneOnlyWhenNobodyAnswers) 
 
     rig.house->listener.socket = {};
     dropLine("peer closed");
+    runUntil([&] { return !view->messages.failureText.empty(); });  // What has arrived is still played.
     EXPECT_EQ(view->messages.failureText, "the host closed the game");
 }
 

@@ -9,35 +9,35 @@
 namespace vh::test::expected {
 
 // The demo's data with which the others were made, so that a test can tell new data from a new rule.
-constexpr std::uint64_t demoData = 1873003973086503805U;
+constexpr std::uint64_t demoData = 4196985811185732300U;
 
-constexpr std::uint64_t crowdOnItsWay = 4107493462177137171U;      // tests/sim/world/world_test.cpp
-constexpr std::uint64_t recordedCommands = 10764690044589056856U;  // tests/sim/commands/commands_test.cpp
-constexpr std::uint64_t war = 2880690382601430883U;                // tests/sim/tick/war_test.cpp
-constexpr std::uint64_t navigatedWar = 13382846755410894437U;      // the same, with the group navigator
+constexpr std::uint64_t crowdOnItsWay = 10903698491013136269U;    // tests/sim/world/world_test.cpp
+constexpr std::uint64_t recordedCommands = 2063691655729401981U;  // tests/sim/commands/commands_test.cpp
+constexpr std::uint64_t war = 2646500891372916305U;               // tests/sim/tick/war_test.cpp
+constexpr std::uint64_t navigatedWar = 4436499736857048115U;      // the same, with the group navigator
 constexpr std::uint64_t computerPlayers =
-    3019118958554566977U;  // four of them; it changes with what they decide
+    7531829965483370617U;  // four of them; it changes with what they decide
 
 // tests/generated_maps/main.cpp: a row for each version of the recipe, and a column for each world. Ids live
 // on in replays, so only a change of the demo's data may renew a row. A change of the generator gets a new
 // one.
 constexpr std::uint64_t generatedMaps[8][8] = {
-    {0xf258d94da7e50d53, 0xf258d94da7e50d53, 0xf258d94da7e50d53, 0xa613db784667fd29, 0x447af58cafc4f5d9,
-     0x15067412ef7c038c, 0x3302983c96323ee4, 0x9b652d01d14714a2},
-    {0x30f4c306adcf471f, 0x30f4c306adcf471f, 0x30f4c306adcf471f, 0x02861f48fdfbe0d4, 0x924b3a227240ed57,
-     0x2f4170098287cf58, 0x81b7e8961ff81ab5, 0xd94a744128fdddea},
-    {0xfec5c1feaebf0f99, 0xfec5c1feaebf0f99, 0xfec5c1feaebf0f99, 0x2a4581e7f6dfca00, 0x04938d71a1d4804d,
-     0x20f2abf82df5fb24, 0x5a5d5c7d89f7df89, 0xee97fba1288fd03d},
-    {0x14c3e9cf24035e27, 0x71c46e12954c6cae, 0xfec5c1feaebf0f99, 0x2a4581e7f6dfca00, 0x04938d71a1d4804d,
-     0x20f2abf82df5fb24, 0x5a5d5c7d89f7df89, 0xee97fba1288fd03d},
-    {0x14c3e9cf24035e27, 0x71c46e12954c6cae, 0xfec5c1feaebf0f99, 0x2a4581e7f6dfca00, 0x04938d71a1d4804d,
-     0x20f2abf82df5fb24, 0x5a5d5c7d89f7df89, 0xee97fba1288fd03d},
-    {0x9981fb2f507a51ec, 0xed70ca6d14281ab1, 0xfec5c1feaebf0f99, 0x2a4581e7f6dfca00, 0x04938d71a1d4804d,
-     0x20f2abf82df5fb24, 0x5a5d5c7d89f7df89, 0xee97fba1288fd03d},
-    {0x599caa4dc22a1894, 0x3acc444b62151f35, 0xfec5c1feaebf0f99, 0x2a4581e7f6dfca00, 0x04938d71a1d4804d,
-     0x20f2abf82df5fb24, 0x5a5d5c7d89f7df89, 0xee97fba1288fd03d},
-    {0x3d34cdceb5741ccd, 0xcf10cebe2126ca43, 0xfec5c1feaebf0f99, 0x2a4581e7f6dfca00, 0x04938d71a1d4804d,
-     0x20f2abf82df5fb24, 0x5a5d5c7d89f7df89, 0xee97fba1288fd03d},
+    {0x9156794281fb90c1, 0x9156794281fb90c1, 0x9156794281fb90c1, 0x2b267c226184ddbc, 0x7754d231db811867,
+     0x4aca8e35d8966800, 0xc2e840f22c494126, 0x9945f1d33f97fdbc},
+    {0x179f2b4a31cb013a, 0x179f2b4a31cb013a, 0x179f2b4a31cb013a, 0x48abfd42739b0fe3, 0x6fd0be5ec6f0ce6d,
+     0xe0f8e6b248e2df4f, 0xf82d901b9725f306, 0x54c79ca67f947df0},
+    {0x896ff69aa70e5bc3, 0x896ff69aa70e5bc3, 0x896ff69aa70e5bc3, 0x04dbd98b20bc3981, 0x10fbb6160fef7b5d,
+     0x9ee3de76b2e0cb2f, 0x27c6bd0672f42ea8, 0xca30a8116813c7e2},
+    {0x14c3e9cf24035e27, 0x71c46e12954c6cae, 0x896ff69aa70e5bc3, 0x04dbd98b20bc3981, 0x10fbb6160fef7b5d,
+     0x9ee3de76b2e0cb2f, 0x27c6bd0672f42ea8, 0xca30a8116813c7e2},
+    {0x14c3e9cf24035e27, 0x71c46e12954c6cae, 0x896ff69aa70e5bc3, 0x04dbd98b20bc3981, 0x10fbb6160fef7b5d,
+     0x9ee3de76b2e0cb2f, 0x27c6bd0672f42ea8, 0xca30a8116813c7e2},
+    {0x9981fb2f507a51ec, 0xed70ca6d14281ab1, 0x896ff69aa70e5bc3, 0x04dbd98b20bc3981, 0x10fbb6160fef7b5d,
+     0x9ee3de76b2e0cb2f, 0x27c6bd0672f42ea8, 0xca30a8116813c7e2},
+    {0x599caa4dc22a1894, 0x3acc444b62151f35, 0x896ff69aa70e5bc3, 0x04dbd98b20bc3981, 0x10fbb6160fef7b5d,
+     0x9ee3de76b2e0cb2f, 0x27c6bd0672f42ea8, 0xca30a8116813c7e2},
+    {0x3d34cdceb5741ccd, 0xcf10cebe2126ca43, 0x896ff69aa70e5bc3, 0x04dbd98b20bc3981, 0x10fbb6160fef7b5d,
+     0x9ee3de76b2e0cb2f, 0x27c6bd0672f42ea8, 0xca30a8116813c7e2},
 };
 
 }  // namespace vh::test::expected

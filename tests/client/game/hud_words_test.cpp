@@ -29,7 +29,7 @@ TEST(UnitSheet, OfTheDemosTank) {
 
     EXPECT_EQ(weaponRows(*types.find("tarnuk"))[0].secondLine,
               "manual fire, stockpile: 1 min 30 s, 600 M + 20000 E each");
-    EXPECT_EQ(weaponRows(*types.find("tarcmd"))[1].secondLine, "D-gun, 400 E a shot");
+    EXPECT_EQ(weaponRows(*types.find("tarcmd"))[1].secondLine, "D-gun, 600 E a shot");
     EXPECT_EQ(builderFor(*types.find("tarsol"), {}, types)->name, "tarcmd");
     EXPECT_EQ(builderFor(*types.find("tarsol"), {&tank, types.find("tareng")}, types)->name, "tareng");
 }
