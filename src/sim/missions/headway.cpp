@@ -24,7 +24,10 @@ struct Stride {
 
 enum class Verdict { NotYet, GetsOn, Stands };
 
-std::uint64_t square(std::int64_t value) { return static_cast<std::uint64_t>(value * value); }
+std::uint64_t square(std::int64_t value) {
+    const auto bits = static_cast<std::uint64_t>(value);
+    return bits * bits;  // A distance across the largest map needs the highest bit, too.
+}
 std::uint64_t awaySq(const Stride& stride, Fixed x, Fixed z) {
     return square((stride.x - x).raw()) + square((stride.z - z).raw());
 }

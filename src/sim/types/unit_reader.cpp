@@ -55,12 +55,14 @@ void readBody(const Keys& keys, TypeBody& type) {
 }
 
 void readMotion(const Keys& keys, bool canFly, TypeMotion& type) {
-    const auto notNegative = [](Fixed value) { return std::max(value, Fixed{}); };
-    type.maxVelocity = notNegative(keys.fixed("maxvelocity"));
+    // A screen's width a tick: nobody sees anything faster, and its square fits wherever one is needed.
+    static constexpr Fixed mostPace = Fixed::fromInt(1024);
+    const auto pace = [](Fixed value) { return std::clamp(value, Fixed{}, mostPace); };
+    type.maxVelocity = pace(keys.fixed("maxvelocity"));
     type.canMove = keys.flag("canmove");
     type.mobile = type.canMove && keys.integer("bmcode", 1) != 0;
-    type.acceleration = notNegative(keys.fixed("acceleration", 0.5));
-    type.brakeRate = notNegative(keys.fixed("brakerate", 0.5));
+    type.acceleration = pace(keys.fixed("acceleration", 0.5));
+    type.brakeRate = pace(keys.fixed("brakerate", 0.5));
     // A half turn a tick: nothing turns faster. Below zero counts as that, as it does to those who read 16
     // bits.
     const auto turnRate = [&](const char* key, std::int32_t usual) {
