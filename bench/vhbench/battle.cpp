@@ -3,7 +3,6 @@
 #include "bench/vhbench/march_data.h"
 #include "bench/vhbench/movers.h"
 #include "data/archives/sides.h"
-#include "sim/orders/paths.h"
 #include "sim/planes/bodies.h"
 #include "sim/planes/nav_classes.h"
 #include "sim/setup/match_setup.h"
@@ -63,8 +62,6 @@ class Armies {
           engineer(*types.find("tareng")) {
         for (std::size_t seat = 0; seat < seats; ++seat)
             deploy(static_cast<int>(seat), homes[seat], homes[(seat + seats / 2) % seats], each);
-        // A match does so for all that its first units can ever make. Nobody here makes these.
-        paths::prebuildGrades(world, {&tank, &gun, &engineer});
     }
 
     // Whoever has nothing to do is sent down his lane, to the middle of the army opposite.
