@@ -110,12 +110,10 @@ bool isReady(const World& world, const Unit& unit) {
            world.clock.tick >= unit.factory.doorUntil;
 }
 
-// At the unit limit the factory waits, and says so once. While it makes nothing, the counter of its work
-// tells whether it has.
+// At the unit limit the factory waits, and says so once.
 bool mayBegin(World& world, Unit& unit) {
     const bool mayOwn = units::mayOwnAnother(world, unit.owner);
-    if (std::exchange(unit.factory.yardCounter, std::uint16_t{!mayOwn}) == 0 && !mayOwn)
-        say(world, unit, WorkNotice::UnitLimit);
+    if (!std::exchange(unit.factory.limitSaid, !mayOwn) && !mayOwn) say(world, unit, WorkNotice::UnitLimit);
     return mayOwn;
 }
 

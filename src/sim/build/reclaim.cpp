@@ -77,7 +77,7 @@ GroundPoint middleOf(const CellRect& cells) {
 void settleDown(World& world, Unit& unit, const Remains& remains) {
     Order& order = stayForWork(world, unit);
     const bool flies = unit.type->canFly;
-    order.reclaimProgress =
+    order.remainsLeft =
         order.resurrect ? 0
                         : toInt32(static_cast<double>(0.5f * remains.worth + (flies ? 15.0f : 0) + 15.0f));
     const GroundPoint middle = middleOf(remains.cells);
@@ -138,13 +138,13 @@ void takeApart(World& world, Unit& unit, Order& order) {
 
     const bool flies = unit.type->canFly;
     order.missionA.wakeTick = now + stepTicks;
-    order.reclaimProgress = std::max(order.reclaimProgress - stepTicks, -stepTicks);
-    if (order.reclaimProgress <= 0) {
+    order.remainsLeft = std::max(order.remainsLeft - stepTicks, -stepTicks);
+    if (order.remainsLeft <= 0) {
         order.missionA.stage =
             flies ? std::uint8_t{Done} : static_cast<std::uint8_t>(order.missionA.stage + 1);
     } else {
         const std::int32_t lastSparks = flies ? 30 : 15;
-        if (order.reclaimProgress > lastSparks) spray(unit);
+        if (order.remainsLeft > lastSparks) spray(unit);
         breakCloak(world, unit, reclaimReveals);
     }
     preserve(world, target);
@@ -205,7 +205,7 @@ void prepareReclaimApproach(World& world, Unit& unit) {
     }
     order.missionA.stage = OnItsWay;
     order.missionA.waitMask = 0;
-    order.reclaimProgress = 0;
+    order.remainsLeft = 0;
     if (unit.type->canFly) {
         flight::flyerTakeOff(world, unit, order, false);
         return;

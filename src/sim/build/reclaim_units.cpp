@@ -49,7 +49,7 @@ std::int32_t strokeOf(const Unit& builder, const Unit& target) {
 }
 
 // A costly unit takes longer, a damaged one less, and veterans do not give in easily.
-std::int32_t captureTicks(const Unit& target) {
+std::int32_t ticksToCapture(const Unit& target) {
     constexpr double perEnergy = static_cast<double>(1.0f / 2000), perMetal = static_cast<double>(1.0f / 140);
     constexpr std::int64_t most = 1800;
     const UnitType& type = *target.type;
@@ -70,7 +70,7 @@ class TakeOver {
 
     void run() {
         constexpr int mostStages = 8;
-        if (order().workState == 0 && mission().stage == NewTarget) beginChase(builder);
+        if (isUnmeasured() && mission().stage == NewTarget) beginChase(builder);
         if (isMoving(target) && turnsInVain(world, builder, target) >= chasePatience) {
             refuse(WorkNotice::NoWay);
             return;
@@ -93,6 +93,7 @@ class TakeOver {
     Order& order() { return currentOf(builder); }
     RetailMissionState& mission() { return order().missionA; }
     bool captures() { return order().capture; }
+    bool isUnmeasured() { return order().captureTicks == 0 && order().strokePoints == 0; }
     bool flies() { return !captures() && builder.type->canFly; }  // a flyer lands to capture
 
     // Whether the next stage follows at once.
@@ -140,7 +141,7 @@ class TakeOver {
         if (!builder.type->mobile || builder.type->canCapture == 0) return finish();
         if (target.type->canCapture != 0) return refuse(WorkNotice::NotCapturable);
         if (target.underConstruction) return refuse(WorkNotice::StillVapor);
-        if (order().workState == 0) order().workState = captureTicks(target);
+        if (isUnmeasured()) order().captureTicks = ticksToCapture(target);
         setSlotsManual(world, builder, working);
         return enter(Approaching);
     }
@@ -166,7 +167,7 @@ class TakeOver {
     }
 
     void takeMeasure() {
-        order().workState = strokeOf(builder, target);
+        order().strokePoints = strokeOf(builder, target);
         order().reclaimProgress = 0;
     }
 
@@ -245,7 +246,7 @@ class TakeOver {
         }
         if (order().reclaimProgress > ticksBetween) {
             order().reclaimProgress = 0;
-            combat::vhDamageRecord(world, &builder, target, order().workState,
+            combat::vhDamageRecord(world, &builder, target, order().strokePoints,
                                    combat::damage_kind::reclaimed);
         }
         return workOn();
@@ -260,7 +261,7 @@ class TakeOver {
             stopWorkAnimation(world, builder);
             return wait(30);
         }
-        if (order().reclaimProgress < order().workState) return workOn();
+        if (order().reclaimProgress < order().captureTicks) return workOn();
         finish();
         say(world, builder,
             changeOwner(world, target, builder.owner) ? WorkNotice::Captured : WorkNotice::CaptureFailed);

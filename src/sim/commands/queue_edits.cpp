@@ -43,7 +43,7 @@ void beginAgain(World& world, Order& o) {
     o.settleStamp = -1;
     o.strafeState = 0;
     o.strikeMark = false;
-    o.reclaimProgress = 0;
+    o.remainsLeft = o.reclaimProgress = o.captureTicks = o.strokePoints = 0;
     o.siteRetries = o.approachRetries = 0;
     o.siteNextTick = 0;
     o.stationState = 0;

@@ -64,7 +64,7 @@ void fields(auto& visit, Is<ScriptedOrder> auto& s) {
 static_assert(memberCount<RetailGroundPoint>() == 2);
 void fields(auto& visit, Is<RetailGroundPoint> auto& p) { visit(p.x, p.z); }
 
-static_assert(memberCount<Order>() == 102);
+static_assert(memberCount<Order>() == 104);
 void fields(auto& visit, Is<Order> auto& o) {
     visit(o.x, o.z, o.targetId, o.base, o.issueTick, o.convoyId, o.commandId, o.moveGoalX, o.moveGoalZ);
     visit(o.load, o.unload, o.fight, o.patrol, o.guard, o.dgun, o.autoAttack, o.flightMove, o.groundMission);
@@ -82,8 +82,8 @@ void fields(auto& visit, Is<Order> auto& o) {
     visit(o.attachPiece, o.attachOffset, o.dropCargo, o.padLanding);
     visit(o.padId, o.stationState, o.stationWatchX, o.stationWatchZ, o.stationWatchTick);
     visit(o.buildType, o.siteX, o.siteZ, o.buildResume, o.siteRetries, o.siteNextTick, o.repairTarget);
-    visit(o.helpTarget, o.workTarget, o.reclaimTarget, o.reclaimProgress, o.reclaimFacing, o.approachRetries);
-    visit(o.workState, o.reclaimArea);
+    visit(o.helpTarget, o.workTarget, o.reclaimTarget, o.remainsLeft, o.reclaimFacing, o.approachRetries);
+    visit(o.strokePoints, o.captureTicks, o.reclaimProgress, o.reclaimArea);
 }
 
 // Not in the digest's view of a footprint: whether it casts rays and at which scale follows from the rules.
@@ -151,11 +151,11 @@ void fields(auto& visit, Is<UnitSite> auto& s) {
           s.decayState);
     visit(s.yardHostId, s.buildPiece);
 }
-static_assert(memberCount<UnitFactory>() == 16);
+static_assert(memberCount<UnitFactory>() == 17);
 void fields(auto& visit, Is<UnitFactory> auto& f) {
     visit(f.productionQueue, f.repeatType, f.childId, f.productionTicks, f.yardCounter, f.lastProducedId);
     visit(f.doorUntil, f.doorCycle, f.doorX, f.doorZ, f.doorDirX, f.doorDirZ, f.doorDirSet, f.producedBy);
-    visit(f.doorMovedBy, f.doorMoveCycle);
+    visit(f.doorMovedBy, f.doorMoveCycle, f.limitSaid);
 }
 static_assert(memberCount<UnitAccount>() == 13);
 void fields(auto& visit, Is<UnitAccount> auto& a) {
