@@ -1,12 +1,15 @@
 #pragma once
 
+#include "sim/core/require.h"
+
 #include <memory>
 #include <utility>
 
 namespace vh::sim {
 
 // A pointer to an object of one's own, or null. Copying it copies the object, so a record that holds one
-// needs no copy operations of its own, and no two Worlds share a mutable record.
+// needs no copy operations of its own, and no two Worlds share a mutable record. Whoever looks behind a null
+// ends the match and not the whole server.
 template <class T>
 class Owned {
   public:
@@ -29,10 +32,16 @@ class Owned {
     explicit operator bool() const { return held != nullptr; }
     T* get() { return held.get(); }
     const T* get() const { return held.get(); }
-    T& operator*() { return *held; }
-    const T& operator*() const { return *held; }
-    T* operator->() { return held.get(); }
-    const T* operator->() const { return held.get(); }
+    T& operator*() { return *operator->(); }
+    const T& operator*() const { return *operator->(); }
+    T* operator->() {
+        require(held != nullptr, "a record is used that its owner does not have");
+        return held.get();
+    }
+    const T* operator->() const {
+        require(held != nullptr, "a record is used that its owner does not have");
+        return held.get();
+    }
 
   private:
     // A base class that is stored through its subclasses says how it copies itself.

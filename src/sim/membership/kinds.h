@@ -6,7 +6,7 @@
 
 #include <cstdint>
 
-// Small questions about units, members and groups. The World must have a navigator.
+// Small questions about units, members and groups.
 namespace vh::sim::nav {
 
 // True for the types that the navigator moves.
@@ -14,7 +14,7 @@ bool isNavigable(const UnitType& type);
 // Returns what the unit's current order asks of the navigator.
 MissionKind kindOf(const Unit& unit);
 // Returns what tells the current order from the unit's next one. A follower keeps its key while it keeps its
-// target. The queue must not be empty.
+// target.
 std::uint64_t orderKeyOf(const Unit& unit, MissionKind kind);
 // Returns the key of the unit's current order, or 0 when the unit has no orders.
 std::uint64_t orderKeyOf(const Unit& unit);

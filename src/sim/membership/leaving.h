@@ -8,7 +8,7 @@ namespace vh::sim {
 class World;
 }
 
-// How a unit gives back what it holds of points, groups and passages. The World must have a navigator.
+// How a unit gives back what it holds of points, groups and passages.
 namespace vh::sim::nav {
 
 // Returns the cells that the member would cover on this cell.

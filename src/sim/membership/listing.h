@@ -8,8 +8,7 @@ namespace vh::sim {
 class World;
 }
 
-// The lists by which the field service and the notices of a changed map find groups without a search. The
-// World must have a navigator.
+// The lists by which the field service and the notices of a changed map find groups without a search.
 namespace vh::sim::nav {
 
 // Files the group anew. Call it after every change of `field`, `nextField`, `refreshWanted`, `serveStamp`,

@@ -5,7 +5,7 @@
 
 #include <cstdint>
 
-// What members leave on the map for each other. The World must have a navigator.
+// What members leave on the map for each other.
 namespace vh::sim::nav {
 
 // Notes in which direction the unit is bound, for those who look for oncoming traffic in this tick.

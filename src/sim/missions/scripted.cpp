@@ -196,6 +196,7 @@ void orderTrain(World& world, std::int32_t factoryId, const UnitType* type, std:
 }
 
 void tickScriptedOrder(World& world, Unit& unit) {
+    require(!unit.orders.empty(), "a unit without orders carries out its script's");
     if (!keepsStill(unit.orders.front()) || unit.paralysisTicks > 0) return;
     const Order& front = unit.orders.front();
     ScriptedOrder* const record = scriptedOrderOf(world, front);

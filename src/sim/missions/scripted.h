@@ -18,8 +18,7 @@ void orderSelfDestruct(World& world, std::int32_t id, bool append);
 void orderMakeSelectable(World& world, std::int32_t id);
 void orderTrain(World& world, std::int32_t factoryId, const UnitType* type, std::int32_t count, bool append);
 
-// Carries out the front order if it is one of these, and ends it. The body only has to stay where it is. The
-// queue must not be empty.
+// Carries out the front order if it is one of these, and ends it. The body only has to stay where it is.
 void tickScriptedOrder(World& world, Unit& unit);
 
 }  // namespace missions

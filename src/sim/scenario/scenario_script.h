@@ -23,7 +23,7 @@ void setScenario(World& world, ScenarioScript script);
 
 // Counts a loss for the owner, and a kill for the killer if that is another player.
 void objectDied(ScenarioScript& script, const UnitType& type, int owner, int killer);
-// Advances the scenario by one tick, and evaluates its rules every 30 ticks. The World must have a scenario.
+// Advances the scenario by one tick, and evaluates its rules every 30 ticks.
 void stepScenario(World& world);
 
 }  // namespace scenario

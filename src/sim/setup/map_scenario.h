@@ -25,7 +25,7 @@ struct ScenarioTypeMissing : std::runtime_error {
 std::string scenarioTypeMissingText(const ScenarioTypeMissing& fault);
 
 // Returns the map's scenario if this match plays it, and has then checked it and applied its Use Only list
-// and its settings for types. The World must have its map and its players.
+// and its settings for types. Call it once the World has its map and its players.
 std::optional<crt::Scenario> loadMapScenario(World& world, const TypeRegistry& registry,
                                              const MatchConfig& config);
 

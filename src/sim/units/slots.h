@@ -36,7 +36,7 @@ void noteWeaponAnimation(Unit& unit, int slot, RetailWeaponAnimation::Kind kind,
 void lowerGun(World& world, Unit& unit, int slot);
 // Lowers the guns of the slots that follow orders.
 void clearScriptWeaponTarget(World& world, Unit& unit);
-// Measures the barrels. The unit's script must have been started.
+// Measures the barrels, by the script that has just been started. Without one they have no length.
 void initVhWeaponSlots(const World& world, Unit& unit);
 
 // True while a builder builds, repairs or reclaims.

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "sim/core/require.h"
 #include "sim/types/unit_type.h"
 #include "sim/world/tick_output.h"
 #include "sim/world/unit.h"
@@ -37,8 +38,9 @@ void syncUnitLists(World& world);
 UnitScript& scriptOf(World& world, const Unit& unit);
 const UnitScript& scriptOf(const World& world, const Unit& unit);
 
-// Returns the position of the current order. The queue must not be empty.
+// Returns the position of the current order. `currentOrder` is for units that may have none.
 inline std::size_t currentIndex(const Unit& unit) {
+    require(!unit.orders.empty(), "a unit without orders is asked for its current one");
     const auto commanded = std::ranges::find(unit.orders, true, &Order::base);
     const auto index = static_cast<std::size_t>(commanded - unit.orders.begin());
     return std::min(index, unit.orders.size() - 1);

@@ -1,5 +1,6 @@
 #include "sim/navigator/arrival/entrance.h"
 
+#include "sim/core/require.h"
 #include "sim/membership/kinds.h"
 #include "sim/navigator/arrival/formation_cells.h"
 #include "sim/navigator/arrival/frame.h"
@@ -190,6 +191,7 @@ void tradeInTheOpen(const Claimant& who, const Point& point) {
 }  // namespace
 
 std::int32_t middleMember(const World& world, const Point& point, std::span<const std::int32_t> units) {
+    require(!units.empty(), "a crowd without members has no middle");
     return *std::ranges::min_element(units, {}, [&](std::int32_t id) {
         return lengthSq(positionOf(*world.unit(id)) - Vec{point.centreX, point.centreZ});
     });

@@ -9,7 +9,7 @@
 // An arrival area behind a narrow passage has to fill from the back, or the first to arrive would plug it.
 namespace vh::sim::nav {
 
-// Returns the one of these members, of which there must be some, that is nearest to the middle of the crowd.
+// Returns the one of these members that is nearest to the middle of the crowd.
 std::int32_t middleMember(const World& world, const Point& point, std::span<const std::int32_t> units);
 
 // Returns the cell at which the way of these members enters the point's area through such a passage. It is

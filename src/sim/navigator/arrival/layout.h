@@ -13,7 +13,7 @@ class World;
 namespace vh::sim::nav {
 
 // Lays out a small crowd of mixed speeds in rows across its approach, the fastest in front, so that those who
-// arrive first stand in nobody's way. The point must have its centre, scale and spread.
+// arrive first stand in nobody's way. It goes by the point's centre, scale and spread.
 //
 // Writes the point's `layout`, ascending by unit id, widens its spread to hold that, and returns the members
 // in the order in which they are to get their cells. Returns none, and changes nothing, for a crowd of one

@@ -43,8 +43,8 @@ struct CrowdMeasures {
 // A block of rows that is given its shape step by step, in the order of these functions.
 class RowBlock {
   public:
-    // Cuts the bodies, which must stand in the order of their rows, into rows that suit the ground. The first
-    // row lies on the goal or before it, and the fastest lie no farther ahead than `leadersAlong` on average.
+    // Cuts the bodies, which stand in the order of their rows, into rows that suit the ground. The first row
+    // lies on the goal or before it, and the fastest lie no farther ahead than `leadersAlong` on average.
     RowBlock(std::span<LaidBody> bodies, const CrowdMeasures& measures, const LayoutGround& ground,
              std::int64_t leadersAlong);
 

@@ -1,5 +1,6 @@
 #include "sim/navigator/fields/expansion.h"
 
+#include "sim/core/require.h"
 #include "sim/navigator/fields/chain.h"
 #include "sim/navigator/fields/step_costs.h"
 #include "sim/navigator/grid/steps.h"
@@ -179,6 +180,7 @@ void accountFrontier(FieldAccount& account, Field& field) {
 }  // namespace
 
 void plantSeeds(World& world, Field& field) {
+    require(field.tiles.size() != 0, "a field without a grid gets its seeds");
     auto& waiting = field.frontier.waitingSeeds;
     for (const CellIndex seed : field.seeds) {
         const Cell cell = cellOf(seed, field.stride);

@@ -10,7 +10,7 @@ class World;
 
 namespace vh::sim::nav {
 
-// Gives the seeds of a new field the value 0 and queues them. Its grid and its reference cell must be set.
+// Gives the seeds of a new field the value 0 and queues them, once it has its grid and its reference cell.
 void plantSeeds(World& world, Field& field);
 
 // Grows a field that is not complete, and returns the work done: 8 for each cell, and what the tiles of a

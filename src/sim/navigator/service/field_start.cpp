@@ -1,5 +1,6 @@
 #include "sim/navigator/service/field_start.h"
 
+#include "sim/core/require.h"
 #include "sim/membership/field_store.h"
 #include "sim/membership/kinds.h"
 #include "sim/membership/listing.h"
@@ -176,6 +177,7 @@ Start::Outcome start(World& world, Group& group, StartMode mode, std::uint64_t b
 }  // namespace
 
 Start startField(World& world, Group& group, StartMode mode, std::uint64_t budget) {
+    require(group.nextField == noField, "a group that awaits a new field gets another");
     Start result;
     if (group.field == noField && !group.ring.built && group.ringMembers.size() >= 2) {
         const std::uint64_t before = world.navigator->work.ringWork;

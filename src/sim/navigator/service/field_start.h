@@ -19,8 +19,8 @@ struct Start {
     std::uint64_t cost = 0;  // A ring or a plan costs work even when no field comes of it.
 };
 
-// Gives the group another group's field, or else a new one that has yet to grow. The group's plane must be up
-// to date, and it must have no next field.
+// Gives the group another group's field, or else a new one that has yet to grow. Call it when the group's
+// plane is up to date.
 Start startField(World& world, Group& group, StartMode mode, std::uint64_t budget);
 
 // Call it for each group that holds a field which has become complete. When that is the group's next field,

@@ -1,5 +1,6 @@
 #include "sim/navigator/service/queues.h"
 
+#include "sim/core/require.h"
 #include "sim/navigator/service/group_search.h"
 #include "sim/navigator/service/traffic.h"
 #include "sim/world/world.h"
@@ -46,6 +47,7 @@ std::vector<Block> blocksThatCanAvoid(World& world, const Group& group, Plane& p
     const hier::Tree avoiding = searchRoutes(world, group, group.seeds, travellers, bar, nav.work.routeWork);
     if (!best.complete || !avoiding.complete) return {};
 
+    require(nav.routes.field(group.field), "a group without a field stands before a crowded opening");
     const Field& field = *nav.routes.field(group.field);
     std::map<std::pair<std::int32_t, std::int32_t>, Block> byPlace;
     for (const Traveller& one : travellers) {

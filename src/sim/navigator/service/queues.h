@@ -21,7 +21,7 @@ struct Split {
 };
 
 // Looks at the opening that most of the group heads for. When that is crowded, it picks the members for whom
-// another would be quicker, and moves their load there. The group must have a field.
+// another would be quicker, and moves their load there.
 std::optional<Split> allocateQueue(World& world, Group& group);
 
 // Returns the loads that the group would have with a new field, or nothing when not all members have a route.

@@ -1,5 +1,6 @@
 #include "sim/navigator/service/traffic.h"
 
+#include "sim/core/require.h"
 #include "sim/membership/stamps.h"
 #include "sim/navigator/ground/openings.h"
 
@@ -84,6 +85,7 @@ std::uint64_t trafficPenalty(Soft& soft, Plane& plane, std::int32_t sector, std:
                              std::uint64_t base, std::uint64_t softKey, std::uint64_t& work) {
     if (softKey == softOff || soft.softCells == 0) return 0;
     const hier::Sector& ground = plane.hierarchy[sector];
+    require(!ground.dirty, "traffic is counted in the old regions of a sector");
     plane.traffic.resize(plane.hierarchy.sectors.size());
     SectorTraffic& traffic = plane.traffic[at(sector)];
     const std::uint64_t digest = stampsDigest(soft, plane.hierarchy, sector);

@@ -11,7 +11,7 @@
 namespace vh::sim::nav {
 
 // Returns what it costs on top of `base` to cross a region in which units stand still: up to three times as
-// much again when they fill it. Units with the asker's key do not count. The sector must be built.
+// much again when they fill it. Units with the asker's key do not count.
 std::uint64_t trafficPenalty(Soft& soft, Plane& plane, std::int32_t sector, std::uint16_t region,
                              std::uint64_t base, std::uint64_t softKey, std::uint64_t& work);
 

@@ -1,5 +1,6 @@
 #include "sim/navigator/steering/aiming.h"
 
+#include "sim/core/require.h"
 #include "sim/navigator/arrival/meetings.h"
 #include "sim/navigator/arrival/ring_bend.h"
 #include "sim/navigator/bodies/lines.h"
@@ -193,6 +194,7 @@ bool boxIsClear(const Mover& mover, std::int32_t stepNumber, Cell cell) {
 
 CellIndex aimCell(Mover& mover) {
     constexpr std::int32_t farthest = 4;
+    require(mover.field, "a member without a field is to go down it");
     Member& member = mover.member;
     descentAt(member, mover.plane, *mover.field, mover.here);
     CellIndex aim = descentStep(member, mover.plane, *mover.field, 1, mover.here);

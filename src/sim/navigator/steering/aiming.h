@@ -9,8 +9,7 @@ namespace vh::sim::nav {
 void driveToGoal(Mover& mover);
 
 // Returns the farthest of the next four cells down the field that the unit can reach in a straight line.
-// Where the field ends it returns the neighbour that is nearest to the goal, or noCell. The mover must have a
-// field.
+// Where the field ends it returns the neighbour that is nearest to the goal, or noCell.
 CellIndex aimCell(Mover& mover);
 
 }  // namespace vh::sim::nav

@@ -1,5 +1,6 @@
 #include "sim/navigator/steering/crowds.h"
 
+#include "sim/core/require.h"
 #include "sim/navigator/arrival/frame.h"
 #include "sim/navigator/arrival/places.h"
 
@@ -107,6 +108,7 @@ std::uint64_t digestOf(const Aware& aware) {
 std::uint64_t measureCrowds(World& world) {
     Core& core = world.navigator->core;
     Aware& aware = world.navigator->arrival.aware;
+    require(aware.crowds.empty() && aware.sums.empty(), "crowds are measured on top of older ones");
     std::uint64_t work = 0;
     for (const auto& [key, id] : core.points.byKey) {
         Point& point = core.points[id];

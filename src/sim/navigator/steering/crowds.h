@@ -23,7 +23,7 @@ inline std::int64_t crowdRadius(std::int64_t scatter) {
     return rootOf(std::max<std::int64_t>(scatter, 0)) * 3 / 2 + cellSize;
 }
 
-// Measures all crowds and groups into the navigator's `aware`, which must be empty. Returns the work done.
+// Measures all crowds and groups into the navigator's empty `aware`. Returns the work done.
 std::uint64_t measureCrowds(World& world);
 
 // Returns the buckets that hold the two points and all within `margin` of the rectangle between them.

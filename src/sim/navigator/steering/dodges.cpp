@@ -1,5 +1,6 @@
 #include "sim/navigator/steering/dodges.h"
 
+#include "sim/core/require.h"
 #include "sim/navigator/arrival/packing.h"
 #include "sim/navigator/steering/course.h"
 #include "sim/navigator/steering/patience.h"
@@ -68,6 +69,7 @@ std::optional<Vec> flowStep(const Drive& drive) {
     Mover& mover = drive.mover;
     Member& member = mover.member;
     const Aim& aim = drive.aim;
+    require(aim.field, "a member without a field looks for a way round");
     // The measure may be another one in the next cell, so the member must not flow back where it came from.
     const bool justCame = mover.here == member.driveMemoCell && member.restCount < patience::jamDetour;
 
@@ -122,6 +124,7 @@ void sidestep(Mover& mover, Cell blocked) {
 }
 
 std::optional<Vec> makeRoom(Mover& mover, Cell direction, std::int64_t speed) {
+    require(mover.field, "a member without a field makes room");
     const std::uint32_t own = mover.field->cellAt(mover.cell);
     if (own == unreached || own <= 2 * std::uint64_t{areaBound(mover.world, mover.group, mover.member)})
         return std::nullopt;

@@ -14,7 +14,7 @@ bool yieldLane(Mover& mover, Cell blocked);
 bool partLane(Mover& mover, Cell blocked);
 
 // Asks the held mates on the cell that the member has claimed before a narrow passage to clear it, if they
-// have further to go than it. The mover must have a field.
+// have further to go than it.
 bool giveWay(Mover& mover);
 
 }  // namespace vh::sim::nav

@@ -22,7 +22,6 @@ class BucketQueue {
     bool empty() const { return size() == 0; }
     std::size_t size() const { return inRing + distant.size(); }
 
-    // The key must not be below the one last given to `raiseTo`.
     void push(std::uint32_t key, Cell cell) {
         require(key >= base, "a search turns back to a lower key");
         if (key - base < ringSize) return link(key, cell);
@@ -30,8 +29,8 @@ class BucketQueue {
         std::ranges::push_heap(distant, later);
     }
 
-    // The queue must not be empty.
     std::uint32_t lowestKey() const {
+        require(!empty(), "a search without open cells is asked for its next one");
         if (inRing == 0) return distant.front().key;
         const std::uint32_t from = base % ringSize, word = from / 64, bit = from % 64;
         if (const std::uint64_t rest = filled[word] >> bit) return base + lowestBit(rest);
@@ -49,9 +48,10 @@ class BucketQueue {
         }
     }
 
-    // Takes out a cell whose key is the one last given to `raiseTo`. There must be one.
+    // Takes out a cell whose key is the one last given to `raiseTo`.
     Cell pop() {
         const std::uint32_t bucket = base % ringSize, taken = heads[bucket];
+        require(taken != none, "a search takes a cell of a key that no open cell has");
         Link& entry = links[taken - 1];
         heads[bucket] = entry.next;
         if (entry.next == none) filled[bucket / 64] &= ~(std::uint64_t{1} << bucket % 64);

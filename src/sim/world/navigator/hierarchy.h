@@ -1,5 +1,6 @@
 #pragma once
 
+#include "sim/core/require.h"
 #include "sim/core/shared_array.h"
 #include "sim/world/navigator/portal.h"
 
@@ -27,7 +28,7 @@ struct Side {
 
 struct Sector {
     std::int32_t version = 0;  // New at every build and never used again; 0 before the first.
-    bool dirty = true;         // Regions and labels must be built before they are read.
+    bool dirty = true;         // Regions and labels are older than the map.
     std::vector<Region> regions;
     SharedArray<std::uint16_t> labels;  // The region of each slot; empty before the first build.
     std::array<Side, 2> sides;          // By axis.
@@ -66,8 +67,9 @@ struct Hierarchy {
         return sector >= cols ? sector - cols : -1;
     }
 
-    // Returns noRegion for a closed cell and in a sector that is dirty. The cell must lie on the map.
+    // Returns noRegion for a closed cell and in a sector that is dirty.
     std::uint16_t regionAt(Cell cell) const {
+        require(nav::at(sectorOf(cell)) < sectors.size(), "a cell off the map has no region");
         const Sector& sector = (*this)[sectorOf(cell)];
         return sector.dirty ? noRegion : sector.labels[nav::at(slotOf(cell))];
     }

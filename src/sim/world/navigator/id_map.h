@@ -26,7 +26,6 @@ class IdMap {
     T* find(std::int32_t id) { return contains(id) ? &records[slotOf(id)] : nullptr; }
     const T* find(std::int32_t id) const { return contains(id) ? &records[slotOf(id)] : nullptr; }
 
-    // The record must exist.
     T& operator[](std::int32_t id) {
         require(contains(id), "there is no record of this id");
         return records[slotOf(id)];

@@ -2,6 +2,7 @@
 
 #include "sim/core/id_set.h"
 #include "sim/core/owned.h"
+#include "sim/core/require.h"
 #include "sim/core/shared_array.h"
 #include "sim/world/navigator/basics.h"
 
@@ -67,8 +68,12 @@ struct IdLayer {
     std::vector<CellIndex> touched;
 
     bool empty() const { return touched.empty(); }
-    // Returns 0 for nobody. The cell must lie on the map.
-    std::int32_t operator[](CellIndex cell) const { return empty() ? 0 : cells[at(cell)]; }
+    // Returns 0 for nobody.
+    std::int32_t operator[](CellIndex cell) const {
+        if (empty()) return 0;
+        require(at(cell) < cells.size(), "nobody can stand off the map");
+        return cells[at(cell)];
+    }
 };
 
 // The bodies that hold no cells of the World's ground, or not for long.
