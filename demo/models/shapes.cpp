@@ -51,9 +51,10 @@ Point place(Along along, Corner corner, double at) {
             return {corner.u, at, corner.v};
         case Along::Ahead:
             return {corner.u, corner.v, -at};
-        default:
-            return {at, corner.v, corner.u};
+        case Along::Side:
+            break;
     }
+    return {at, corner.v, corner.u};
 }
 
 void addFace(Piece& piece, std::vector<Point> points, Point solidCentre, const Skin& skin) {

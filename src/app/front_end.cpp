@@ -103,8 +103,8 @@ void FrontEnd::follow(TitleResult result, const std::string& address) {
             logLine("front end: INTRO plays 2.zrb");
             playMovies(shell, {"2.zrb"});
             break;
-        default:
-            break;
+        case TitleResult::Restart:
+            break;  // The title screen comes next anyway.
     }
 }
 

@@ -189,9 +189,13 @@ std::string sockErrStr(int fault) {
             return "another program has the port";
         case Fault::Forbidden:
             return "this user has no right to the port";
-        default:
-            return sockets::nameOfOther(fault);
+        case Fault::WouldBlock:
+        case Fault::Interrupted:
+        case Fault::Exhausted:
+        case Fault::Other:
+            break;
     }
+    return sockets::nameOfOther(fault);
 }
 
 std::vector<SocketAddress> resolve(const std::string& host, std::uint16_t port, Deadline deadline) {

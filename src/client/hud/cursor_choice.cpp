@@ -34,9 +34,25 @@ SDL_SystemCursor standInFor(CursorId kind) {
         case CursorId::Normal:
         case CursorId::Green:
             return SDL_SYSTEM_CURSOR_ARROW;
-        default:
-            return SDL_SYSTEM_CURSOR_CROSSHAIR;
+        case CursorId::Move:
+        case CursorId::Attack:
+        case CursorId::AirStrike:
+        case CursorId::Patrol:
+        case CursorId::Defend:
+        case CursorId::Repair:
+        case CursorId::Load:
+        case CursorId::Unload:
+        case CursorId::Reclaim:
+        case CursorId::Revive:
+        case CursorId::FindSite:
+        case CursorId::Red:
+        case CursorId::PathIcon:
+        case CursorId::Capture:
+        case CursorId::Teleport:
+        case CursorId::Pickup:
+            break;
     }
+    return SDL_SYSTEM_CURSOR_CROSSHAIR;
 }
 
 }  // namespace

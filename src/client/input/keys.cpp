@@ -15,7 +15,6 @@ namespace vh::client {
 namespace {
 
 using sim::UnitType;
-using UnitTest = std::function<bool(const UnitR&)>;
 
 void escape(const Controller& c, const Moment& m, Uint16 mods, bool isOver) {
     Control& control = c.control;
@@ -53,35 +52,18 @@ bool isArmed(const UnitType& type) {
                                [](const sim::Weapon& weapon) { return weapon.defaultDamage > 0; });
 }
 
-// Empty for an action that selects nothing, and for one that goes by a selection when there is none.
-UnitTest selectionTest(const Control& control, const Moment& m, Act act) {
-    switch (act) {
-        case Act::SelectAll:
-            return [](const UnitR&) { return true; };
-        case Act::SelectOnScreen:
-            return [&m](const UnitR& u) { return m.onScreen(u); };
-        case Act::SelectBuilders:
-            return [](const UnitR& u) { return u.type->builder; };
-        case Act::SelectFactories:
-            return [](const UnitR& u) { return u.type->builder && !isMobile(*u.type); };
-        case Act::SelectBoats:
-            return
-                [](const UnitR& u) { return u.type->moveKind == sim::MoveKind::Naval && isMobile(*u.type); };
-        case Act::SelectArmed:
-            return [](const UnitR& u) { return !u.type->commander && isArmed(*u.type); };
-        case Act::SelectFlying:
-            return [](const UnitR& u) { return u.type->canFly; };
-        case Act::SelectSameType:
-        case Act::SelectOnScreenType:
-            break;
-        default:
-            return {};
-    }
-    const std::vector<const UnitType*> types = selectedTypes(control, m.frame);
-    if (types.empty()) return {};
-    if (act == Act::SelectSameType)
-        return [types](const UnitR& u) { return std::ranges::count(types, u.type) != 0; };
-    return [&m, type = types.front()](const UnitR& u) { return u.type == type && m.onScreen(u); };
+void selectSameTypes(const Controller& c, const Moment& m) {
+    const std::vector<const UnitType*> types = selectedTypes(c.control, m.frame);
+    if (types.empty()) return;
+    c.answer(
+        m, selectWhere(c.control, m, [&](const UnitR& u) { return std::ranges::count(types, u.type) != 0; }));
+}
+
+void selectFirstTypeOnScreen(const Controller& c, const Moment& m) {
+    const std::vector<const UnitType*> types = selectedTypes(c.control, m.frame);
+    if (types.empty()) return;
+    c.answer(m, selectWhere(c.control, m,
+                            [&](const UnitR& u) { return u.type == types.front() && m.onScreen(u); }));
 }
 
 void selectCommander(const Controller& c, const Moment& m) {
@@ -118,60 +100,93 @@ void selfDestruct(const Controller& c, const Moment& m) {
     }
 }
 
-// These work also for a watcher.
-bool viewAction(const Controller& c, const Moment& m, Act act) {
+void selectNext(const Controller& c, const Moment& m) {
+    const std::int32_t next = c.control.selection.empty() ? 0 : cycleNextUnit(c.control, m);
+    if (next == 0) return;
+    centerOn(c.camera, m, next);
+    c.answer(m, {next, "select"});
+}
+
+void perform(const Controller& c, const Moment& m, Act act) {
     Control& control = c.control;
+    const bool plays = !m.viewer.watches();
+    const auto select = [&](auto&& test) { c.answer(m, selectWhere(control, m, test)); };
     switch (act) {
+        case Act::SelectAll:
+            return select([](const UnitR&) { return true; });
+        case Act::SelectOnScreen:
+            return select([&m](const UnitR& u) { return m.onScreen(u); });
+        case Act::SelectBuilders:
+            return select([](const UnitR& u) { return u.type->builder; });
+        case Act::SelectFactories:
+            return select([](const UnitR& u) { return u.type->builder && !isMobile(*u.type); });
+        case Act::SelectBoats:
+            return select(
+                [](const UnitR& u) { return u.type->moveKind == sim::MoveKind::Naval && isMobile(*u.type); });
+        case Act::SelectArmed:
+            return select([](const UnitR& u) { return !u.type->commander && isArmed(*u.type); });
+        case Act::SelectFlying:
+            return select([](const UnitR& u) { return u.type->canFly; });
+        case Act::SelectSameType:
+            return selectSameTypes(c, m);
+        case Act::SelectOnScreenType:
+            return selectFirstTypeOnScreen(c, m);
         case Act::SelectMonarch:
-            selectCommander(c, m);
-            break;
+            return selectCommander(c, m);
+        case Act::NextUnit:
+            return selectNext(c, m);
+
         case Act::ScoreTable:
             control.scoreTableOpen = !control.scoreTableOpen;
-            break;
+            return;
         case Act::UnitInfo:
-            c.hud.toggleUnitInfo(m);
-            break;
+            return c.hud.toggleUnitInfo(m);
         case Act::FullRadar:
             c.camera.fullScreenMap = !c.camera.fullScreenMap;
             control.dropDrags();
-            control.disarmOrder();
-            break;
+            return control.disarmOrder();
         case Act::RetailZoom:
             c.camera.retailZoom(m.layout.view);
-            c.orders.postNotice("RETAIL ZOOM");
-            break;
-        case Act::NextUnit:
-            if (const std::int32_t next = control.selection.empty() ? 0 : cycleNextUnit(control, m)) {
-                centerOn(c.camera, m, next);
-                c.answer(m, {next, "select"});
-            }
-            break;
+            return c.orders.postNotice("RETAIL ZOOM");
         case Act::Track:
             c.camera.cameraFollow = !c.camera.cameraFollow && centerOnSelection(c.camera, m, control);
-            control.disarmOrder();
-            break;
-        default:
-            const UnitTest test = selectionTest(control, m, act);
-            if (!test) return false;
-            c.answer(m, selectWhere(control, m, test));
-    }
-    return true;
-}
+            return control.disarmOrder();
 
-void playerAction(const Controller& c, const Moment& m, Act act) {
-    switch (act) {
         case Act::SelfDestruct:
-            return selfDestruct(c, m);
-        case Act::FightMove:
-            return c.control.toggleArmed(ArmedOrder::FightMove);
+            if (plays) selfDestruct(c, m);
+            return;
         case Act::Diplomacy:
-            if (m.viewer.missionSpec.empty()) c.hud.diplomacy.open();
+            if (plays && m.viewer.missionSpec.empty()) c.hud.diplomacy.open();
             return;
         case Act::Poster:
-            c.requests.poster |= powerCodesOn(c);
+            if (plays) c.requests.poster |= powerCodesOn(c);
             return;
-        default:
-            c.hud.pressButtonOf(m, act);
+        case Act::FightMove:  // has no button
+            if (plays) control.toggleArmed(ArmedOrder::FightMove);
+            return;
+        case Act::Move:
+        case Act::Attack:
+        case Act::Patrol:
+        case Act::Guard:
+        case Act::Stop:
+        case Act::Repair:
+        case Act::Reclaim:
+        case Act::Capture:
+        case Act::Load:
+        case Act::Unload:
+        case Act::DGun:
+        case Act::FireOrders:
+        case Act::MoveOrders:
+        case Act::ToggleCloak:
+        case Act::OnOff:
+            if (plays) c.hud.pressButtonOf(m, act);
+            return;
+
+        case Act::PushToTalk:
+        case Act::Streaming:
+        case Act::Fullscreen:
+        case Act::None:
+            return;  // They work outside a match, too, and are heard elsewhere.
     }
 }
 
@@ -192,8 +207,8 @@ void keyInput(const Controller& c, const Moment& m, const SDL_Event& event, bool
             key.sym == SDLK_LEFT || key.sym == SDLK_RIGHT || key.sym == SDLK_UP || key.sym == SDLK_DOWN;
         if (isArrow) c.camera.cameraFollow = false;
         cameraInput(c.camera, m, c.pointer, event);
-    } else if ((!repeats || act == Act::NextUnit) && !viewAction(c, m, act) && !m.viewer.watches()) {
-        playerAction(c, m, act);
+    } else if (!repeats || act == Act::NextUnit) {
+        perform(c, m, act);
     }
 }
 

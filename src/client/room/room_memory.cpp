@@ -74,8 +74,11 @@ void RoomMemory::rememberRule(RoomField field, const net::GameOptions& wanted) {
             case RoomField::Spectators:
                 last.allowSpectators = value;
                 break;
-            default:
-                break;
+            case RoomField::Map:
+            case RoomField::MapScenario:
+            case RoomField::Players:
+            case RoomField::GameMods:
+                break;  // no rules; the map and the mods are remembered below
         }
     });
 }

@@ -98,8 +98,10 @@ void ShotPainter::drawRetail(const Moment& m, const sim::Projectile& shot) {
                     flameStreamFrame(art.effectFor("fx:flamestream"), ticksLeft, weapon.weaponTimer))
                 drawSprite(gpu, *frame, pose.at, m.camera.zoom);
             break;
-        default:
-            break;
+        case RenderType::Laser:
+        case RenderType::Lightning:
+        case RenderType::Unseen:
+            break;  // lines, if anything at all
     }
 }
 

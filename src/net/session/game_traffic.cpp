@@ -129,39 +129,32 @@ void GameTraffic::onSeatEvent(Reader& reader) {
     if (event == SeatEvent::Loading) seatProgress[seat] = static_cast<std::uint8_t>(std::min(value, 100U));
 }
 
-void GameTraffic::onNews(Msg type, Reader& reader) {
-    switch (type) {
-        case Msg::SeatEvent:
-            return onSeatEvent(reader);
-        case Msg::Paused:
-        case Msg::Resumed:
-            paused = type == Msg::Paused;
-            return excuseGap();
-        case Msg::Desync: {
-            const auto news = read<DesyncNews>(reader);
-            desynced = true;
-            desyncText = news.text + " (tick " + std::to_string(news.tick) + ")";
-            return;
-        }
-        case Msg::MissionOutcome:
-            if (reader.left() > 0) missionOutcome = static_cast<std::int8_t>(reader.u8());
-            return;
-        case Msg::InputDropped:
-            if (const auto dropped = read<DroppedInput>(reader);
-                reader.ok && droppedInputs.size() < mostDroppedInputs)
-                droppedInputs.push_back(dropped);
-            return;
-        case Msg::GameOver: {
-            const auto over = read<GameOver>(reader);
-            if (!reader.ok) return;
-            gameOver = true;
-            gameOverTick = over.tick;
-            winningTeam = over.winner == noWinner ? -1 : over.winner;
-            return;
-        }
-        default:
-            return;
-    }
+void GameTraffic::onPause(bool begins) {
+    paused = begins;
+    excuseGap();
+}
+
+void GameTraffic::onDesync(Reader& reader) {
+    const auto news = read<DesyncNews>(reader);
+    desynced = true;
+    desyncText = news.text + " (tick " + std::to_string(news.tick) + ")";
+}
+
+void GameTraffic::onMissionOutcome(Reader& reader) {
+    if (reader.left() > 0) missionOutcome = static_cast<std::int8_t>(reader.u8());
+}
+
+void GameTraffic::onInputDropped(Reader& reader) {
+    const auto dropped = read<DroppedInput>(reader);
+    if (reader.ok && droppedInputs.size() < mostDroppedInputs) droppedInputs.push_back(dropped);
+}
+
+void GameTraffic::onGameOver(Reader& reader) {
+    const auto over = read<GameOver>(reader);
+    if (!reader.ok) return;
+    gameOver = true;
+    gameOverTick = over.tick;
+    winningTeam = over.winner == noWinner ? -1 : over.winner;
 }
 
 }  // namespace vh::net

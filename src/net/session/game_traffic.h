@@ -76,7 +76,12 @@ class GameTraffic : public GameNews {
     void begin(std::uint32_t gameSeed, std::uint32_t ticksPlayed);
     void forgetGame() { static_cast<GameNews&>(*this) = {}; }
     void onBundle(ByteView payload);
-    void onNews(Msg type, Reader& reader);
+    void onSeatEvent(Reader& reader);
+    void onPause(bool begins);
+    void onDesync(Reader& reader);
+    void onMissionOutcome(Reader& reader);
+    void onInputDropped(Reader& reader);
+    void onGameOver(Reader& reader);
     // The game stood still, or we were away: the line is not to blame that the next bundle comes late.
     void excuseGap() { lastBundleMs = 0; }
 
@@ -86,7 +91,6 @@ class GameTraffic : public GameNews {
     bool isRecording = false;
     std::uint64_t lastBundleMs = 0;
 
-    void onSeatEvent(Reader& reader);
     void noteArrival();
 };
 

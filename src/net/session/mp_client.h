@@ -96,14 +96,16 @@ class MpClient {
     void forgetResume();
     void forgetRoom();
 
-    bool takes(Msg type) const;
-    void dispatch(const Frame& frame);
+    struct Route;
+    static const Route routes[];  // for each message that a server sends
     void onWelcome(Reader& reader);
     void onBye(Reader& reader);
     void onJoinResult(Reader& reader);
     void onRoomState(Reader& reader);
     void onRoomRefused(Reader& reader);
     void onGameStarting(const Frame& frame);
+    void onMapFrame(const Frame& frame);
+    void onModFrame(const Frame& frame);
     void releaseStashedStart();
     void onWaiting(Reader& reader);
     void onResumeGrant(Reader& reader);

@@ -2,6 +2,8 @@
 
 #include "net/session/mp_client.h"
 
+#include <algorithm>
+
 namespace vh::net {
 
 namespace {
@@ -9,18 +11,6 @@ namespace {
 constexpr std::size_t mostStashedFrames = 1024, largestNews = 2048;
 
 bool isSeatOrWatcher(std::uint8_t seat) { return seat < seatCount || seat == watcherSeat; }
-
-// These speak of a game, and would be lost if they were applied before its start.
-bool isNewsOfGame(Msg type) {
-    return type == Msg::SeatEvent || type == Msg::Paused || type == Msg::Resumed || type == Msg::GameSpeed ||
-           type == Msg::MissionOutcome || type == Msg::Waiting || type == Msg::GameOver;
-}
-
-// The first thing that a watcher of a running game hears may be an offer.
-bool answersRequest(Msg type) {
-    return type == Msg::JoinResult || type == Msg::RoomUpdate || type == Msg::GameStarting ||
-           type == Msg::ResumeGrant || type == Msg::MapOffer || type == Msg::ModOffer;
-}
 
 // True when the new state shows that a guest has left, has changed colour, or is not ready.
 bool guestMaySpoilStart(const RoomView& before, const RoomState& after) {
@@ -33,113 +23,109 @@ bool guestMaySpoilStart(const RoomView& before, const RoomState& after) {
     return false;
 }
 
+struct Arrival : Reader {
+    explicit Arrival(const Frame& whole) : Reader(whole.payload), frame(whole) {}
+    const Frame& frame;
+};
+
+// ---- When a message counts. What was on its way while we left a room is stale.
+
+bool isSignedIn(const MpClient& c) { return !c.line.isStale() && c.state() != SessionState::Handshake; }
+bool isResuming(const MpClient& c) { return c.resume.step == Resume::Asked; }
+
+bool always(const MpClient&) { return true; }
+bool whileSigningIn(const MpClient& c) { return c.state() == SessionState::Handshake; }
+bool whileResuming(const MpClient& c) { return isSignedIn(c) && isResuming(c); }
+bool inRoom(const MpClient& c) { return isSignedIn(c) && c.state() == SessionState::InRoom; }
+bool inRoomOrGame(const MpClient& c) { return isSignedIn(c) && c.line.isInRoomOrGame(); }
+// From here on also for somebody who has asked for something in the lobby and gets it with this.
+bool inRoomOrJoining(const MpClient& c) {
+    const bool hasAsked = c.lobby.joinPending || isResuming(c);
+    return inRoom(c) || (isSignedIn(c) && c.state() == SessionState::Lobby && hasAsked);
+}
+bool inRoomOrWatching(const MpClient& c) {
+    return inRoom(c) || (isSignedIn(c) && c.state() == SessionState::Lobby && c.lobby.watchPending);
+}
+bool asMember(const MpClient& c) {
+    return isSignedIn(c) && (c.line.isInRoomOrGame() || c.lobby.watchPending);
+}
+
+// What else a message is: the answer to a request, or news that would be lost before the start of its game.
+enum class Also : std::uint8_t { Nothing, Answer, NewsOfGame };
+constexpr Also answer = Also::Answer, news = Also::NewsOfGame;
+
 }  // namespace
 
-bool MpClient::takes(Msg type) const {
-    switch (type) {
-        case Msg::Reject:
-        case Msg::Ping:
-        case Msg::Pong:
-        case Msg::Bye:
-        case Msg::GameList:
-            return true;
-        case Msg::Welcome:
-        case Msg::SignInRequired:
-        case Msg::AuthChallenge:
-        case Msg::AuthResult:
-            return state() == State::Handshake;
-        default:
-            break;
-    }
-    if (line.isStale() || state() == State::Handshake) return false;
-    const bool isInRoom = state() == State::InRoom, isInLobby = state() == State::Lobby;
-    const bool isResuming = resume.step == Resume::Asked;
-    switch (type) {
-        case Msg::JoinResult:
-            return isInRoom || (isInLobby && (lobby.joinPending || isResuming));
-        case Msg::RoomUpdate:
-            return line.isInRoomOrGame();
-        case Msg::GameStarting:
-            return isInRoom || (isInLobby && lobby.watchPending);
-        case Msg::ResumeGrant:
-            return isResuming;
-        case Msg::RoomRefused:
-            return isInRoom;
-        default:
-            return line.isInRoomOrGame() || lobby.watchPending;
-    }
-}
+struct MpClient::Route {
+    Msg type;
+    bool (*counts)(const MpClient&);
+    void (*handle)(MpClient&, Arrival&);
+    Also also = Also::Nothing;
+};
+
+// All that a server sends. Of a newer one there may be more, which is ignored.
+const MpClient::Route MpClient::routes[] = {
+    {Msg::Reject, always, [](MpClient& c, Arrival& a) { c.onBye(a); }},
+    {Msg::Bye, always, [](MpClient& c, Arrival& a) { c.onBye(a); }},
+    {Msg::Ping, always, [](MpClient& c, Arrival&) { c.line.send(Msg::Pong); }},
+    {Msg::Pong, always,
+     [](MpClient& c, Arrival&) {
+         if (const auto sentMs = c.line.onPong()) c.voice.onPong(*sentMs);
+     }},
+    {Msg::GameList, always, [](MpClient& c, Arrival& a) { c.lobby.onGameList(a); }},
+
+    {Msg::Welcome, whileSigningIn, [](MpClient& c, Arrival& a) { c.onWelcome(a); }},
+    {Msg::SignInRequired, whileSigningIn, [](MpClient& c, Arrival&) { c.signIn.onRequired(); }},
+    {Msg::AuthChallenge, whileSigningIn, [](MpClient& c, Arrival& a) { c.signIn.onChallenge(a); }},
+    {Msg::AuthResult, whileSigningIn, [](MpClient& c, Arrival& a) { c.signIn.onResult(a); }},
+
+    {Msg::JoinResult, inRoomOrJoining, [](MpClient& c, Arrival& a) { c.onJoinResult(a); }, answer},
+    {Msg::RoomUpdate, inRoomOrGame, [](MpClient& c, Arrival& a) { c.onRoomState(a); }, answer},
+    {Msg::RoomRefused, inRoom, [](MpClient& c, Arrival& a) { c.onRoomRefused(a); }},
+    {Msg::Chat, asMember, [](MpClient& c, Arrival& a) { c.lobby.onChat(a); }},
+    {Msg::VoiceDown, asMember, [](MpClient& c, Arrival& a) { c.voice.onVoice(a); }},
+
+    // The first thing that a watcher of a running game hears may be an offer.
+    {Msg::MapOffer, asMember, [](MpClient& c, Arrival& a) { c.onMapFrame(a.frame); }, answer},
+    {Msg::MapRequest, asMember, [](MpClient& c, Arrival& a) { c.onMapFrame(a.frame); }},
+    {Msg::MapChunk, asMember, [](MpClient& c, Arrival& a) { c.onMapFrame(a.frame); }},
+    {Msg::MapRefused, asMember, [](MpClient& c, Arrival& a) { c.onMapFrame(a.frame); }},
+    {Msg::ModOffer, asMember, [](MpClient& c, Arrival& a) { c.onModFrame(a.frame); }, answer},
+    {Msg::ModRequest, asMember, [](MpClient& c, Arrival& a) { c.onModFrame(a.frame); }},
+    {Msg::ModChunk, asMember, [](MpClient& c, Arrival& a) { c.onModFrame(a.frame); }},
+    {Msg::ModRefused, asMember, [](MpClient& c, Arrival& a) { c.onModFrame(a.frame); }},
+
+    {Msg::GameStarting, inRoomOrWatching, [](MpClient& c, Arrival& a) { c.onGameStarting(a.frame); }, answer},
+    {Msg::ResumeGrant, whileResuming, [](MpClient& c, Arrival& a) { c.onResumeGrant(a); }, answer},
+    {Msg::TickBundle, asMember, [](MpClient& c, Arrival& a) { c.game.onBundle(a.frame.payload); }},
+    {Msg::InputDropped, asMember, [](MpClient& c, Arrival& a) { c.game.onInputDropped(a); }},
+    {Msg::Desync, asMember, [](MpClient& c, Arrival& a) { c.game.onDesync(a); }},
+    {Msg::SeatEvent, asMember, [](MpClient& c, Arrival& a) { c.game.onSeatEvent(a); }, news},
+    {Msg::Waiting, asMember, [](MpClient& c, Arrival& a) { c.onWaiting(a); }, news},
+    {Msg::Paused, asMember, [](MpClient& c, Arrival&) { c.game.onPause(true); }, news},
+    {Msg::Resumed, asMember, [](MpClient& c, Arrival&) { c.game.onPause(false); }, news},
+    {Msg::GameSpeed, asMember,
+     [](MpClient& c, Arrival& a) {
+         if (a.left() > 0) c.lobby.room.options.speed = a.u8();
+     },
+     news},
+    {Msg::MissionOutcome, asMember, [](MpClient& c, Arrival& a) { c.game.onMissionOutcome(a); }, news},
+    {Msg::GameOver, asMember, [](MpClient& c, Arrival& a) { c.game.onGameOver(a); }, news},
+};
 
 void MpClient::onFrame(const Frame& frame) {
     if (!line.isOpen()) return;
     line.lastRecvMs = line.now;
-    if (!takes(frame.type)) return;
-    if (answersRequest(frame.type)) line.answered();
-    if (lobby.stashedStart.empty() || !isNewsOfGame(frame.type)) dispatch(frame);
-    else if (frame.payload.size() > largestNews) line.protocolViolation("the server sent oversized news");
-    else if (lobby.stashedStart.size() < mostStashedFrames) lobby.stashedStart.push_back(frame);
-}
-
-void MpClient::dispatch(const Frame& frame) {
-    Reader reader(frame.payload);
-    switch (frame.type) {
-        case Msg::Welcome:
-            return onWelcome(reader);
-        case Msg::Reject:
-        case Msg::Bye:
-            return onBye(reader);
-        case Msg::Ping:
-            return line.send(Msg::Pong);
-        case Msg::Pong:
-            if (const auto sentMs = line.onPong()) voice.onPong(*sentMs);
-            return;
-
-        case Msg::SignInRequired:
-            return signIn.onRequired();
-        case Msg::AuthChallenge:
-            return signIn.onChallenge(reader);
-        case Msg::AuthResult:
-            return signIn.onResult(reader);
-
-        case Msg::GameList:
-            return lobby.onGameList(reader);
-        case Msg::JoinResult:
-            return onJoinResult(reader);
-        case Msg::RoomUpdate:
-            return onRoomState(reader);
-        case Msg::RoomRefused:
-            return onRoomRefused(reader);
-        case Msg::Chat:
-            return lobby.onChat(reader);
-        case Msg::VoiceDown:
-            return voice.onVoice(reader);
-
-        case Msg::MapOffer:
-        case Msg::MapRequest:
-        case Msg::MapChunk:
-        case Msg::MapRefused:
-            map.onFrame(frame);
-            return releaseStashedStart();
-        case Msg::ModOffer:
-        case Msg::ModRequest:
-        case Msg::ModChunk:
-        case Msg::ModRefused:
-            mods.onFrame(frame);
-            return releaseStashedStart();
-
-        case Msg::GameStarting:
-            return onGameStarting(frame);
-        case Msg::TickBundle:
-            return game.onBundle(frame.payload);
-        case Msg::GameSpeed:
-            if (reader.left() > 0) lobby.room.options.speed = reader.u8();
-            return;
-        case Msg::Waiting:
-            return onWaiting(reader);
-        case Msg::ResumeGrant:
-            return onResumeGrant(reader);
-        default:
-            return game.onNews(frame.type, reader);
+    const Route* const route = std::ranges::find(routes, frame.type, &Route::type);
+    if (route == std::end(routes) || !route->counts(*this)) return;
+    if (route->also == Also::Answer) line.answered();
+    if (lobby.stashedStart.empty() || route->also != Also::NewsOfGame) {
+        Arrival arrival(frame);
+        route->handle(*this, arrival);
+    } else if (frame.payload.size() > largestNews) {
+        line.protocolViolation("the server sent oversized news");
+    } else if (lobby.stashedStart.size() < mostStashedFrames) {
+        lobby.stashedStart.push_back(frame);
     }
 }
 
@@ -237,6 +223,16 @@ void MpClient::onGameStarting(const Frame& frame) {
     }
     game.begin(start.seed, start.ticksPlayed);
     line.state = State::Starting;
+}
+
+void MpClient::onMapFrame(const Frame& frame) {
+    map.onFrame(frame);
+    releaseStashedStart();
+}
+
+void MpClient::onModFrame(const Frame& frame) {
+    mods.onFrame(frame);
+    releaseStashedStart();
 }
 
 void MpClient::releaseStashedStart() {

@@ -1,5 +1,7 @@
 #include "net/wire/command.h"
 
+#include "net/wire/command_rows.h"
+
 #include <algorithm>
 
 namespace vh::net {
@@ -94,27 +96,8 @@ Command Reader::cmd() {
 }
 
 bool orderVerb(Cmd type) {
-    switch (type) {
-        case Cmd::Move:
-        case Cmd::Attack:
-        case Cmd::AttackMove:
-        case Cmd::Patrol:
-        case Cmd::Stop:
-        case Cmd::Unload:
-        case Cmd::Guard:
-        case Cmd::Reserved10:
-        case Cmd::SelfDestruct:
-        case Cmd::Assist:
-        case Cmd::Stance:
-        case Cmd::Cloak:
-        case Cmd::Activate:
-        case Cmd::Repair:
-        case Cmd::Squad:
-        case Cmd::Suppress:
-            return true;
-        default:
-            return false;
-    }
+    const Sent sent = rowOf(type).sent;
+    return sent == Sent::InOrder || sent == Sent::Either;
 }
 
 bool validOrderTemplate(const Command& command, OrderShape shape) {

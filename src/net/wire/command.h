@@ -12,7 +12,7 @@ namespace vh::net {
 
 constexpr std::uint8_t seatCount = 10;
 
-// What a player can ask for. Stored replays hold these numbers.
+// What a player can ask for. Stored replays hold these numbers. Each has its row in command_rows.h.
 enum class Cmd : std::uint8_t {
     Move = 0,
     Attack = 1,

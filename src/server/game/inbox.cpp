@@ -1,6 +1,7 @@
 #include "server/game/inbox.h"
 
 #include "net/wire/bundle.h"
+#include "net/wire/command_rows.h"
 #include "net/wire/game_messages.h"
 #include "net/wire/power_code.h"
 #include "server/peers/peer.h"
@@ -24,9 +25,8 @@ bool isPowerCode(const net::Command& command) {
 }
 
 bool playerMaySend(const net::Command& command) {
-    constexpr std::array neverPlain = {Cmd::Reserved10, Cmd::ReservedArea26, Cmd::Selection, Cmd::AiGroup,
-                                       Cmd::BenchmarkStage};
-    return net::isSound(command) && std::ranges::find(neverPlain, command.type) == neverPlain.end() &&
+    const net::Sent sent = net::rowOf(command.type).sent;
+    return net::isSound(command) && (sent == net::Sent::Alone || sent == net::Sent::Either) &&
            std::ranges::all_of(std::array{command.x, command.z, command.x2, command.z2}, isOnAnyMap) &&
            (command.type != Cmd::ApplyPowerCode || isPowerCode(command));
 }

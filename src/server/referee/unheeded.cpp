@@ -1,5 +1,6 @@
 #include "server/referee/unheeded.h"
 
+#include "net/wire/command_rows.h"
 #include "sim/world/world.h"
 
 #include <algorithm>
@@ -7,15 +8,6 @@
 namespace vh::srv {
 
 namespace {
-
-using net::Cmd;
-
-// These are for the player and not for one of its units.
-bool isForSeat(Cmd type) {
-    constexpr std::array forSeats = {Cmd::Disco,          Cmd::Headbang, Cmd::ResourceSharing,
-                                     Cmd::ApplyPowerCode, Cmd::AiGroup,  Cmd::BenchmarkStage};
-    return std::ranges::find(forSeats, type) != forSeats.end();
-}
 
 // A unit may die while an order for it is on its way. That is nobody's fault, and the order stays.
 bool isOwnOrGone(const sim::World& world, int player, std::int32_t id) {
@@ -46,8 +38,9 @@ std::array<std::uint32_t, net::seatCount> dropUnheeded(const sim::World& world,
     for (net::Command& command : commands)
         if (command.order) keepOwnMembers(world, command);
     std::erase_if(commands, [&](const net::Command& command) {
-        const bool stays =
-            command.order || isForSeat(command.type) || isOwnOrGone(world, command.player, command.unit);
+        // What reaches a seat need not name a unit.
+        const bool stays = command.order || net::rowOf(command.type).reaches == net::Reaches::Seat ||
+                           isOwnOrGone(world, command.player, command.unit);
         dropped[command.player] += !stays;
         return !stays;
     });

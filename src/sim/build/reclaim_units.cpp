@@ -98,7 +98,7 @@ class TakeOver {
 
     // Whether the next stage follows at once.
     bool goesOn() {
-        switch (mission().stage) {
+        switch (Stage{mission().stage}) {
             case NewTarget:
                 return captures() ? mayCapture() : mayReclaim();
             case Approaching:
@@ -114,9 +114,8 @@ class TakeOver {
                 return captures()
                            ? winOver()
                            : strokeFrom(flies() ? inBuildDistance(radiusOf(*target.type)) : isInReach());
-            default:
-                return finish();
         }
+        return finish();
     }
 
     bool enter(Stage stage) {

@@ -244,8 +244,11 @@ bool fire(World& world, Unit& unit, const WeaponTarget& target, int slot, bool c
         case Release::Ahead:
             shot = shotAhead(trigger);
             break;
-        default:
+        case Release::Hit:
             hitAtOnce(world, trigger);
+            break;
+        case Release::None:
+            break;
     }
     if (!shot && release != Release::Hit) return false;
 

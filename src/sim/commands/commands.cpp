@@ -1,6 +1,7 @@
 #include "sim/commands/commands.h"
 
 #include "base/ascii.h"
+#include "net/wire/command_rows.h"
 #include "platform/float_state.h"
 #include "sim/build/build_orders.h"
 #include "sim/build/construction.h"
@@ -229,6 +230,7 @@ constexpr UnitCommand unitCommands[] = {
     {Cmd::Give, OrderKind::None, producing | repaired, EndsWork::Never, always,
      [](World& w, const Command& c) { build::giveUnit(w, c.unit, c.player, c.param); }},
 };
+static_assert(net::areAll(unitCommands, net::Reaches::Unit), "a command to a unit has its row, and no other");
 
 const UnitCommand* unitCommand(Cmd type) {
     const auto found = std::ranges::find(unitCommands, type, &UnitCommand::type);

@@ -94,9 +94,14 @@ bool matches(const Order& o, const QueuedMatch& match) {
         case OrderKind::Guard:
         case OrderKind::Load:
             return o.targetId == match.targetId;
-        default:
-            return false;  // no command takes it back
+        case OrderKind::None:
+        case OrderKind::ReclaimArea:
+        case OrderKind::Resurrect:
+        case OrderKind::Wait:
+        case OrderKind::Scripted:
+            break;  // no command takes it back
     }
+    return false;
 }
 
 bool isPatrolPoint(const Order& o) { return o.base && o.patrol; }

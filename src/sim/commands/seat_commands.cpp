@@ -1,6 +1,6 @@
 #include "sim/commands/seat_commands.h"
 
-#include "net/wire/command.h"
+#include "net/wire/command_rows.h"
 #include "sim/commands/dances.h"
 #include "sim/commands/power_codes.h"
 #include "sim/economy/sharing.h"
@@ -28,29 +28,36 @@ void releaseWaves(Scripts& scripts, const net::Command& command) {
     if (command.flags != 0) scripts.benchMark = true;
 }
 
+void applyCode(World& world, const net::Command& command) {
+    constexpr std::uint8_t mostArgument = 3;
+    if (command.flags > mostArgument) return;
+    applyPowerCode(world, command.player, static_cast<net::PowerCode>(command.param), command.flags,
+                   command.unit);
+}
+
+struct SeatCommand {
+    Cmd type;
+    void (*apply)(World&, const net::Command&);
+};
+
+constexpr SeatCommand seatCommands[] = {
+    {Cmd::ResourceSharing, shareResources},
+    {Cmd::ApplyPowerCode, applyCode},
+    {Cmd::AiGroup,
+     [](World& w, const net::Command& c) { units::setAiGroup(w, c.player, c.unit, c.param, c.flags != 0); }},
+    {Cmd::BenchmarkStage, [](World& w, const net::Command& c) { releaseWaves(w.scripts, c); }},
+    {Cmd::Disco,
+     [](World& w, const net::Command& c) { setDancing(w, c.player, c.unit, Dance::Disco, c.flags != 0); }},
+    {Cmd::Headbang,
+     [](World& w, const net::Command& c) { setDancing(w, c.player, c.unit, Dance::Headbang, c.flags != 0); }},
+};
+static_assert(net::areAll(seatCommands, net::Reaches::Seat), "a command to a seat has its row, and no other");
+
 }  // namespace
 
 void applyToSeat(World& world, const net::Command& command) {
-    constexpr std::uint8_t mostCodeArgument = 3;
-    const bool on = command.flags != 0;
-    switch (command.type) {
-        case Cmd::ResourceSharing:
-            return shareResources(world, command);
-        case Cmd::ApplyPowerCode:
-            if (command.flags > mostCodeArgument) return;
-            return applyPowerCode(world, command.player, static_cast<net::PowerCode>(command.param),
-                                  command.flags, command.unit);
-        case Cmd::AiGroup:
-            return units::setAiGroup(world, command.player, command.unit, command.param, on);
-        case Cmd::BenchmarkStage:
-            return releaseWaves(world.scripts, command);
-        case Cmd::Disco:
-            return setDancing(world, command.player, command.unit, Dance::Disco, on);
-        case Cmd::Headbang:
-            return setDancing(world, command.player, command.unit, Dance::Headbang, on);
-        default:
-            return;
-    }
+    const auto found = std::ranges::find(seatCommands, command.type, &SeatCommand::type);
+    if (found != std::end(seatCommands)) found->apply(world, command);
 }
 
 }  // namespace vh::sim

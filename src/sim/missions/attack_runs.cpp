@@ -62,7 +62,7 @@ class AttackRun : AirMission {
             mission.stage = Attack;
         }
         const RetailFlightVector aimed = aimPoint(target);
-        switch (mission.stage) {
+        switch (Stage{mission.stage}) {
             case TakeOff:
                 if (!isAircraft()) return false;
                 takeOff();
@@ -100,9 +100,8 @@ class AttackRun : AirMission {
                 front().spotZ = aimed.z;
                 mission.stage = Attack;
                 return true;
-            default:
-                return false;
         }
+        return false;
     }
 
     void turn() {

@@ -78,7 +78,7 @@ class BombRun : AirMission {
         RetailMissionState& mission = front().missionA;
         const RetailFlightVector aimed = aimPoint(target);
         const Bam away = retailDirection((unit.x - aimed.x).raw(), (unit.z - aimed.z).raw());
-        switch (mission.stage) {
+        switch (Stage{mission.stage}) {
             case TakeOff:
                 if (!isAircraft()) return false;
                 for (int slot = 0; slot < weaponSlots; ++slot) setSlotMode(world, unit, slot, false);
@@ -122,8 +122,6 @@ class BombRun : AirMission {
                 hasLeftForPad = goToPad();
                 if (!hasLeftForPad) mission.stage = LineUp;
                 return true;
-            default:
-                return false;
         }
         ++mission.stage;
         return true;

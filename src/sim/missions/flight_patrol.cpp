@@ -95,7 +95,7 @@ class FlightPatrol {
 
     Next moveStage(std::uint32_t events) {
         Order& order = front();
-        switch (order.missionA.stage) {
+        switch (FlightStage{order.missionA.stage}) {
             case TakeOff:
                 if (order.goalArea && order.goalArea->attempts == 0)
                     flight::resolveFlyerPark(world, unit, order);
@@ -118,9 +118,8 @@ class FlightPatrol {
                 order.missionA.stage = TakeOff;
                 returnFromAttack();
                 return Next::Stay;
-            default:
-                return Next::GiveUp;
         }
+        return Next::GiveUp;
     }
 
     // On an attack-move. The attack goes in front of the move, which remembers where it was left.
@@ -183,7 +182,7 @@ class FlightPatrol {
         constexpr std::int32_t beyond = 320, radius = beyond + 16;
         Order& order = front();
         RetailMissionState& mission = order.missionA;
-        switch (mission.stage) {
+        switch (AirPatrolStage{mission.stage}) {
             case BeginPatrol:
                 return beginPatrol();
             case ForgetOldWay:
@@ -204,9 +203,8 @@ class FlightPatrol {
                 combat::retailMissionAttack(world, unit, target, MissionAttack::Flight);
                 return Next::Stay;
             }
-            default:
-                return Next::GiveUp;
         }
+        return Next::GiveUp;
     }
 
     Next workPatrolStage(std::uint32_t events) {
@@ -216,7 +214,7 @@ class FlightPatrol {
             wait(mission, 0, 30);
             return Next::Restart;
         }
-        switch (mission.stage) {
+        switch (WorkPatrolStage{mission.stage}) {
             case OpenWorkPatrol:
                 return beginPatrol();
             case LookOnTheWay: {
@@ -230,9 +228,8 @@ class FlightPatrol {
                     lookForWork();
                 return Next::Stay;
             }
-            default:
-                return Next::GiveUp;
         }
+        return Next::GiveUp;
     }
 
     void lookForWork() {

@@ -101,7 +101,7 @@ class GroundMission {
     void moveStage(std::uint32_t events) {
         pauseSometimes();
         std::uint8_t& stage = current().missionA.stage;
-        switch (stage) {
+        switch (MoveStage{stage}) {
             case AskForRoute:
                 askForRoute(current());
                 stage = Sleep;
@@ -117,16 +117,15 @@ class GroundMission {
             case ComeBack:
                 stage = AskForRoute;
                 return comeBack(current());
-            default:
-                return giveUpAll();
         }
+        giveUpAll();  // no stage of this mission
     }
 
     void patrolStage(std::uint32_t events) {
         pauseSometimes();
         Order& order = current();
         std::uint8_t& stage = order.missionA.stage;
-        switch (stage) {
+        switch (PatrolStage{stage}) {
             case OpenPatrol:
                 openQueuedPatrol(order);
                 wait(0, 1);
@@ -152,9 +151,8 @@ class GroundMission {
                     lookAround();
                 }
                 return;
-            default:
-                return giveUpAll();
         }
+        giveUpAll();  // no stage of this mission
     }
 
     // Whoever patrols attacks what it sees, and afterwards asks for its way anew.

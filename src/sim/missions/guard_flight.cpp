@@ -60,7 +60,7 @@ void tickFlyingGuard(World& world, Unit& unit) {
     order.spotX = ward->x;
     order.spotZ = ward->z;
 
-    switch (mission.stage) {
+    switch (FlightGuardStage{mission.stage}) {
         case GuardTakesOff:
             flight::beginFlight(world, unit);
             order.circleAngle = static_cast<Bam>(world.gameRand(65536));
@@ -71,7 +71,7 @@ void tickFlyingGuard(World& world, Unit& unit) {
             setSlotsAuto(world, unit);
             mission.stage = GuardCircles;
             break;
-        default:
+        case GuardCircles:
             if (events & wardHit) {
                 unit.missions.wardHitSeen = hitTick;
                 if (guardDefend(world, unit, *ward)) return;

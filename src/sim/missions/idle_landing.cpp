@@ -36,7 +36,7 @@ class Landing {
             flyTo(flight::backToMap(world, unit));
             return true;
         }
-        switch (record.state.stage) {
+        switch (Stage{record.state.stage}) {
             case Begin:
                 begin();
                 return true;
@@ -46,9 +46,8 @@ class Landing {
             case Descend:
                 if (events & arrived) return !touchDown();
                 return false;
-            default:
-                return false;
         }
+        return false;
     }
 
   private:

@@ -167,7 +167,7 @@ void touchDown(World& world, Unit& flyer, Unit& pad, std::int32_t piece) {
 void fly(World& world, Unit& flyer, Unit& pad, std::uint32_t events) {
     Order& order = flyer.orders.front();
     std::uint8_t& stage = order.missionA.stage;
-    switch (stage) {
+    switch (Stage{stage}) {
         case Start:
             return begin(world, flyer, order);
         case LookForPlace:
@@ -187,7 +187,7 @@ void fly(World& world, Unit& flyer, Unit& pad, std::uint32_t events) {
             if (stage == Descend)
                 flyTo(order, goalAt(pad, RetailFlightGoal::WithinTolerance, 48), goal_mode::followsPlace);
             return;
-        default:
+        case Descend:
             break;
     }
 

@@ -57,7 +57,7 @@ class Suppression {
     void step(std::uint32_t events) {
         if (events & commandWeaponFired) return dropLeg(world, unit);
         std::uint8_t& stage = current().missionA.stage;
-        switch (stage) {
+        switch (Stage{stage}) {
             case Prepare:
                 current().suppressReach = unit.type->weapons[slotOf(current().suppressSlot)].range;
                 stage = Aim;
@@ -72,9 +72,8 @@ class Suppression {
                 if (events & weaponFired) return moveToBack(world, unit);
                 stage = Aim;
                 return closeIn(current());
-            default:
-                return giveUpAll();
         }
+        giveUpAll();  // no stage of this mission
     }
 
     // The last slot that the script knows by this number, else the first.

@@ -114,7 +114,7 @@ bool tickGroundPickup(World& world, Unit& transport) {
         const Unit* const cargo = world.unit(order.targetId);
         if (!cargo || !cargo->alive()) return dropLeg(world, transport);
         RetailMissionState& mission = order.missionB;
-        switch (mission.stage) {
+        switch (PickupStage{mission.stage}) {
             case Begin:
                 if (transport.type->transportSize < cargo->type->footprintX) return dropLeg(world, transport);
                 mission.stage = AwaitBoom;
@@ -142,7 +142,7 @@ bool tickGroundPickup(World& world, Unit& transport) {
                 order.arrivalRadius = -4;
                 mission.stage = Arrived;
                 return beginRoute(world, transport);
-            default:
+            case Arrived:
                 cancelPath(world, transport);
                 order.pathSerial = 0;
                 order.halted = true;
@@ -177,7 +177,7 @@ bool tickGroundUnload(World& world, Unit& transport) {
         const Unit* const cargo = newestCargo(world, transport);
         if (!cargo) return dropLeg(world, transport);
         RetailMissionState& mission = order.missionB;
-        switch (mission.stage) {
+        switch (DropStage{mission.stage}) {
             case GoThere:
                 if (order.approachTries >= mostTries && !(order.missionBFlags & failedOnce)) {
                     order.missionBFlags |= failedOnce;
@@ -207,7 +207,7 @@ bool tickGroundUnload(World& world, Unit& transport) {
                 sleep(world, mission, ticksToReachOut);
                 mission.stage = AwaitDrop;
                 return;
-            default:
+            case AwaitDrop:
                 if (scriptOf(world, transport).busy) {
                     mission.waitMask = scriptReady;
                 } else if (isCarriedBy(world.unit(order.dropCargo), transport)) {
@@ -280,7 +280,7 @@ bool tickFlyingPickup(World& world, Unit& transport) {
             newestCargo(world, transport) || isSubmerged(world, *cargo))
             return dropLeg(world, transport);
         RetailMissionState& mission = order.missionB;
-        switch (mission.stage) {
+        switch (ClawStage{mission.stage}) {
             case LiftOff:
                 if (type.transportSize < cargo->type->footprintX) return dropLeg(world, transport);
                 setSlotsAuto(world, transport);
@@ -305,7 +305,7 @@ bool tickFlyingPickup(World& world, Unit& transport) {
                 flyTo(world, order, transport.x, transport.z, type.cruiseAlt);
                 mission.stage = Leave;
                 return;
-            default:
+            case Leave:
                 return dropLeg(world, transport);
         }
     });

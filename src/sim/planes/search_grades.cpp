@@ -73,17 +73,17 @@ std::uint64_t regrade(const World& world, const NavGrid& grid, const SearchGrade
     const std::int32_t footX = plane.type->footprintX, footZ = plane.type->footprintZ;
 
     // All cells under the footprints and one more around them.
-    const std::int32_t west = std::max(places.x - 1, 0), north = std::max(places.z - 1, 0);
-    const std::int32_t east = std::min(places.x + places.width + footX, grid.width),
-                       south = std::min(places.z + places.height + footZ, grid.height);
-    const auto columns = static_cast<std::size_t>(east - west);
+    const CellRect read =
+        clipped({places.x - 1, places.z - 1, places.width + footX + 1, places.height + footZ + 1}, grid.width,
+                grid.height);
+    const auto columns = static_cast<std::size_t>(read.width);
     thread_local std::vector<std::uint8_t> least, around;
-    least.resize(columns * static_cast<std::size_t>(south - north));
+    least.resize(columns * static_cast<std::size_t>(read.height));
 
-    const SearchBodyRect bodies(world, {west, north, east - west, south - north});
+    const SearchBodyRect bodies(world, read);
     std::uint8_t* out = least.data();
-    for (std::int32_t z = north; z < south; ++z) {
-        for (std::int32_t x = west; x < east; ++x, ++out) {
+    for (std::int32_t z = read.z; z < read.z + read.height; ++z) {
+        for (std::int32_t x = read.x; x < read.x + read.width; ++x, ++out) {
             *out = cellGrade(world.terrain, grid, grid.indexOf({x, z}));
             if (*out == 0) continue;
             if (const Unit* const body = bodies.at({x, z})) *out = std::min(*out, bodyGrade(plane, *body));
@@ -99,10 +99,10 @@ std::uint64_t regrade(const World& world, const NavGrid& grid, const SearchGrade
     const std::int32_t gap = static_cast<std::int32_t>(border);
     const std::int32_t lastX = grid.width - footX - gap, lastZ = grid.height - footZ - gap;
     for (std::int32_t z = places.z; z < places.z + places.height; ++z) {
-        const std::size_t row = static_cast<std::size_t>(z - north) * columns;
+        const std::size_t row = static_cast<std::size_t>(z - read.z) * columns;
         const std::size_t start = grid.indexOf({0, z});
         for (std::int32_t x = places.x; x < places.x + places.width; ++x) {
-            const std::size_t at = row + static_cast<std::size_t>(x - west);
+            const std::size_t at = row + static_cast<std::size_t>(x - read.x);
             std::uint8_t grade = x > lastX || z > lastZ ? 0 : least[at];
             const bool atBorder = x == 0 || z == 0 || x == lastX || z == lastZ;
             if (grade > rough && (atBorder || around[at - columns - 1] < plain)) grade = rough;
@@ -155,12 +155,12 @@ void buildSearchPlane(World& world, SearchGradePlane& plane) {
 
 void refreshSearchRect(const World& world, SearchGradePlane& plane, const CellRect& cells) {
     const std::int32_t footX = plane.type->footprintX, footZ = plane.type->footprintZ;
-    const std::int32_t west = std::max(cells.x - footX, 0), north = std::max(cells.z - footZ, 0);
-    const std::int32_t east = std::min(cells.x + cells.width + 1, world.terrain.mapWidth),
-                       south = std::min(cells.z + cells.height + 1, world.terrain.mapHeight);
-    if (west >= east || north >= south) return;
-    plane.checksum ^= regrade(world, navFor(world.terrain, plane.type), plane, plane.grades.edit(),
-                              {west, north, east - west, south - north}, Border::Refreshed);
+    const CellRect places =
+        clipped({cells.x - footX, cells.z - footZ, cells.width + footX + 1, cells.height + footZ + 1},
+                world.terrain.mapWidth, world.terrain.mapHeight);
+    if (places.width == 0 || places.height == 0) return;
+    plane.checksum ^= regrade(world, navFor(world.terrain, plane.type), plane, plane.grades.edit(), places,
+                              Border::Refreshed);
 }
 
 void refreshSearchPlanes(World& world, const CellRect& cells, std::uint32_t counting) {

@@ -64,9 +64,17 @@ bool isMet(const World& world, const MissionCondition& condition) {
         case VictoryTimerRunsOut:
         case DeathTimerRunsOut:
             return world.scripts.mission->ticks >= std::int64_t{condition.params[0]} * ticksPerSecond;
-        default:
-            return condition.met;
+        case KillEnemyCommander:
+        case KillAllMobileUnits:
+        case KillAllOfType:
+        case KillUnitType:
+        case CommanderKilled:
+        case AllUnitsKilledOfType:
+        case UnitTypeKilled:
+        case CaptureUnitType:
+            break;  // A loss meets these, or a capture.
     }
+    return condition.met;
 }
 
 // Counts the loss, and returns whether it is the one that the condition has waited for.
@@ -92,9 +100,20 @@ bool isMetByLoss(const World& world, MissionCondition& condition, const UnitType
         case AllUnitsKilledOfType:
             return named && !anyLive(world, missionHuman, isNamed) &&
                    !anyLive(world, missionComputer, isNamed);
-        default:
-            return false;
+        case MoveUnitToRadius:
+        case DestroyAllUnits:
+        case VictoryTimerRunsOut:
+        case UnitTypePassesX:
+        case UnitTypePassesZ:
+        case AllUnitsKilled:
+        case DeathTimerRunsOut:
+        case AnyUnitPassesX:
+        case AnyUnitPassesZ:
+        case BuildUnitType:
+        case CaptureUnitType:
+            break;  // No loss meets these by itself.
     }
+    return false;
 }
 
 // Victory needs all its conditions, and wins over a defeat of the same second.

@@ -39,9 +39,19 @@ Roles rolesOf(crt::ConditionCode code) {
         case FlagAbove:
         case FlagBelow:
             return {Role::Flag, Role::Number};
-        default:
-            return {Role::Number};
+        case AtStart:
+        case TimeAfter:
+        case TimeBefore:
+        case Always:
+        case Never:
+        case EnemiesBelow:
+        case EnemiesAbove:
+        case RandomPercent:
+        case ResourcesBelow:
+        case ResourcesAbove:
+            break;
     }
+    return {Role::Number};
 }
 
 Roles rolesOf(crt::ActionCode code) {
@@ -68,9 +78,22 @@ Roles rolesOf(crt::ActionCode code) {
             return {Role::Player};
         case ShowFlag:
             return {Role::Player, Role::Text, Role::Flag};
-        default:
-            return {Role::Number};
+        case Win:
+        case Lose:
+        case ShowGameTime:
+        case DisableGroup:
+        case SetStorage:
+        case SetResources:
+        case AddResources:
+        case SubtractResources:
+        case ClearStorage:
+        case TeamWins:
+        case TeamLoses:
+        case EnemiesWin:
+        case EnemiesLose:
+            break;
     }
+    return {Role::Number};
 }
 
 class Compiler {

@@ -87,30 +87,26 @@ bool NavGrid::obstacleLosBetween(float x0, float z0, float x1, float z1, std::in
 void NavGrid::overlayChanged(const CellRect& cells, std::uint64_t steps) {
     revision += steps;
     // A square that reaches the change may begin up to 14 cells before it.
-    const std::int32_t west = std::max(cells.x - (maxClearance - 1), 0),
-                       north = std::max(cells.z - (maxClearance - 1), 0);
-    const std::int32_t east = std::min(cells.x + cells.width, width),
-                       south = std::min(cells.z + cells.height, height);
-    if (west >= east || north >= south) return;
+    constexpr std::int32_t before = maxClearance - 1;
+    const CellRect changed = clipped(
+        {cells.x - before, cells.z - before, cells.width + before, cells.height + before}, width, height);
+    if (changed.width == 0 || changed.height == 0) return;
+    const std::int32_t east = changed.x + changed.width, south = changed.z + changed.height;
     const std::size_t tilesX = CompGrid::tilesAlong(width, CompGrid::tileWidth);
-    for (std::int32_t z = north / CompGrid::tileHeight; z * CompGrid::tileHeight < south; ++z) {
-        for (std::int32_t x = west / CompGrid::tileWidth; x * CompGrid::tileWidth < east; ++x) {
+    for (std::int32_t z = changed.z / CompGrid::tileHeight; z * CompGrid::tileHeight < south; ++z) {
+        for (std::int32_t x = changed.x / CompGrid::tileWidth; x * CompGrid::tileWidth < east; ++x) {
             changedTiles[static_cast<std::size_t>(z) * tilesX + static_cast<std::size_t>(x)] = revision;
         }
     }
-    if (!clearance.stale) measureClearance({west, north, east - west, south - north});
+    if (!clearance.stale) measureClearance(changed);
 }
 
 void NavGrid::block(const CellRect& cells, bool blocked) {
     std::uint8_t* const plane = ground.edit();
-    const std::int32_t endX = std::min(cells.x + cells.width, width),
-                       endZ = std::min(cells.z + cells.height, height);
-    for (Cell cell{0, std::max(cells.z, 0)}; cell.z < endZ; ++cell.z) {
-        for (cell.x = std::max(cells.x, 0); cell.x < endX; ++cell.x) {
-            std::uint8_t& value = plane[indexOf(cell)];
-            value = static_cast<std::uint8_t>(blocked ? value & ~Passable : value | Passable);
-        }
-    }
+    eachCell(cells, width, height, [&](std::size_t index) {
+        std::uint8_t& value = plane[index];
+        value = static_cast<std::uint8_t>(blocked ? value & ~Passable : value | Passable);
+    });
     overlayChanged(cells);
 }
 

@@ -59,7 +59,8 @@ void VhGuiView::draw(const GuiLayout& layout) {
                 if (const Frames* picture = ownOrCommon(gadget.name))
                     picture->at(0).draw(gpu, layout, box.x, box.y);
                 break;
-            default:
+            case Kind::Header:
+            case Kind::Font:
                 break;
         }
     }

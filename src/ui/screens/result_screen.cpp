@@ -35,9 +35,10 @@ const char* usualLabel(ResultChoice choice) {
             return "New Game";
         case ResultChoice::GameSelect:
             return "Game Select";
-        default:
-            return "Retry";
+        case ResultChoice::Retry:
+            break;
     }
+    return "Retry";
 }
 
 void drawButton(const ResultPen& pen, const Rect& box, std::string_view label, bool lit) {

@@ -23,9 +23,10 @@ inline bool isInTheWay(const World& world, CellIndex cell, std::uint64_t key) {
             const Unit* const flyer = world.unit(soft.softOwner[at(cell)]);
             return !flyer || !world.allied(flyer->owner, playerOfSoftKey(key));
         }
-        default:
-            return true;
+        case SoftKind::Solid:
+            break;
     }
+    return true;
 }
 
 // The soft occupancy as bodies of one size and one command see it. Make one for a step or a walk and keep it
