@@ -14,7 +14,7 @@ namespace {
 using Awaits = Challenge::Awaits;
 using net::LoginStatus, net::Msg;
 
-constexpr std::uint64_t messagesPerAddress = 64, messagesPerServer = 256;
+constexpr std::uint64_t messagesOfSignIn = 3, messagesPerAddress = 64, messagesPerServer = 256;
 // Registrations and sign-ins are counted together, and registrations stop first.
 constexpr std::uint64_t writesForRegistering = 8, writesForSigningIn = 16, writesOfOneAccount = 2;
 constexpr std::size_t saltSize = 16;
@@ -226,8 +226,10 @@ void Exchange::useToken(ByteView payload, Msg type) {
 }  // namespace
 
 void signIn(Accounts& accounts, Peer& peer, const net::Frame& frame, const Options& options, Time now) {
+    // Whoever says no more than one sign-in needs is heard although a few others use up the server's second.
+    const bool isModest = accounts.messagesByAddress.hasRoom(addressKey(peer), now, messagesOfSignIn, 1);
     if (!accounts.messagesByAddress.take(addressKey(peer), now, messagesPerAddress) ||
-        !accounts.messages.take(now, messagesPerServer))
+        !accounts.messages.take(now, isModest ? 2 * messagesPerServer : messagesPerServer))
         return rejectAndClose(peer, "login request rate exceeded; retry later", "login rate");
 
     Exchange exchange{accounts, peer, options, now};
