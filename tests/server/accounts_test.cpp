@@ -152,6 +152,16 @@ TEST(SignIn, GuessingLocksTheAddressAndNobodyElse) {
     EXPECT_EQ(signIn(rig, rig.guest("x"), "Ann", "secret"), signedIn);
 }
 
+TEST(SignIn, OneWhoComesWithoutEndKeepsNobodyOut) {
+    Rig rig(requireAuth);
+    for (const char* const name : {"Ann", "Bob"}) signIn(rig, rig.guest("x"), name, "secret");
+    for (int i = 0; i < 20; ++i) signIn(rig, rig.guest("x", "10.0.0.9"), "Bob", "secret");
+    Bot& ann = rig.guest("x");
+    signIn(rig, ann, "Ann", "secret");
+    EXPECT_EQ(ann.lastText(Msg::Welcome, 4), "Ann");
+    EXPECT_EQ(signIn(rig, rig.guest("x"), "Carl", "secret"), created) << "the file still takes new accounts";
+}
+
 TEST(SignIn, ABrokenExchangeEndsTheConnection) {
     const std::tuple<Msg, Bytes, const char*> cases[] = {
         {Msg::ListGames, {}, "expected a login"},
@@ -213,9 +223,10 @@ TEST(SignIn, TokensRotateOverTls) {
     ann.say(Msg::AuthBegin, "Ann", Bytes(32));
     ann.say(Msg::Register, Bytes(32), Bytes(32));
     const Bytes first = tokenOf(ann);
-    // Strangers have locked the account. That holds them off, and not its owner.
+    // Strangers have locked the account, and a neighbour the address. That holds them off, and not its owner.
     Throttle& throttle = rig.house->accounts->throttle;
     for (int i = 0; i < 51; ++i) throttle.count("user:ann", rig.now, failuresOfAccount);
+    for (int i = 0; i < 6; ++i) throttle.count("ip:127.0.0.1", rig.now, failuresOfAddress);
     const Bytes second = present(Msg::TokenSignIn, first);
     ASSERT_EQ(second.size(), 32U);
     EXPECT_GT(throttle.lockedFor("user:ann", rig.now), 0s);

@@ -150,6 +150,27 @@ TEST(Admission, WhoStopsInTheMiddleOfSigningInKeepsNobodyOut) {
     EXPECT_TRUE(enters("10.0.0.7")) << "the others behind his address";
 }
 
+TEST(Admission, AFewLoudAddressesAreNotAllThatTheServerHears) {
+    Rig rig([](Options& o) { o.requireAuth = true; });
+    const auto signsIn = [&](Bot& bot) {
+        bot.say(Msg::AuthBegin, "Ann", Bytes(32));
+        rig.settle();
+        return bot.last(Msg::AuthChallenge).has_value();
+    };
+    for (int i = 0; i < 5; ++i) {
+        const std::string address = "10.0.0." + std::to_string(i);
+        for (int call = 0; call < 32; ++call)
+            mayEnter(rig.house->listener, rig.house->peers, address, rig.now);
+        // A locked address gets an answer to each beginning, and may begin again.
+        for (int failure = 0; failure < 6; ++failure)
+            rig.house->accounts->throttle.count("ip:" + address, rig.now, failuresOfAddress);
+        Bot& loud = rig.guest("Loud", address);
+        for (int message = 0; message < 64; ++message) EXPECT_FALSE(signsIn(loud));
+    }
+    EXPECT_TRUE(mayEnter(rig.house->listener, rig.house->peers, "10.0.1.1", rig.now));
+    EXPECT_TRUE(signsIn(rig.guest("Ann", "10.0.1.1")));
+}
+
 TEST(Backlogs, TheLargestAreShedFirst) {
     Peers peers;
     const auto add = [&](std::size_t unsent) -> Peer& {

@@ -84,6 +84,18 @@ TEST_F(Sessions, PlayWithTheHostsModsThroughADropAndALateWatcher) {
     }
 }
 
+TEST_F(Sessions, AHostWhoSwitchesTheModsOnAndOffKeepsHisRoom) {
+    Player& host = arrive("host");
+    host.session.createGame({.name = "Test", .map = "plainfield", .seats = 2});
+    runUntil([&] { return host.session.room().mapReady; });
+    for (const U8 wanted : {1, 0, 1, 0, 1, 0, 1, 0}) {
+        host.session.lobby.setGameOptions({.gameMods = wanted});
+        runUntil([&, end = rig.now + 160ms] { return rig.now >= end; });
+    }
+    runUntil([&] { return host.session.room().mapReady || !host.session.line.isOpen(); });
+    EXPECT_EQ(rig.dropReason(host.session.line.clientId), "");
+}
+
 TEST_F(Sessions, ACheatIsNamedAndNobodyElse) {
     Player& host = arrive("host");
     Player& cheat = startGame(host, {});

@@ -22,8 +22,12 @@ std::uint64_t numberAtEnd(std::string_view key) {
                : number;
 }
 
+// Nobody finds anything among more buttons. Without an end the menus of a stranger's mod could keep all who
+// join him busy for half an hour.
+constexpr std::size_t longestMenu = 1000;
+
 void add(std::string_view unit, Menu& menu) {
-    if (std::ranges::find(menu, unit) == menu.end()) menu.emplace_back(unit);
+    if (menu.size() < longestMenu && std::ranges::find(menu, unit) == menu.end()) menu.emplace_back(unit);
 }
 
 // Adds the units that the value names, or the one that the key names.

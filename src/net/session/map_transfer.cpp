@@ -66,6 +66,11 @@ void MapTransfer::forgetPackage() {
     isOffered = false;
 }
 
+void MapTransfer::waitForSecondThoughts() {
+    constexpr std::uint64_t delayMs = 500;
+    retryAtMs = line.now + delayMs;
+}
+
 // Forgets all that was done for the room's map, but not the package.
 void MapTransfer::restart() {
     stopTransfers();

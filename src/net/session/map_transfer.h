@@ -46,6 +46,9 @@ class MapTransfer : public PackageExchange {
     void step();
     // The package depends on the game mods, so it is built and offered anew when they change.
     void forgetPackage();
+    // For a host who switches the mods on and off: each offer is dear, and the server drops who asks for too
+    // much.
+    void waitForSecondThoughts();
     // Keeps the room's map among the player's own, if it is a generated one. A failure only shows in the
     // chat.
     void saveGeneratedMap();

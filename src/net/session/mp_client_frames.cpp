@@ -182,8 +182,12 @@ void MpClient::onRoomState(Reader& reader) {
     map.onRoomState(next);
     lobby.room = {std::move(next), room().mySeat};
     if (!room().options.gameMods) mods.reset();
-    if (!lobby.hostsOpenRoom()) map.dropChange();
-    else if (togglesMods) map.forgetPackage();
+    if (!lobby.hostsOpenRoom()) {
+        map.dropChange();
+    } else if (togglesMods) {
+        map.forgetPackage();
+        map.waitForSecondThoughts();
+    }
     offerPackages();
 }
 

@@ -58,8 +58,15 @@ void SignIn::onRequired() {
     if (userName.empty()) return fail("this server requires an account -- sign in from the multiplayer menu");
     if (std::string why; !auth::validUsername(userName, &why)) return fail(why);
     authState = AuthState::Pending;
-    if (useToken) beginWithToken();
+    if (useToken || canResumeByToken()) beginWithToken();
     else beginWithPassword();
+}
+
+// Wrong passwords lock an account or an address for minutes, and strangers can cause that. A seat is kept for
+// seconds, and only a token gets past the lock.
+bool SignIn::canResumeByToken() const {
+    return purpose == Purpose::Resume && line.conn.isTls() && token && token->isFor(line.host, line.port) &&
+           token->user == userName;
 }
 
 void SignIn::beginWithPassword() {
@@ -142,6 +149,11 @@ void SignIn::onResult(Reader& reader) {
         return accept(result.status == LoginStatus::Created, result.signature, result.nextToken);
     // The server did not look at the token, so it still holds there.
     if (result.status == LoginStatus::Throttled && attempt.byToken && token) token->retire();
+    if (attempt.byToken && held && purpose == Purpose::Resume) {
+        token->secret.clear();
+        attempt = {};
+        return beginWithPassword();
+    }
     fail(result.text.empty() ? "the server refused the login" : result.text);
 }
 

@@ -69,6 +69,7 @@ class SignIn {
     std::unique_ptr<Derivation> derivation;
     std::optional<Stretched> held;  // from the last sign-in by password, for a resume
 
+    bool canResumeByToken() const;
     void beginWithPassword();
     void beginWithToken();
     void answerFromHeldKeys();

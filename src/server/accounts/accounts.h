@@ -18,7 +18,7 @@ struct Accounts {
     AccountStore store;
     SessionTokens tokens;
     Throttle throttle;
-    KeyedBudget messagesByAddress;
+    KeyedBudget messagesByAddress, writesByAccount;
     RateWindow messages, writes;
 };
 

@@ -51,8 +51,11 @@ bool makeRoomBeside(const Pool& pool, const std::string& network, Time now) {
 
 bool mayEnter(Listener& listener, Peers& peers, const std::string& address, Time now) {
     const std::string network = networkOf(address);
+    // Four addresses that call without end would be all that the server hears. So it hears as many again that
+    // call for the first time in this second.
+    const bool isFirst = listener.acceptsByAddress.hasRoom(network, now, 1, 1);
     if (!listener.acceptsByAddress.take(network, now, acceptsPerAddress) ||
-        !listener.accepts.take(now, acceptsPerServer))
+        !listener.accepts.take(now, isFirst ? 2 * acceptsPerServer : acceptsPerServer))
         return false;
 
     const auto isNeighbour = [&](const auto& entry) { return networkOf(entry.second.address) == network; };

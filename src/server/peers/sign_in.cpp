@@ -14,9 +14,9 @@ namespace {
 using Awaits = Challenge::Awaits;
 using net::LoginStatus, net::Msg;
 
-constexpr std::uint64_t messagesPerAddress = 64, messagesPerServer = 256;
+constexpr std::uint64_t messagesOfSignIn = 3, messagesPerAddress = 64, messagesPerServer = 256;
 // Registrations and sign-ins are counted together, and registrations stop first.
-constexpr std::uint64_t writesForRegistering = 8, writesForSigningIn = 16;
+constexpr std::uint64_t writesForRegistering = 8, writesForSigningIn = 16, writesOfOneAccount = 2;
 constexpr std::size_t saltSize = 16;
 
 constexpr const char* registrationRefused = "registration unavailable; retry later";
@@ -105,9 +105,11 @@ Secret Exchange::nextToken(const Account& account, std::optional<SessionTokens::
 void Exchange::signedIn(const Account& account, ByteView signature,
                         std::optional<SessionTokens::Chain> chain) {
     forgetFailures(account.name);
-    if (!accounts.writes.take(now, writesForSigningIn))
-        return rejectAndClose(peer, "login persistence rate exceeded; retry later", "login write budget");
-    accounts.store.noteLogin(account.name, std::time(nullptr));
+    // The file need not know of every sign-in. One who comes and goes without end would keep out all others,
+    // also those who want to return to their match.
+    if (accounts.writesByAccount.take(userKey(account.name), now, writesOfOneAccount) &&
+        accounts.writes.take(now, writesForSigningIn))
+        accounts.store.noteLogin(account.name, std::time(nullptr));
     peer.name = peer.account = account.name;
     answer(LoginStatus::SignedIn, "signed in", signature, nextToken(account, chain));
     log("signed in as '" + peer.name + "'");
@@ -203,9 +205,9 @@ void Exchange::useToken(ByteView payload, Msg type) {
     if (!peer.conn.isTls()) return violation("sign-in tokens need an encrypted connection");
     const std::string& name = login->name;
     const ByteView token = viewOf(login->token.view());
-    // Nobody can guess a token, so strangers who lock the account do not keep its owner out.
-    if (isLockedOut(addressKey(peer)) || !acceptsName(name)) return;
 
+    // Nobody can guess a token. So a lock on the account or on the address, which strangers and neighbours
+    // can cause, keeps its owner neither out of the lobby nor from the match that he has dropped out of.
     const Account* const account = accounts.store.find(name);
     if (account && type == Msg::TokenSignIn) {
         if (const auto chain = accounts.tokens.spend(*account, token, now))
@@ -215,6 +217,7 @@ void Exchange::useToken(ByteView payload, Msg type) {
         answer(LoginStatus::SignedIn, "signed out");
         return peer.close("signed out");
     }
+    if (isLockedOut(addressKey(peer)) || !acceptsName(name)) return;
     countFailure(account);
     answer(LoginStatus::Refused, "sign in with your password");
     log("failed token sign-in for '" + name + "'");
@@ -223,8 +226,10 @@ void Exchange::useToken(ByteView payload, Msg type) {
 }  // namespace
 
 void signIn(Accounts& accounts, Peer& peer, const net::Frame& frame, const Options& options, Time now) {
+    // Whoever says no more than one sign-in needs is heard although a few others use up the server's second.
+    const bool isModest = accounts.messagesByAddress.hasRoom(addressKey(peer), now, messagesOfSignIn, 1);
     if (!accounts.messagesByAddress.take(addressKey(peer), now, messagesPerAddress) ||
-        !accounts.messages.take(now, messagesPerServer))
+        !accounts.messages.take(now, isModest ? 2 * messagesPerServer : messagesPerServer))
         return rejectAndClose(peer, "login request rate exceeded; retry later", "login rate");
 
     Exchange exchange{accounts, peer, options, now};

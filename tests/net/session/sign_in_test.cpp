@@ -94,6 +94,23 @@ TEST_F(SigningIn, ResumesWithoutThePasswordButOnlyForTheSameAccount) {
     EXPECT_FALSE(session.canReconnect());
 }
 
+TEST_F(SigningIn, ResumesByTokenWhichNobodyCanLockAndElseByItsKeys) {
+    test::Authority authority;
+    tls = authority.contextFor(authority.serverCertificate("IP:127.0.0.1"));
+    SessionToken token;
+    session.signIn.setSessionToken(&token, false);
+    begin();
+    signInByPassword();
+    play();
+    hangUp();
+    meet([&] { session.reconnect(session.redial().get(), now); });
+    say(Msg::SignInRequired);
+    EXPECT_EQ(take(Msg::TokenSignIn), payloadOf("Ann", firstToken));
+    say(Msg::AuthResult, payloadOf(U8{2}, "", "sign in with your password"));
+    signInByPassword();
+    EXPECT_TRUE(take(Msg::ResumeSeat));
+}
+
 TEST_F(SigningIn, ATokenIsSpentOnceAndNeverSentInTheClear) {
     test::Authority authority;
     tls = authority.contextFor(authority.serverCertificate("IP:127.0.0.1"));
