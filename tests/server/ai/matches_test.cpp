@@ -120,6 +120,7 @@ TEST_F(AiMatches, AreFairToPeopleWhoKeepToOnePlan) {
         int winner;
     } cases[] = {
         {"a beginner who builds on his own half", "alderbrook", Passive, &test::Person::settle, -1},
+        {"a beginner who sets out with eight soldiers", "alderbrook", Easy, &test::Person::gather, 1},
         {"a commander who walks over and fires the D-gun", "sevenweirs", Normal, &test::Person::duel, 0}};
     for (const auto& c : cases) {
         AiMatch match(files, {c.map, {c.level, idle}});
