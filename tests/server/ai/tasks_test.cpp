@@ -416,6 +416,24 @@ TEST(AiDefence, KeepsACommanderOutOfReachOfDGuns) {
     }
 }
 
+// One who takes over a seat finds the enemy's commander in his base, and must not think that he lives there.
+TEST(AiDefence, KnowsWhoseGroundItIsAlsoWhenItBeginsLate) {
+    Scene scene("alderbrook", AiLevel::Normal);
+    const Point home = scene.at(1), place = home + Point{100, 200};
+    scene.add("tarsol", home + Point{0, 200});
+    scene.add("scrsol", scene.at(2) + Point{0, 200}, 1);
+    applyCommand(scene.world, scene.files.types,
+                 {.type = Cmd::Move, .player = 1, .unit = 2, .x = place.x, .z = place.z, .order = {}});
+    scene.wait(2400);
+    ASSERT_LT(distance(scene.at(2), place), 100);
+    scene.add("tartnk", home + Point{200, 300});
+    const Commands given = scene.run([](Turn& turn) {
+        noteHomes(turn);
+        taskDefend(turn);
+    });
+    EXPECT_EQ(countOf(given, Cmd::Attack), 1);
+}
+
 TEST(AiDefence, CallsBackWhoIdlesWhereANeighbourHasBuiltSince) {
     Scene scene("alderbrook", AiLevel::Passive);
     scene.run(noteHomes);
