@@ -144,6 +144,9 @@ class Table {
         row("PASSIVE spares a beginner who builds on his own half for 20 minutes, seven maps", 13, spared);
         playEverywhere({Defensive, idle}, 20, &Person::settle);
         row("DEFENSIVE does the same", 13, spared);
+        playEverywhere({Easy, idle}, 30, &Person::gather);
+        row("EASY loses to a beginner who sets out with eight soldiers, seven maps", 9,
+            [](const Story& story) { return story.winner == 1; });
         playEverywhere({Normal, idle}, 15, &Person::duel);
         row("NORMAL beats a commander who walks over and fires the D-gun, seven maps", 10, firstWins);
         playTen({"alderbrook", {Hard, idle}}, 15, &Person::duel);

@@ -115,7 +115,8 @@ std::optional<Point> nearestOfSeveral(Turn& turn, const Unit& builder, const Kno
 // Raiders do not wait until a works is finished. The builder goes on with it afterwards.
 bool fortify(Turn& turn, const Unit& builder) {
     if (raidersOf(turn).empty()) return false;
-    if (buildsTower(builder)) return true;
+    // Also while he steps aside: two that he has begun would share what energy there is.
+    if (std::ranges::any_of(ordersOf(builder), isForTower)) return true;
     KnownType* const tower = chooseTower(turn, turn.typeOf(builder), positionOf(builder));
     if (!tower) return false;
     const std::optional<Point> site = nearestOfSeveral(turn, builder, *tower);

@@ -5,7 +5,11 @@
 #include "server/ai/open_spots.h"
 #include "server/ai/order_reading.h"
 #include "server/ai/yards.h"
+#include "sim/combat/targets.h"
 #include "sim/world/world.h"
+
+#include <array>
+#include <functional>
 
 namespace vh::ai {
 namespace {
@@ -127,6 +131,64 @@ std::optional<Point> refugeFrom(Turn& turn, const Unit& enemy, Point at) {
     return distanceSq(left, at) < distanceSq(right, at) ? left : right;
 }
 
+// Returns how near the enemy may come before its D-gun is a danger, or 0 for an enemy without one.
+float duelReach(const Unit& enemy) {
+    constexpr std::int32_t longestToAvoid = 400;  // Nobody outruns a longer one, or would ever work again.
+    constexpr float headStart = 110;
+    const int slot = sim::combat::dgunSlot(*enemy.type);
+    if (slot < 0) return 0;
+    const sim::Weapon& gun = enemy.type->weapons[static_cast<std::size_t>(slot)];
+    return static_cast<float>(std::min(gun.range, longestToAvoid)) + headStart;
+}
+
+// Returns a place a few steps on, out of the enemy's reach if there is one, and rather near the base.
+std::optional<Point> spotAwayFrom(Turn& turn, const Unit& commander, Point enemy, float reach) {
+    constexpr int directions = 12;
+    constexpr float aWay = 200, homesickness = 0.2f;
+    const Point at = positionOf(commander), home = turn.brain.base.centre.value_or(at);
+    std::array<Point, directions> places;
+    for (int i = 0; i < directions; ++i) {
+        const float angle = fullTurn * static_cast<float>(i) / directions;
+        places[static_cast<std::size_t>(i)] = at + Point{detmath::sin(angle), detmath::cos(angle)} * aWay;
+    }
+    std::ranges::stable_sort(places, std::greater(), [&](Point place) {
+        return std::min(distance(place, enemy), reach + aWay / 4) - homesickness * distance(place, home);
+    });
+    const SiteBox map{32, 32, turn.mapSize().x - 64, turn.mapSize().z - 160};
+    for (const Point place : places) {
+        if (!map.contains(place)) continue;
+        const std::optional<Point> spot = openSpot(turn, *commander.type, place, at);
+        if (spot && distance(*spot, enemy) >= distance(at, enemy)) return spot;
+    }
+    return std::nullopt;
+}
+
+// Towers and side arms reach farther than a D-gun, so a commander who keeps away from it wins against it.
+// Returns whether he has to.
+bool avoidDuel(Turn& turn, const Unit& commander) {
+    constexpr float samePlace = 64;
+    const Point at = positionOf(commander);
+    const auto threatens = [&](const Unit* enemy) {
+        return !enemy->underConstruction && distance(at, positionOf(*enemy)) < duelReach(*enemy);
+    };
+    const auto found = std::ranges::find_if(turn.enemies(), threatens);
+    const bool isAtTower = commander.work.buildTarget != 0 && buildsTower(commander);
+    if (found == turn.enemies().end() || isAtTower) return false;
+
+    const Point enemy = positionOf(**found);
+    const float reach = duelReach(**found);
+    const sim::Order* const order = currentOrder(commander);
+    const bool marches = order && sim::isMarchToPoint(*order);
+    if (marches && distance(goalOf(*order), enemy) > reach && distance(goalOf(*order), at) > samePlace)
+        return true;
+    const std::optional<Point> spot = spotAwayFrom(turn, commander, enemy, reach);
+    if (!spot) return false;
+    if (!marches || distance(goalOf(*order), *spot) > samePlace)
+        turn.move(commander.id, *spot,
+                  hasOnly(commander, sim::isMarchToPoint) ? Queue::Replace : Queue::Front);
+    return true;
+}
+
 }  // namespace
 
 const std::vector<const Unit*>& raidersOf(Turn& turn) {
@@ -167,7 +229,7 @@ void taskRetreat(Turn& turn) {
     constexpr float aFewSteps = 96;
     CommanderWatch& watch = turn.brain.commander;
     const Unit* const commander = turn.living(watch.id);
-    if (!commander || turn.now >= watch.alarmUntil) return;
+    if (!commander || avoidDuel(turn, *commander) || turn.now >= watch.alarmUntil) return;
     if (!raidersOf(turn).empty()) watch.alarmUntil = std::max(watch.alarmUntil, turn.now + aMoment);
 
     const Point at = positionOf(*commander);

@@ -12,7 +12,8 @@ const std::vector<const Unit*>& raidersOf(Turn& turn);
 // that does not strike also keeps the others before the base, and out of their neighbours' sight.
 void taskDefend(Turn& turn);
 
-// A commander who has been hit goes home to his towers, and stays there until the raiders are gone.
+// A commander keeps out of the reach of D-guns. When he has been hit he goes home to his towers, and stays
+// there until the raiders are gone.
 void taskRetreat(Turn& turn);
 
 }  // namespace vh::ai

@@ -40,6 +40,12 @@ const Towns& townsOfOthers(Turn& turn, Point own) {
 }  // namespace
 
 void noteHomes(Turn& turn) {
+    // Who takes a seat over in the middle of a match may find any commander anywhere.
+    constexpr Tick everybodyIsAtHome = 900;
+    if (turn.now > everybodyIsAtHome)
+        for (const Unit& unit : turn.world.roster.units)
+            if (unit.alive() && unit.type && !isMobile(*unit.type))
+                turn.brain.homes.try_emplace(unit.owner, positionOf(unit));
     for (const Unit& unit : turn.world.roster.units)
         if (unit.alive() && unit.type && unit.type->commander)
             turn.brain.homes.try_emplace(unit.owner, positionOf(unit));

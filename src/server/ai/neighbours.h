@@ -6,7 +6,7 @@
 // for intruders in their own base, and artillery that waits within its range would shoot at them.
 namespace vh::ai {
 
-// Remembers where everybody begins. Call this once, before anybody has gone far.
+// Remembers where everybody began: at his commander's place, or later in the match at his oldest building.
 void noteHomes(Turn& turn);
 
 // Returns whether an enemy's first place or one of his buildings is nearer to the point than the player's own

@@ -23,10 +23,13 @@ inline bool hasOnly(const sim::Unit& unit, bool (*test)(const sim::Order&)) {
 inline bool hasBuildOrder(const sim::Unit& unit) {
     return std::ranges::any_of(unit.orders, [](const sim::Order& o) { return o.buildType != nullptr; });
 }
+inline bool isForTower(const sim::Order& order) {
+    return order.buildType && !order.buildType->weapons.empty();
+}
 // True while the builder is at a tower, or on its way there.
 inline bool buildsTower(const sim::Unit& unit) {
     const sim::Order* const order = currentOrder(unit);
-    return order && order->buildType && !order->buildType->weapons.empty();
+    return order && isForTower(*order);
 }
 // True for a queue of two orders or more, of which all but the last are marches to a point.
 inline bool hasWaypoints(const sim::Unit& unit) {

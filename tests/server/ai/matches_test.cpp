@@ -120,7 +120,9 @@ TEST_F(AiMatches, AreFairToPeopleWhoKeepToOnePlan) {
         int winner;
     } cases[] = {
         {"a beginner who builds on his own half", "alderbrook", Passive, &test::Person::settle, -1},
-        {"a commander who walks over and fires the D-gun", "sevenweirs", Normal, &test::Person::duel, 0}};
+        {"a beginner who sets out with eight soldiers", "alderbrook", Easy, &test::Person::gather, 1},
+        {"a commander who walks over and fires the D-gun", "sevenweirs", Normal, &test::Person::duel, 0},
+        {"the same, who is there after eighteen seconds", "plainfield", Normal, &test::Person::duel, 0}};
     for (const auto& c : cases) {
         AiMatch match(files, {c.map, {c.level, idle}});
         test::Person person(match, 1);

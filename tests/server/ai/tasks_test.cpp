@@ -397,6 +397,43 @@ TEST(AiDefence, BringsACommanderHomeToHisTowerWhoHasBeenHit) {
     EXPECT_TRUE(hasBuildOrder(*scene.world.unit(1))) << "he goes on with it when they are gone";
 }
 
+TEST(AiDefence, KeepsACommanderOutOfReachOfDGuns) {
+    for (const auto& [level, avoids] : {std::pair{AiLevel::Normal, true}, {AiLevel::Easy, false}}) {
+        Scene scene("broadlevels", level);
+        const UnitId duellist = scene.add("scrcmd", scene.at(1) + Point{300, 0}, 1);
+        scene.world.unit(duellist)->standing.fireOrder = sim::fire_order::holds;
+        for (int second = 0; second < 20; ++second) {
+            scene.run([](Turn& turn) {
+                watchCommander(turn);
+                if (turn.temper.wary) taskRetreat(turn);
+            });
+            const Point chased = scene.at(1);
+            applyCommand(scene.world, scene.files.types,
+                         {.type = Cmd::Move, .player = 1, .unit = duellist, .x = chased.x, .z = chased.z});
+            scene.wait(30);
+        }
+        EXPECT_EQ(distance(scene.at(1), scene.at(duellist)) > 230, avoids);
+    }
+}
+
+// One who takes over a seat finds the enemy's commander in his base, and must not think that he lives there.
+TEST(AiDefence, KnowsWhoseGroundItIsAlsoWhenItBeginsLate) {
+    Scene scene("alderbrook", AiLevel::Normal);
+    const Point home = scene.at(1), place = home + Point{100, 200};
+    scene.add("tarsol", home + Point{0, 200});
+    scene.add("scrsol", scene.at(2) + Point{0, 200}, 1);
+    applyCommand(scene.world, scene.files.types,
+                 {.type = Cmd::Move, .player = 1, .unit = 2, .x = place.x, .z = place.z, .order = {}});
+    scene.wait(2400);
+    ASSERT_LT(distance(scene.at(2), place), 100);
+    scene.add("tartnk", home + Point{200, 300});
+    const Commands given = scene.run([](Turn& turn) {
+        noteHomes(turn);
+        taskDefend(turn);
+    });
+    EXPECT_EQ(countOf(given, Cmd::Attack), 1);
+}
+
 TEST(AiDefence, CallsBackWhoIdlesWhereANeighbourHasBuiltSince) {
     Scene scene("alderbrook", AiLevel::Passive);
     scene.run(noteHomes);

@@ -16,6 +16,13 @@ using ai::positionOf;
 using sim::Unit;
 using sim::UnitType;
 
+namespace {
+
+constexpr std::string_view smallBase =
+    "mex mex sol fac mex lit sol mex sol mex rad mex lit mex sol mex mex sol mex mex lit mex mex";
+
+}  // namespace
+
 Person::Person(AiMatch& itsMatch, int itsSeat) : match(itsMatch), seat(itsSeat) {
     for (const Unit& unit : match.world.roster.units) {
         if (!unit.type->commander) continue;
@@ -29,9 +36,20 @@ Person::Person(AiMatch& itsMatch, int itsSeat) : match(itsMatch), seat(itsSeat) 
 }
 
 void Person::settle() {
+    if (isDue()) build(smallBase, {"eng", "eng", "tnk", "wlk", "tnk", "tnk"}, 10);
+}
+
+void Person::gather() {
+    constexpr std::ptrdiff_t enough = 8;
+    constexpr float atHome = 1000;
     if (!isDue()) return;
-    build("mex mex sol fac mex lit sol mex sol mex rad mex lit mex sol mex mex sol mex mex lit mex mex",
-          {"eng", "eng", "tnk", "wlk", "tnk", "tnk"}, 10);
+    build(smallBase, {"eng", "tnk", "eng", "tnk", "wlk", "tnk", "tnk", "wlk", "tnk", "tnk"}, 20);
+    const auto waits = [&](const Unit& unit) {
+        return isIdleSoldier(unit) && distance(positionOf(unit), home) < atHome;
+    };
+    const bool setOut = std::ranges::count_if(match.world.roster.units, waits) >= enough;
+    for (const Unit& unit : match.world.roster.units)
+        if (isIdleSoldier(unit) && (setOut || !waits(unit))) attackNearest(unit, true);
 }
 
 void Person::duel() {
@@ -52,16 +70,21 @@ void Person::rush() {
     if (!isDue()) return;
     build("mex mex sol fac mex sol mex fac sol mex sol fac",
           {"eng", "tnk", "tnk", "tnk", "wlk", "tnk", "tnk"}, 1000);
-    for (const Unit& unit : match.world.roster.units) {
-        if (!isMine(unit) || unit.underConstruction || unit.type->builder || !unit.orders.empty() ||
-            !ai::isMobile(*unit.type))
-            continue;
-        if (const Unit* const foe = nearestFoe(positionOf(unit), false))
-            order(unit, net::Cmd::AttackMove, 0, positionOf(*foe));
-    }
+    for (const Unit& unit : match.world.roster.units)
+        if (isIdleSoldier(unit)) attackNearest(unit, false);
 }
 
 bool Person::isDue() const { return match.world.clock.tick % 30 == 0; }
+
+bool Person::isIdleSoldier(const Unit& unit) const {
+    return isMine(unit) && !unit.underConstruction && !unit.type->builder && unit.orders.empty() &&
+           ai::isMobile(*unit.type);
+}
+
+void Person::attackNearest(const Unit& soldier, bool commandersOnly) {
+    if (const Unit* const foe = nearestFoe(positionOf(soldier), commandersOnly))
+        order(soldier, net::Cmd::AttackMove, 0, positionOf(*foe));
+}
 
 int Person::countOf(std::string_view code) const {
     const std::string name = side + std::string(code);
@@ -94,6 +117,10 @@ void Person::build(std::string_view plan, std::initializer_list<std::string_view
     for (const Unit& builder : match.world.roster.units) {
         if (!isMine(builder) || !builder.type->builder || builder.underConstruction) continue;
         if (!ai::isMobile(*builder.type)) {
+            // Whoever stays in the door shuts the works.
+            if (builder.standing.rallyOrders.empty())
+                order(builder, net::Cmd::Move, 0,
+                      ai::toward(positionOf(builder), homesOfOthers.front(), 250));
             if (trains && builder.factory.productionQueue.empty())
                 order(builder, net::Cmd::Train, 1, {},
                       side + std::string(products.begin()[trained++ % products.size()]));
@@ -118,7 +145,7 @@ std::optional<Point> Person::siteFor(const UnitType& type, const Unit& builder) 
     std::optional<Point> best;
     float least = std::numeric_limits<float>::max();
     const auto consider = [&](Point site, float rank) {
-        if (rank >= least || !isOnOwnHalf(site) ||
+        if (rank >= least || !isOnOwnHalf(site) || isBeforeDoor(site) ||
             !canPlaceOrder(match.world, &type, site.x, site.z, seat, builder.id))
             return;
         best = site;
@@ -144,6 +171,15 @@ std::optional<Point> Person::siteFor(const UnitType& type, const Unit& builder) 
             if (metalUnder(type, site) <= bare) consider(site, distance(middle, site));
         }
     return best;
+}
+
+bool Person::isBeforeDoor(Point at) const {
+    constexpr float width = 100, depth = 230;
+    return std::ranges::any_of(match.world.roster.units, [&](const Unit& unit) {
+        if (!isMine(unit) || !unit.type->builder || ai::isMobile(*unit.type)) return false;
+        const Point away = at - positionOf(unit);
+        return std::abs(away.x) < width && away.z > 0 && away.z < depth;
+    });
 }
 
 std::int32_t Person::metalUnder(const UnitType& type, Point site) const {
