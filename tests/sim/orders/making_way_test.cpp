@@ -4,6 +4,7 @@
 #include "sim/orders/entry.h"
 #include "sim/orders/wards.h"
 #include "sim/planes/blocking.h"
+#include "sim/planes/bodies.h"
 #include "sim/planes/footprint.h"
 #include "sim/planes/nav_classes.h"
 #include "tests/support/flat_world.h"
@@ -73,6 +74,24 @@ TEST(MakingWay, ColumnsThatMeetInACorridorPassEachOther) {
         EXPECT_EQ(gate.idleIn(there, true), 12) << "a gap of " << gap;
         EXPECT_EQ(gate.idleIn(back, false), 12) << "a gap of " << gap;
     }
+}
+
+// Friends may push a unit to any place on its way, also to where it would turn next.
+TEST(MakingWay, WhoIsPushedOntoACornerFurtherOnDrivesOn) {
+    Gate gate(4);
+    const std::int32_t id = gate.add(gate.type("tank"), 900, 900).id;
+    Unit& pushed = *gate.world.unit(id);
+    orders::order(gate.world, id, 100, 900, false);
+    for (int tick = 0; tick < 300 && pushed.orders.size() < 3; ++tick) gate.run(1);
+    ASSERT_GE(pushed.orders.size(), 3U);
+    groundUnstamp(gate.world, pushed);
+    pushed.x = pushed.orders[1].x - Fixed::fromRaw(1);  // Just past it.
+    pushed.z = pushed.orders[1].z - Fixed::fromRaw(1);
+    pushed.speed = Fixed();
+    groundStamp(gate.world, pushed);
+    gate.run(60 * 30);
+    EXPECT_TRUE(gate.isIdle(id));
+    EXPECT_LT(pushed.x, Fixed::fromInt(gate.east));
 }
 
 TEST(MakingWay, FriendsStepAsideUnlessTheyStandThereOnPurpose) {
