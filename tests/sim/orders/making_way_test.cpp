@@ -162,6 +162,23 @@ TEST(MakingWay, AnEnemyInTheGateStopsAUnitButNotItsNextOrder) {
     EXPECT_LT(gate.world.unit(id)->x, Fixed::fromInt(250));
 }
 
+// A friend who drives past again and again looks like a queue that gets on.
+TEST(MakingWay, TrafficBesideAClosedCorridorDoesNotKeepAUnitFromItsNextOrder) {
+    Gate gate(2, 12);
+    for (float x = 528; x < 704; x += 32)
+        gate.world.unit(gate.add(gate.type("tank"), x, 496).id)->standing.moveOrder = move_order::holds;
+    const std::vector<std::int32_t> column = gate.crowd(300, 496, 3);
+    const std::int32_t patrol = gate.add(gate.type("tank"), 300, 700).id;
+    gate.run(60);
+    for (const std::int32_t id : column) {
+        orders::order(gate.world, id, 900, 496, false);
+        orders::order(gate.world, id, 200, 200, true);
+    }
+    orders::patrol(gate.world, patrol, 470, 496);
+    gate.run(300 * 30);
+    EXPECT_EQ(gate.idleIn(column, false), 3);
+}
+
 // An attack leads to the target's own ground, which no search may enter: that says nothing about the way
 // there.
 TEST(MakingWay, AnAttackLeadsRoundAnEnemyWhoStandsInTheWay) {
