@@ -49,8 +49,17 @@ void finishOrder(World& world, Unit& unit) {
     unit.orders.push_back(std::move(done));
 }
 
-// Whether the unit stands on the stretch between two corners of its way.
+bool standsAt(const Unit& unit, const Order& corner) {
+    constexpr std::int64_t nearSq = 25;  // map units
+    const std::int64_t dx = unit.x.floorInt() - corner.x.floorInt(),
+                       dz = unit.z.floorInt() - corner.z.floorInt();
+    return dx * dx + dz * dz <= nearSq;
+}
+
+// Whether the unit stands on the stretch between two corners of its way. The far end counts: units slow down
+// for the next corner but one, so whoever stood on that would never move again.
 bool isBetween(const Unit& unit, const Order& corner, const Order& next) {
+    if (standsAt(unit, next)) return true;
     constexpr std::int64_t beside = cellSize;
     const std::int64_t x = next.x.floorInt() - corner.x.floorInt(),
                        z = next.z.floorInt() - corner.z.floorInt();
@@ -73,12 +82,9 @@ void dropPassedCorners(Unit& unit) {
 
 // The last leg only marks its order: the unit comes to a halt there. Any other gives way to the next.
 void passWaypoint(Unit& unit, Order& current) {
-    constexpr std::int32_t nearSq = 25;  // map units
     if (current.reached) return;
     const Order& front = unit.orders.front();
-    const std::int64_t dx = unit.x.floorInt() - front.x.floorInt(),
-                       dz = unit.z.floorInt() - front.z.floorInt();
-    if (dx * dx + dz * dz > nearSq) return dropPassedCorners(unit);
+    if (!standsAt(unit, front)) return dropPassedCorners(unit);
     if (front.base || unit.orders.size() == 1) {
         current.reached = current.halted = true;
     } else {

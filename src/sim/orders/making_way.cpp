@@ -30,6 +30,7 @@ constexpr int roughGrade = 4;            // Lower grades are closed.
 constexpr std::uint32_t flowTicks = 60;  // A queue in which nobody has moved for so long does not get on.
 constexpr std::uint32_t lineTicks = 300;
 constexpr std::uint32_t patienceTicks = 1200;
+constexpr std::uint32_t longestWait = 2400;  // Or friends who only drive past would keep a unit for ever.
 
 Cell cellOf(const CellRect& body) { return {body.x, body.z}; }
 std::int32_t cellsBetween(Cell a, Cell b) { return std::max(std::abs(a.x - b.x), std::abs(a.z - b.z)); }
@@ -304,7 +305,7 @@ bool waitsForFriends(World& world, Unit& unit, Standing searched, Fixed x, Fixed
         mission ? groundMissionAccepts(unit, *mission) : footprintOf(unit) == footprintOf(*unit.type, x, z);
     const std::uint32_t moved = std::max(unit.motion.bodyMovedTick, unit.motion.queueMovedTick);
     if (isThere || searched == Standing::Overlook || world.clock.tick > moved + patienceTicks ||
-        !looksPastFriends(world, unit, x, z))
+        world.clock.tick > unit.motion.bodyMovedTick + longestWait || !looksPastFriends(world, unit, x, z))
         return false;
 
     const bool hasWay =

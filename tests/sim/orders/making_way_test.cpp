@@ -4,6 +4,7 @@
 #include "sim/orders/entry.h"
 #include "sim/orders/wards.h"
 #include "sim/planes/blocking.h"
+#include "sim/planes/bodies.h"
 #include "sim/planes/footprint.h"
 #include "sim/planes/nav_classes.h"
 #include "tests/support/flat_world.h"
@@ -75,6 +76,24 @@ TEST(MakingWay, ColumnsThatMeetInACorridorPassEachOther) {
     }
 }
 
+// Friends may push a unit to any place on its way, also to where it would turn next.
+TEST(MakingWay, WhoIsPushedOntoACornerFurtherOnDrivesOn) {
+    Gate gate(4);
+    const std::int32_t id = gate.add(gate.type("tank"), 900, 900).id;
+    Unit& pushed = *gate.world.unit(id);
+    orders::order(gate.world, id, 100, 900, false);
+    for (int tick = 0; tick < 300 && pushed.orders.size() < 3; ++tick) gate.run(1);
+    ASSERT_GE(pushed.orders.size(), 3U);
+    groundUnstamp(gate.world, pushed);
+    pushed.x = pushed.orders[1].x - Fixed::fromRaw(1);  // Just past it.
+    pushed.z = pushed.orders[1].z - Fixed::fromRaw(1);
+    pushed.speed = Fixed();
+    groundStamp(gate.world, pushed);
+    gate.run(60 * 30);
+    EXPECT_TRUE(gate.isIdle(id));
+    EXPECT_LT(pushed.x, Fixed::fromInt(gate.east));
+}
+
 TEST(MakingWay, FriendsStepAsideUnlessTheyStandThereOnPurpose) {
     struct Case {
         const char* what;
@@ -141,6 +160,23 @@ TEST(MakingWay, AnEnemyInTheGateStopsAUnitButNotItsNextOrder) {
     EXPECT_GT(farthest, Fixed::fromInt(440));
     EXPECT_TRUE(gate.isIdle(id));
     EXPECT_LT(gate.world.unit(id)->x, Fixed::fromInt(250));
+}
+
+// A friend who drives past again and again looks like a queue that gets on.
+TEST(MakingWay, TrafficBesideAClosedCorridorDoesNotKeepAUnitFromItsNextOrder) {
+    Gate gate(2, 12);
+    for (float x = 528; x < 704; x += 32)
+        gate.world.unit(gate.add(gate.type("tank"), x, 496).id)->standing.moveOrder = move_order::holds;
+    const std::vector<std::int32_t> column = gate.crowd(300, 496, 3);
+    const std::int32_t patrol = gate.add(gate.type("tank"), 300, 700).id;
+    gate.run(60);
+    for (const std::int32_t id : column) {
+        orders::order(gate.world, id, 900, 496, false);
+        orders::order(gate.world, id, 200, 200, true);
+    }
+    orders::patrol(gate.world, patrol, 470, 496);
+    gate.run(300 * 30);
+    EXPECT_EQ(gate.idleIn(column, false), 3);
 }
 
 // An attack leads to the target's own ground, which no search may enter: that says nothing about the way
