@@ -311,7 +311,9 @@ bool waitsForFriends(World& world, Unit& unit, Standing searched, Fixed x, Fixed
     const bool isThere =
         mission ? groundMissionAccepts(unit, *mission) : footprintOf(unit) == footprintOf(*unit.type, x, z);
     if (isThere || searched == Standing::Overlook || !looksPastFriends(world, unit, x, z)) return false;
-    if (world.clock.tick > queueGotOnTick(world, unit) + patienceTicks) return false;
+    // Whoever has been parked among friends for long has not waited yet.
+    const std::uint32_t since = std::max(queueGotOnTick(world, unit), currentOf(unit).issueTick);
+    if (world.clock.tick > since + patienceTicks) return false;
 
     const bool hasWay =
         currentIndex(unit) > 0 && std::ranges::all_of(wayAhead(unit), [&](const CellRect& cells) {
