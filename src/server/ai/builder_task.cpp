@@ -57,7 +57,7 @@ bool isTooFarForCommander(const Turn& turn, Point site, float atMost = std::nume
 
 // There he would stand under the neighbour's guns.
 bool isSafeForCommander(Turn& turn, Point site, float atMost = std::numeric_limits<float>::max()) {
-    return !isTooFarForCommander(turn, site, atMost) && !isOthersGround(turn, site);
+    return !isTooFarForCommander(turn, site, atMost) && !isBeyondBorder(turn, site);
 }
 
 void orderBuilding(Turn& turn, const Unit& builder, const KnownType& known, Point site) {

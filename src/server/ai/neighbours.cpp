@@ -20,15 +20,30 @@ const std::vector<Point>& homesOfOthers(Turn& turn) {
     return homes;
 }
 
+// Returns whether the place is nearer to the first place of somebody else than to the player's own.
+bool isOnOthersHalf(Turn& turn, Point own, Point at) {
+    const double awaySq = distanceSq(at, own);
+    return std::ranges::any_of(homesOfOthers(turn),
+                               [&](Point home) { return distanceSq(at, home) < awaySq; });
+}
+
+// Returns whether one of the enemy's buildings that count is nearer to the place than the player's own first
+// place.
+bool isNearerToBuildings(Turn& turn, Point own, Point at, const auto& counts) {
+    const double awaySq = distanceSq(at, own);
+    return std::ranges::any_of(turn.enemies(), [&](const Unit* enemy) {
+        return !isMobile(*enemy->type) && distanceSq(at, positionOf(*enemy)) < awaySq && counts(*enemy);
+    });
+}
+
 const Towns& townsOfOthers(Turn& turn, Point own) {
     constexpr float block = 96;
     if (turn.townsOfOthers) return *turn.townsOfOthers;
     Towns& towns = turn.townsOfOthers.emplace();
     for (const Unit* const enemy : turn.enemies()) {
         const Point at = positionOf(*enemy);
-        const auto isNearer = [&](Point home) { return distanceSq(at, home) < distanceSq(at, own); };
         const auto standsForIt = [&](Point town) { return axisDistance(at, town) < block; };
-        if (!isMobile(*enemy->type) && std::ranges::any_of(homesOfOthers(turn), isNearer) &&
+        if (!isMobile(*enemy->type) && isOnOthersHalf(turn, own, at) &&
             std::ranges::none_of(towns.places, standsForIt)) {
             towns.places.push_back(at);
             towns.nearest = std::min(towns.nearest, distance(at, own));
@@ -51,15 +66,20 @@ void noteHomes(Turn& turn) {
             turn.brain.homes.try_emplace(unit.owner, positionOf(unit));
 }
 
-bool isOthersGround(Turn& turn, Point at) {
+bool isBeyondBorder(Turn& turn, Point at) {
     const std::optional<Point> own = ownHome(turn);
     if (!own) return false;
-    const double awaySq = distanceSq(at, *own);
-    const auto isNearer = [&](Point place) { return distanceSq(at, place) < awaySq; };
-    return std::ranges::any_of(homesOfOthers(turn), isNearer) ||
-           std::ranges::any_of(turn.enemies(), [&](const Unit* enemy) {
-               return !isMobile(*enemy->type) && isNearer(positionOf(*enemy));
-           });
+    const auto counts = [&](const Unit& building) {
+        return !building.type->weapons.empty() || isOnOthersHalf(turn, *own, positionOf(building));
+    };
+    return isOnOthersHalf(turn, *own, at) || isNearerToBuildings(turn, *own, at, counts);
+}
+
+bool isOthersGround(Turn& turn, Point at) {
+    if (turn.temper.aggressive) return isBeyondBorder(turn, at);
+    const std::optional<Point> own = ownHome(turn);
+    return own && (isOnOthersHalf(turn, *own, at) ||
+                   isNearerToBuildings(turn, *own, at, [](const Unit&) { return true; }));
 }
 
 bool sparesHomes(Turn& turn, Point at, float margin) {

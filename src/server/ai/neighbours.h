@@ -9,8 +9,10 @@ namespace vh::ai {
 // Remembers where everybody began: at his commander's place, or later in the match at his oldest building.
 void noteHomes(Turn& turn);
 
-// Returns whether an enemy's first place or one of his buildings is nearer to the point than the player's own
-// first place.
+// Returns whether an enemy's first place, a tower of his, or anything that he has built on his own half is
+// nearer to the point than the player's own first place.
+bool isBeyondBorder(Turn& turn, Point at);
+// The same for a player who strikes. One who only defends leaves others also what they build on his half.
 bool isOthersGround(Turn& turn, Point at);
 // Returns whether artillery at the point has nobody's first place in its range, with so much to spare.
 bool sparesHomes(Turn& turn, Point at, float margin = 0);

@@ -3,6 +3,7 @@
 #include "sim/core/cells.h"
 #include "sim/core/trig.h"
 #include "sim/membership/membership.h"
+#include "sim/orders/making_way.h"
 #include "sim/orders/paths.h"
 #include "sim/types/unit_type.h"
 #include "sim/world/order_facts.h"
@@ -53,8 +54,8 @@ std::int32_t turnsInVain(const World& world, Unit& unit, const Unit& target) {
         // Each step on the way is one nearer, also when the way turns out longer than it looked.
         least = neverTick;
         // Whoever stands in a queue gets on with it.
-        const std::uint32_t moved = std::max(unit.motion.bodyMovedTick, unit.motion.queueMovedTick);
-        return turns = std::min(turns + 1, static_cast<std::int32_t>(world.clock.tick - moved));
+        const std::uint32_t waited = world.clock.tick - queueGotOnTick(world, unit);
+        return turns = std::min(turns + 1, static_cast<std::int32_t>(waited));
     }
     // Thousands may be on their way to a fight, so each of them measures only twice a second.
     constexpr std::int32_t betweenLooks = 15;

@@ -30,7 +30,6 @@ constexpr int roughGrade = 4;            // Lower grades are closed.
 constexpr std::uint32_t flowTicks = 60;  // A queue in which nobody has moved for so long does not get on.
 constexpr std::uint32_t lineTicks = 300;
 constexpr std::uint32_t patienceTicks = 1200;
-constexpr std::uint32_t longestWait = 2400;  // Or friends who only drive past would keep a unit for ever.
 
 Cell cellOf(const CellRect& body) { return {body.x, body.z}; }
 std::int32_t cellsBetween(Cell a, Cell b) { return std::max(std::abs(a.x - b.x), std::abs(a.z - b.z)); }
@@ -292,6 +291,14 @@ bool staysInLine(World& world, Unit& unit) {
     return inLine && world.clock.tick <= latest + flowTicks && world.clock.tick <= since + lineTicks;
 }
 
+std::uint32_t queueGotOnTick(const World& world, const Unit& unit) {
+    constexpr std::uint32_t longestWait = 2400;
+    const UnitMotion& motion = unit.motion;
+    return world.clock.tick > motion.bodyMovedTick + longestWait
+               ? motion.bodyMovedTick
+               : std::max(motion.bodyMovedTick, motion.queueMovedTick);
+}
+
 bool looksPastFriends(const World& world, const Unit& unit, Fixed x, Fixed z) {
     const Order* const order = currentOrder(unit);
     if (!order || order->goalArea || order->guard || order->load || order->unload) return false;
@@ -303,10 +310,10 @@ bool waitsForFriends(World& world, Unit& unit, Standing searched, Fixed x, Fixed
     const Order* const mission = navigationMissionOrder(std::as_const(unit));
     const bool isThere =
         mission ? groundMissionAccepts(unit, *mission) : footprintOf(unit) == footprintOf(*unit.type, x, z);
-    const std::uint32_t moved = std::max(unit.motion.bodyMovedTick, unit.motion.queueMovedTick);
-    if (isThere || searched == Standing::Overlook || world.clock.tick > moved + patienceTicks ||
-        world.clock.tick > unit.motion.bodyMovedTick + longestWait || !looksPastFriends(world, unit, x, z))
-        return false;
+    if (isThere || searched == Standing::Overlook || !looksPastFriends(world, unit, x, z)) return false;
+    // Whoever has been parked among friends for long has not waited yet.
+    const std::uint32_t since = std::max(queueGotOnTick(world, unit), currentOf(unit).issueTick);
+    if (world.clock.tick > since + patienceTicks) return false;
 
     const bool hasWay =
         currentIndex(unit) > 0 && std::ranges::all_of(wayAhead(unit), [&](const CellRect& cells) {

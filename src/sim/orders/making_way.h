@@ -22,6 +22,10 @@ bool isOpenPastFriends(const World& world, const Unit& unit, Cell first);
 // them, and a search would bring nothing new.
 bool staysInLine(World& world, Unit& unit);
 
+// When the unit last got on, or the queue in which it stands. After a while only its own steps count: friends
+// who merely drive past look like a queue that gets on, and would keep it for ever.
+std::uint32_t queueGotOnTick(const World& world, const Unit& unit);
+
 // In a jam in which nobody has moved for some seconds the unit gets past those who stand in its way: it takes
 // the ground a body's length further on, and they what it has left or the next free ground. True if it did.
 bool changesPlaces(World& world, Unit& unit);

@@ -434,6 +434,15 @@ TEST(AiDefence, KnowsWhoseGroundItIsAlsoWhenItBeginsLate) {
     EXPECT_EQ(countOf(given, Cmd::Attack), 1);
 }
 
+// Three cheap buildings round a commander would otherwise keep him from ever beginning.
+TEST(AiDefence, DoesNotLeaveItsOwnHalfToWhoeverBuildsThere) {
+    Scene scene("broadlevels", AiLevel::Normal);
+    scene.run(noteHomes);
+    for (const Point offset : {Point{160, 0}, {-80, 140}, {-80, -140}})
+        scene.add("scrrad", scene.at(1) + offset, 1);
+    EXPECT_EQ(countOf(scene.run(taskBuilders), Cmd::Build), 1);
+}
+
 TEST(AiDefence, CallsBackWhoIdlesWhereANeighbourHasBuiltSince) {
     Scene scene("alderbrook", AiLevel::Passive);
     scene.run(noteHomes);

@@ -119,6 +119,19 @@ TEST(MakingWay, FriendsStepAsideUnlessTheyStandThereOnPurpose) {
     }
 }
 
+TEST(MakingWay, WhoHasBeenParkedAmongFriendsForLongStillLeaves) {
+    Gate gate(4);
+    std::vector<std::int32_t> parked;
+    for (int i = 0; i < 49; ++i)
+        parked.push_back(gate.add(gate.type("tank"), 192 + 32 * static_cast<float>(i % 7),
+                                  192 + 32 * static_cast<float>(i / 7))
+                             .id);
+    gate.run(60 * 30);
+    orders::order(gate.world, parked[24], 288, 800, false);
+    gate.run(60 * 30);
+    EXPECT_GT(gate.world.unit(parked[24])->z, Fixed::fromInt(750));
+}
+
 // The last of an army may stand for minutes before a narrow place, and shall fight all the same.
 TEST(MakingWay, AnAttackerLosesPatienceWithHisQueueAndNotBefore) {
     test::FlatWorld flat;
