@@ -279,6 +279,17 @@ TEST(Packages, AMapIsUploadedOnceAndThenFoundInTheCache) {
     }
 }
 
+TEST(Packages, AHostWhoHasMadeHisMapAnewIsNotAskedForTheOldOne) {
+    Rig rig;
+    Bot& host = rig.host();
+    for (const bool brings : {false, true}) {
+        host.takesPackages = brings;
+        host.offer(Msg::MapOffer, "plainfield", demoPackage("plainfield"));
+        rig.settle();
+        EXPECT_EQ(rig.roomOf(host).packages.map != nullptr, brings);
+    }
+}
+
 TEST(Packages, AStaleValidationChangesNothing) {
     Rig rig;
     rig.askToStart(rig.host());  // Now the cache would answer.

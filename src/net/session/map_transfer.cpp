@@ -213,7 +213,7 @@ void MapTransfer::onFrame(const Frame& frame) {
     Reader reader(frame.payload);
     try {
         if (frame.type == Msg::MapOffer) onOffer(frame.payload);
-        else if (frame.type == Msg::MapRequest) onUploadRequest(frame.payload);
+        else if (frame.type == Msg::MapRequest) onRequest(frame.payload);
         else if (frame.type == Msg::MapChunk) onChunk(reader);
         else onRefusal(reader);
     } catch (const std::exception& fault) {
@@ -253,6 +253,13 @@ void MapTransfer::onOffer(ByteView payload) {
     if (auto known = findLocally(*offered)) return take(std::move(known), offered->id);
     requestDownload();
     status = "DOWNLOADING MAP 0%";
+}
+
+// The package may have been made anew since it was offered. The server must hear of that, or it waits for the
+// old one in vain and drops us.
+void MapTransfer::onRequest(ByteView payload) {
+    onUploadRequest(payload);
+    if (!isUploading()) isOffered = false;
 }
 
 void MapTransfer::onChunk(Reader& reader) {

@@ -84,6 +84,7 @@ class MapTransfer : public PackageExchange {
     bool concernsUs(const maps::Offer& offered) const;
     maps::PackagePtr findLocally(const maps::Offer& offered) const;
     void onOffer(ByteView payload);
+    void onRequest(ByteView payload);
     void onChunk(Reader& reader);
     void onRefusal(Reader& reader);
     void take(maps::PackagePtr verified, std::uint32_t roomId);

@@ -83,7 +83,8 @@ void Dealing::takeMapOffer() {
     const Offer offer = readOffer();
     if (offer.name != room.map) return;
     if (roomHas(offer.digest)) return offerPackage(room, request.from, kind);
-    if (room.packages.map || transfer.isBringing()) return;
+    if (room.packages.map || transfer.validation) return;
+    transfer.upload = {};  // Who offers anew has made it anew, and no longer has what he was asked for.
     if (request.from.transfers.mods.isBringing()) {
         if (request.payload.size() > longestDeferred) throw std::runtime_error("map offer too large");
         request.from.deferredMapOffer.emplace(request.payload.begin(), request.payload.end());

@@ -193,6 +193,20 @@ TEST_F(Transfers, AMapChangeIsAnsweredOrTimesOut) {
     EXPECT_TRUE(session.map.status == "MAP READY" && !session.map.package);
 }
 
+TEST_F(Transfers, AHostOffersAgainWhenAskedForAPackageThatHeNoLongerHas) {
+    host();
+    ASSERT_TRUE(take(Msg::MapOffer));
+    room.options.gameMods = 1;
+    publishRoom();
+    say(Msg::MapRequest, written(maps::Request{roomId, dune->digest, 4}));
+    wait(499);
+    EXPECT_FALSE(take(Msg::MapOffer)) << "he may change his mind about the mods";
+    wait(1);
+    EXPECT_TRUE(take(Msg::MapOffer));
+    say(Msg::MapRequest, written(maps::Request{roomId, dune->digest, 5}));
+    EXPECT_TRUE(take(Msg::MapOffer));
+}
+
 TEST_F(Transfers, NewGameModsAreOfferedAndTheMapAfterThem) {
     room.options.gameMods = 1;
     host();
