@@ -47,11 +47,14 @@ constexpr CellRect footprintAt(Fixed x, Fixed z, std::int32_t sizeX, std::int32_
     return {firstCell(x, sizeX), firstCell(z, sizeZ), sizeX, sizeZ};
 }
 
-// What of the rectangle lies on a plane of this size.
+// What of the rectangle lies on a plane of this size, also when it ends beyond all numbers.
 constexpr CellRect clipped(const CellRect& cells, std::int32_t width, std::int32_t height) {
+    const auto lengthOn = [](std::int64_t end, std::int32_t begin, std::int32_t size) {
+        return static_cast<std::int32_t>(std::clamp<std::int64_t>(end, begin, size)) - begin;
+    };
     const std::int32_t left = std::clamp(cells.x, 0, width), top = std::clamp(cells.z, 0, height);
-    return {left, top, std::clamp(cells.x + cells.width, left, width) - left,
-            std::clamp(cells.z + cells.height, top, height) - top};
+    return {left, top, lengthOn(std::int64_t{cells.x} + cells.width, left, width),
+            lengthOn(std::int64_t{cells.z} + cells.height, top, height)};
 }
 
 // Calls visit(index) for the cells of the rectangle that lie on a plane of this size, row by row.

@@ -11,15 +11,6 @@ namespace vh::sim {
 
 namespace {
 
-CellRect clipped(const Terrain& terrain, const CellRect& cells) {
-    const auto end = [](std::int32_t from, std::int32_t length, std::int32_t limit) {
-        return static_cast<std::int32_t>(std::clamp<std::int64_t>(std::int64_t{from} + length, 0, limit));
-    };
-    const std::int32_t x = std::max(cells.x, 0), z = std::max(cells.z, 0);
-    return {x, z, end(cells.x, cells.width, terrain.mapWidth) - x,
-            end(cells.z, cells.height, terrain.mapHeight) - z};
-}
-
 CellRect around(const CellRect& a, const CellRect& b) {
     const std::int32_t x = std::min(a.x, b.x), z = std::min(a.z, b.z);
     return {x, z, std::max(a.x + a.width, b.x + b.width) - x, std::max(a.z + a.height, b.z + b.height) - z};
@@ -46,8 +37,8 @@ void blockCells(World& world, std::span<const CellRect> rects, bool block) {
     std::uint64_t steps = 0;
     CellRect changed;
     for (const CellRect& rect : rects) {
-        const CellRect cells = clipped(terrain, rect);
-        if (cells.width <= 0 || cells.height <= 0 || !mark(terrain, cells, block)) continue;
+        const CellRect cells = clipped(rect, terrain.mapWidth, terrain.mapHeight);
+        if (cells.width == 0 || cells.height == 0 || !mark(terrain, cells, block)) continue;
         changed = steps == 0 ? cells : around(changed, cells);
         ++steps;
     }
