@@ -2,13 +2,16 @@
 
 #include "sim/navigator/bodies/occupants.h"
 #include "sim/navigator/bodies/window_search.h"
+#include "sim/navigator/members/upkeep.h"
 #include "sim/navigator/steering/motion.h"
 #include "sim/navigator/steering/patience.h"
+
+#include <algorithm>
+#include <cstdint>
 
 namespace vh::sim::nav {
 namespace {
 
-constexpr std::int32_t detourRadius = 12;
 constexpr std::int64_t leastGain = 2;  // Cells.
 
 bool staysPut(const Mover& mover, std::int32_t id) {
@@ -18,21 +21,22 @@ bool staysPut(const Mover& mover, std::int32_t id) {
     return !member || hasStopped(*member) || member->state == MemberState::Held;
 }
 
-}  // namespace
-
-bool localDetour(Mover& mover, const Field* field) {
+// The score is what the field says, or without one the squared distance to the goal. Only a way that ends
+// below `most` will do.
+template <std::int32_t Radius>
+bool findDetour(Mover& mover, const Field* field, std::int64_t most = INT64_MAX) {
     const Cell goal = mover.goal();
     const auto scoreOf = [&](Cell cell) {
         return field ? std::int64_t{field->cellAt(cell)} : cellsApartSq(cell, goal);
     };
 
-    WindowSearch<detourRadius> search(mover.plane, mover.cell);
+    WindowSearch<Radius> search(mover.plane, mover.cell);
     auto hasRoom = search.remembering([&](Cell cell) {
         return !anyBody(mover.world, mover.body.at(cell), mover.unit.id,
                         [&](std::int32_t id) { return staysPut(mover, id); });
     });
     Cell best = mover.cell;
-    const std::int64_t start = scoreOf(best);
+    const std::int64_t start = std::min(scoreOf(best), most);
     std::int64_t bestScore = start;
     search.run([&](Cell from, Cell to) { return allOfStep(from, to, hasRoom); },
                [&](Cell cell) {
@@ -52,6 +56,19 @@ bool localDetour(Mover& mover, const Field* field) {
     holdBeforeSteps(member, mover.now);
     ++mover.nav.stats.detours;
     return true;
+}
+
+}  // namespace
+
+bool localDetour(Mover& mover, const Field* field) {
+    return isLargeCrowd(mover.nav.core, mover.member.commandKey) ? findDetour<24>(mover, field)
+                                                                 : findDetour<12>(mover, field);
+}
+
+bool detourToPlace(Mover& mover) {
+    const Member& member = mover.member;
+    const bool isKnown = member.windowGoal == member.goalCell && member.windowGoalDist >= 0;
+    return findDetour<24>(mover, nullptr, isKnown ? square(member.windowGoalDist / cellSize) : INT64_MAX);
 }
 
 bool gropesWithoutField(Mover& mover) {

@@ -131,10 +131,22 @@ class SettleTest {
         return bestAhead != unreached && value <= bestAhead + valueAcross(2 * mover.body.span());
     }
 
+    // The last fifth of a crowd shut hardly anybody out, wherever they stop. And nobody stays at a waypoint.
+    bool hasManyBehind() const {
+        constexpr std::int64_t share = 4;
+        const std::int64_t arrived =
+            countIn(mover.nav.core.anchorCounts, destinationOf(member.commandKey), 0);
+        return !goesOnFromHere() && share * mover.point.refs >= arrived;
+    }
+    // Stopping at the first who have arrived would fill the way in, with free ground behind them.
+    bool goesRoundCrowd() const {
+        return mover.hasPlace() && !mover.onGoal() &&
+               (hasManyBehind() ? detourToPlace(mover) : member.lineOpen && localDetour(mover, nullptr));
+    }
+
     bool hasNoBetterPlace() {
         const bool isLarge = isLargeCrowd(mover.nav.core, member.commandKey);
-        if (isLarge && mover.hasPlace() && member.lineOpen && !mover.onGoal() && localDetour(mover, nullptr))
-            return false;
+        if (isLarge && goesRoundCrowd()) return false;
         const bool stuck = isPressed() && !(member.slot != noSlot && canStepToPlace());
         if (!stuck && mover.sinceProgress() < patience::window) return false;
         const bool mayChoose = member.ringRechooses < maxRechooses;

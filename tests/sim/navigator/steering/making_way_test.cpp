@@ -132,6 +132,22 @@ TEST(Detours, AUnitFindsItsWayOutOfAPocketOfParkedEnemies) {
     expectAllEndsWell(scene, tank);
 }
 
+// Most of its free ground lies behind the goal, and behind the rocks there.
+TEST(Detours, ALargeCrowdFillsABasinAndNotItsOnlyWayIn) {
+    NavScene scene;
+    scene.close({100, 0, 180, 255});
+    scene.open({100, 120, 119, 135});
+    scene.open({120, 100, 175, 155});
+    for (int z = 100; z < 156; z += 8) scene.close({151, z, 152, z + 5});
+    const Army army = scene.addArmy(scene.tank(), 300, 10, {40, 83});
+    scene.send(army, {145, 128});
+    EXPECT_LT(scene.runUntilIdle(9000), 9000);
+    EXPECT_LT(scene.count(army, [](const Unit& unit) { return unit.x < Fixed::fromInt(120 * cellSize); }),
+              45);
+    scene.expectRest();
+    EXPECT_THAT(scene.faults(), IsEmpty()) << scene.reasonsSoFar();
+}
+
 TEST(Passing, TwoUnitsOnOneLineBothKeepRightAndNeverStop) {
     NavScene scene;
     const Army pair{scene.place(scene.tank(), {60, 50}), scene.place(scene.tank(), {120, 50})};
