@@ -54,9 +54,12 @@ CellRect cellsAhead(const Unit& unit) {
 bool isDriving(const Unit& unit, int player) {
     return unit.owner == player && !unit.orders.empty() && !isStructure(*unit.type);
 }
-// Who holds his position, guards or works stands there on purpose.
-bool isIdle(const Unit& unit, int player) {
-    return unit.orders.empty() && unit.standing.moveOrder != move_order::holds && yieldsToSite(unit, player);
+bool holdsPosition(const Unit& unit) { return unit.standing.moveOrder == move_order::holds; }
+// Who holds his position, guards or works stands there on purpose. Only for those who were sent with him does
+// he make room: a crowd would else shut the last of its own out.
+bool isIdle(const Unit& unit, const Unit& passer) {
+    const bool mayStay = holdsPosition(unit) && unit.standing.sentTick != currentOf(passer).issueTick;
+    return unit.orders.empty() && !mayStay && yieldsToSite(unit, passer.owner);
 }
 
 // A crowd that was sent to a point fills the ground round it, so whoever comes last has arrived at its edge.
@@ -145,7 +148,7 @@ void askAside(World& world, const Unit& unit) {
     std::vector<std::int32_t> ids;
     for (const CellRect& cells : taken)
         eachBody(world, cells, unit.id, [&](const Unit& body) {
-            if (isIdle(body, unit.owner)) ids.push_back(body.id);
+            if (isIdle(body, unit)) ids.push_back(body.id);
         });
     std::ranges::sort(ids);
     ids.erase(std::ranges::unique(ids).begin(), ids.end());
@@ -157,18 +160,20 @@ void askAside(World& world, const Unit& unit) {
         taken.push_back({place->x, place->z, type.footprintX, type.footprintZ});
         orders::order(world, id, footprintCentre(place->x, type.footprintX).toFloat(),
                       footprintCentre(place->z, type.footprintZ).toFloat(), false);
+        // He is still one of those who were sent with the unit.
+        if (holdsPosition(idle)) currentOf(*world.unit(id)).issueTick = currentOf(unit).issueTick;
     }
 }
 
 // Who works or keeps a post where he stands is not pushed about, and a plane that has landed does not drive.
 // Attackers are: those who stop to fire in a gap would keep all others from their target.
-bool givesWay(const Unit& body, int player) {
+bool givesWay(const Unit& body, const Unit& passer) {
     if (body.type->canFly) return false;
-    if (body.orders.empty()) return isIdle(body, player);
+    if (body.orders.empty()) return isIdle(body, passer);
     const Order& order = currentOf(body);
-    const bool holds = order.autoAttack && body.standing.moveOrder == move_order::holds;
+    const bool holds = order.autoAttack && holdsPosition(body);
     const bool hasPost = body.motion.engaged && (holds || !isAttack(order));
-    return isDriving(body, player) && !body.underConstruction && !hasPost && body.paralysisTicks == 0 &&
+    return isDriving(body, passer.owner) && !body.underConstruction && !hasPost && body.paralysisTicks == 0 &&
            body.work.buildTarget == 0 && body.work.repairTarget == 0 && body.work.reclaimTarget == 0;
 }
 
@@ -244,7 +249,7 @@ bool changesPlaces(World& world, Unit& unit) {
         bool isHeld = false, isBarred = false;
         eachBody(world, place, unit.id, [&](const Unit& body) {
             isBarred |= !world.allied(body.owner, unit.owner);
-            isHeld |= !givesWay(body, unit.owner);
+            isHeld |= !givesWay(body, unit);
             if (std::ranges::find(lifted, body.id) == lifted.end()) lifted.push_back(body.id);
         });
         if (isBarred) return false;

@@ -109,10 +109,10 @@ void fields(auto& visit, Is<UnitFlight> auto& f) {
 }
 static_assert(memberCount<UnitTransport>() == 2);
 void fields(auto& visit, Is<UnitTransport> auto& t) { visit(t.attached, t.weaponsOnlyUntil); }
-static_assert(memberCount<UnitStanding>() == 7);
+static_assert(memberCount<UnitStanding>() == 8);
 void fields(auto& visit, Is<UnitStanding> auto& s) {
     visit(s.moveOrder, s.fireOrder, s.stance, s.outputStance, s.outputMoveOrder, s.outputFireOrder);
-    visit(s.rallyOrders);
+    visit(s.sentTick, s.rallyOrders);
 }
 static_assert(memberCount<UnitMissions>() == 9);
 void fields(auto& visit, Is<UnitMissions> auto& m) {

@@ -149,6 +149,8 @@ constexpr std::int32_t aggressive = 0, holdsPost = 1, holdsFire = 2, forget = 3;
 struct UnitStanding {
     std::uint8_t moveOrder = move_order::manoeuvres, fireOrder = fire_order::atWill;
     std::int32_t stance = stance::aggressive;
+    std::uint32_t sentTick =
+        neverTick;  // When its last move was ordered: the same for all who were sent along.
     // What it gives to those it builds; -1 = nothing.
     std::int8_t outputStance = -1, outputMoveOrder = -1, outputFireOrder = -1;
     std::vector<Order> rallyOrders;

@@ -119,6 +119,17 @@ TEST(MakingWay, FriendsStepAsideUnlessTheyStandThereOnPurpose) {
     }
 }
 
+// Told to hold their position, the first to arrive would shut the others out of a basin with one way in.
+TEST(MakingWay, ThoseWhoHoldTheirPositionMakeRoomForWhoWasSentWithThem) {
+    Gate gate(4);
+    blockCells(gate.world, {50, 0, 2, 128}, true);
+    const std::vector<std::int32_t> crowd = gate.crowd(100, 200, 36);
+    for (const std::int32_t id : crowd) gate.world.unit(id)->standing.moveOrder = move_order::holds;
+    for (const std::int32_t id : crowd) orders::order(gate.world, id, 600, 512, false);
+    gate.run(180 * 30);
+    EXPECT_EQ(gate.idleIn(crowd, true), 36);
+}
+
 TEST(MakingWay, WhoHasBeenParkedAmongFriendsForLongStillLeaves) {
     Gate gate(4);
     std::vector<std::int32_t> parked;
