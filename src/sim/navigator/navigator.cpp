@@ -16,9 +16,9 @@
 #include "sim/navigator/service/block_replans.h"
 #include "sim/navigator/service/field_service.h"
 #include "sim/navigator/service/opening_scan.h"
-#include "sim/navigator/steering/look_ahead.h"
+#include "sim/navigator/steering/foresight/look_ahead.h"
+#include "sim/navigator/steering/remedies/yields.h"
 #include "sim/navigator/steering/step.h"
-#include "sim/navigator/steering/yields.h"
 
 namespace vh::sim::nav {
 namespace {

@@ -2,7 +2,7 @@
 
 #include "sim/core/fixed.h"
 #include "sim/membership/membership.h"
-#include "sim/navigator/steering/under_fire.h"
+#include "sim/navigator/steering/attack/under_fire.h"
 #include "sim/world/navigator/basics.h"
 #include "sim/world/navigator/counters.h"
 

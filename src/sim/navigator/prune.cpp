@@ -7,8 +7,8 @@
 #include "sim/navigator/ground/planes.h"
 #include "sim/navigator/members/registration.h"
 #include "sim/navigator/navigator.h"
-#include "sim/navigator/steering/ending.h"
-#include "sim/navigator/steering/standstills.h"
+#include "sim/navigator/steering/ending/ending.h"
+#include "sim/navigator/steering/ending/standstills.h"
 #include "sim/orders/queue.h"
 
 #include <algorithm>

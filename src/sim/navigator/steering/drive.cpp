@@ -1,11 +1,11 @@
 #include "sim/navigator/steering/drive.h"
 
 #include "sim/navigator/bodies/occupants.h"
+#include "sim/navigator/steering/attack/pressing.h"
 #include "sim/navigator/steering/blocked.h"
 #include "sim/navigator/steering/course.h"
-#include "sim/navigator/steering/ending.h"
-#include "sim/navigator/steering/overtaking.h"
-#include "sim/navigator/steering/pressing.h"
+#include "sim/navigator/steering/ending/ending.h"
+#include "sim/navigator/steering/lanes/overtaking.h"
 #include "sim/navigator/steering/strides.h"
 
 #include <algorithm>

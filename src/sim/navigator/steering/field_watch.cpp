@@ -5,7 +5,7 @@
 #include "sim/navigator/arrival/slots.h"
 #include "sim/navigator/fields/needs.h"
 #include "sim/navigator/fields/seeds.h"
-#include "sim/navigator/steering/ending.h"
+#include "sim/navigator/steering/ending/ending.h"
 #include "sim/navigator/steering/holding.h"
 
 namespace vh::sim::nav {

@@ -1,9 +1,9 @@
 #include "sim/navigator/steering/holding.h"
 
 #include "sim/ground/steering.h"
+#include "sim/navigator/steering/attack/pressing.h"
 #include "sim/navigator/steering/motion.h"
 #include "sim/navigator/steering/patience.h"
-#include "sim/navigator/steering/pressing.h"
 
 namespace vh::sim::nav {
 

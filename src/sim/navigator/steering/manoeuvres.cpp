@@ -1,10 +1,10 @@
 #include "sim/navigator/steering/manoeuvres.h"
 
+#include "sim/navigator/steering/attack/pressing.h"
 #include "sim/navigator/steering/drive.h"
+#include "sim/navigator/steering/ending/progress.h"
 #include "sim/navigator/steering/motion.h"
 #include "sim/navigator/steering/patience.h"
-#include "sim/navigator/steering/pressing.h"
-#include "sim/navigator/steering/progress.h"
 
 namespace vh::sim::nav {
 namespace {

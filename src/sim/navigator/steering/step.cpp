@@ -3,16 +3,16 @@
 #include "sim/ground/steering.h"
 #include "sim/navigator/arrival/slots.h"
 #include "sim/navigator/steering/aiming.h"
-#include "sim/navigator/steering/detours.h"
+#include "sim/navigator/steering/ending/leg_checks.h"
+#include "sim/navigator/steering/ending/progress.h"
+#include "sim/navigator/steering/ending/ranks.h"
 #include "sim/navigator/steering/enrolment.h"
 #include "sim/navigator/steering/field_watch.h"
-#include "sim/navigator/steering/leg_checks.h"
+#include "sim/navigator/steering/lanes/passage_wait.h"
 #include "sim/navigator/steering/manoeuvres.h"
-#include "sim/navigator/steering/off_plane.h"
-#include "sim/navigator/steering/passage_wait.h"
-#include "sim/navigator/steering/progress.h"
-#include "sim/navigator/steering/ranks.h"
-#include "sim/navigator/steering/rest.h"
+#include "sim/navigator/steering/remedies/detours.h"
+#include "sim/navigator/steering/remedies/off_plane.h"
+#include "sim/navigator/steering/remedies/rest.h"
 
 #include <array>
 

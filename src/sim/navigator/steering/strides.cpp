@@ -1,8 +1,8 @@
 #include "sim/navigator/steering/strides.h"
 
 #include "sim/membership/leaving.h"
-#include "sim/navigator/steering/dodges.h"
-#include "sim/navigator/steering/stuck.h"
+#include "sim/navigator/steering/remedies/dodges.h"
+#include "sim/navigator/steering/remedies/stuck.h"
 
 namespace vh::sim::nav {
 namespace {

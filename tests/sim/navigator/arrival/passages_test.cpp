@@ -1,5 +1,5 @@
 #include "sim/navigator/arrival/places.h"
-#include "sim/navigator/steering/lanes.h"
+#include "sim/navigator/steering/lanes/lanes.h"
 #include "sim/orders/entry.h"
 #include "sim/orders/pathfinding_mode.h"
 #include "sim/planes/blocking.h"

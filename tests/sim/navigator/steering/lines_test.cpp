@@ -1,7 +1,7 @@
 #include "sim/navigator/bodies/lines.h"
 
+#include "sim/navigator/steering/lanes/passing.h"
 #include "sim/navigator/steering/mover.h"
-#include "sim/navigator/steering/passing.h"
 #include "tests/support/navigator/scene.h"
 
 #include <algorithm>

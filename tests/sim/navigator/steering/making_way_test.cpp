@@ -1,5 +1,5 @@
 #include "sim/navigator/rings/geometry.h"
-#include "sim/navigator/steering/yields.h"
+#include "sim/navigator/steering/remedies/yields.h"
 #include "sim/world/navigator/navigator_state.h"
 #include "tests/support/navigator/scene.h"
 
