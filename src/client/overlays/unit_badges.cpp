@@ -75,8 +75,10 @@ void UnitBadges::drawHealthBars(const Moment& m) {
     const auto healthOf = [](const UnitR& unit) {
         return std::clamp(unit.health / float(std::max(1, unit.type->maxDamage)), 0.0F, 1.0F);
     };
+    // The units of a map's scenario begin one hit point short of whole, and nobody has damaged them.
+    const auto isDamaged = [](const UnitR& unit) { return unit.health + 1 < float(unit.type->maxDamage); };
     forEachNearView(
-        m, [&](const UnitR& unit) { return m.prefs.healthBars != WhenDamaged || healthOf(unit) < 1; },
+        m, [&](const UnitR& unit) { return m.prefs.healthBars != WhenDamaged || isDamaged(unit); },
         [&](const UnitR& unit, ViewPoint foot) { pushHealthBar(bars, foot, m.camera.zoom, healthOf(unit)); });
     drawTriangles(gpu, bars);
 }

@@ -2,6 +2,7 @@
 #include "tests/support/game/local_view.h"
 #include "tests/support/ui/surface.h"
 
+#include <algorithm>
 #include <gtest/gtest.h>
 
 namespace vh::client {
@@ -23,6 +24,33 @@ TEST(Scenario, SpeaksToThePlayerAndDecidesHisMatch) {
     EXPECT_EQ(local.view->driver.matchOutcome(), 0);
     local.play(2, 0.5F);
     EXPECT_EQ(local.view->driver.matchOutcome(), 1);
+}
+
+TEST(Scenario, ItsUnitsWearNoHealthBarUntilTheyAreDamaged) {
+    test::Surface surface(640, 480);
+    sim::MatchConfig config = test::matchOf(2);
+    config.mapScenario = true;
+    config.localSeat = 0;
+    test::LocalView local(surface.gpu, surface.clock, "tollgate", config);
+    local.play(3);
+    const auto& units = local.frame().liveUnits;
+    const auto commander = std::ranges::find_if(
+        units, [](const UnitR* unit) { return unit->owner == 0 && unit->type->commander; });
+    ASSERT_NE(commander, units.end());
+    const std::int32_t id = (*commander)->id;
+    const WorldPoint ground = (*commander)->point();
+    local.lookAt(ground);
+    const auto hasBar = [&] {
+        local.play(3);
+        local.draw();
+        const Moment m = local.view->moment();
+        const WindowPoint foot = m.layout.toWindow(m.projectGround(ground));
+        const SDL_Color pixel = surface.pixel(int(foot.x) - 8, int(foot.y) - 29);
+        return pixel.g > 150 && pixel.b < 60;
+    };
+    EXPECT_FALSE(hasBar());
+    local.world().unit(id)->health -= sim::Fixed::fromInt(100);
+    EXPECT_TRUE(hasBar());
 }
 
 }  // namespace
