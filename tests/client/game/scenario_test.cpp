@@ -2,6 +2,7 @@
 #include "tests/support/game/local_view.h"
 #include "tests/support/ui/surface.h"
 
+#include <algorithm>
 #include <gtest/gtest.h>
 
 namespace vh::client {
