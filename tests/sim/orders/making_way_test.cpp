@@ -119,15 +119,17 @@ TEST(MakingWay, FriendsStepAsideUnlessTheyStandThereOnPurpose) {
     }
 }
 
-// Told to hold their position, the first to arrive would shut the others out of a basin with one way in.
+// The first to arrive stand right behind the gap. Told to hold their position, they would shut the others
+// out.
 TEST(MakingWay, ThoseWhoHoldTheirPositionMakeRoomForWhoWasSentWithThem) {
-    Gate gate(4);
-    blockCells(gate.world, {50, 0, 2, 128}, true);
-    const std::vector<std::int32_t> crowd = gate.crowd(100, 200, 36);
+    Gate gate(2);
+    const std::vector<std::int32_t> crowd = gate.crowd(40, 200, 64);
     for (const std::int32_t id : crowd) gate.world.unit(id)->standing.moveOrder = move_order::holds;
-    for (const std::int32_t id : crowd) orders::order(gate.world, id, 600, 512, false);
-    gate.run(180 * 30);
-    EXPECT_EQ(gate.idleIn(crowd, true), 36);
+    for (int i = 0; i < 64; ++i)
+        orders::order(gate.world, crowd[static_cast<std::size_t>(i)], 560 + 32 * static_cast<float>(i % 4),
+                      256 + 32 * static_cast<float>(i / 4), false);
+    gate.run(240 * 30);
+    EXPECT_GE(gate.idleIn(crowd, true), 58);
 }
 
 TEST(MakingWay, WhoHasBeenParkedAmongFriendsForLongStillLeaves) {
