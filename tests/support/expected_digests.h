@@ -11,12 +11,12 @@ namespace vh::test::expected {
 // The demo's data with which the others were made, so that a test can tell new data from a new rule.
 constexpr std::uint64_t demoData = 4196985811185732300U;
 
-constexpr std::uint64_t crowdOnItsWay = 10903698491013136269U;    // tests/sim/world/world_test.cpp
-constexpr std::uint64_t recordedCommands = 2063691655729401981U;  // tests/sim/commands/commands_test.cpp
-constexpr std::uint64_t war = 2646500891372916305U;               // tests/sim/tick/war_test.cpp
-constexpr std::uint64_t navigatedWar = 4436499736857048115U;      // the same, with the group navigator
+constexpr std::uint64_t crowdOnItsWay = 2099273419656948803U;    // tests/sim/world/world_test.cpp
+constexpr std::uint64_t recordedCommands = 942227120358069604U;  // tests/sim/commands/commands_test.cpp
+constexpr std::uint64_t war = 18389162320180434930U;             // tests/sim/tick/war_test.cpp
+constexpr std::uint64_t navigatedWar = 10943560001989057288U;    // the same, with the group navigator
 constexpr std::uint64_t computerPlayers =
-    7531829965483370617U;  // four of them; it changes with what they decide
+    5936324070840498729U;  // four of them; it changes with what they decide
 
 // tests/generated_maps/main.cpp: a row for each version of the recipe, and a column for each world. Ids live
 // on in replays, so only a change of the demo's data may renew a row. A change of the generator gets a new
