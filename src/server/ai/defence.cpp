@@ -163,20 +163,26 @@ std::optional<Point> spotAwayFrom(Turn& turn, const Unit& commander, Point enemy
     return std::nullopt;
 }
 
+// He goes on with his work afterwards, but does not wait for an enemy who has settled down beside it.
+bool keepsWork(const Turn& turn, const Unit& commander, const Unit& enemy) {
+    constexpr Tick patience = 600;
+    const auto isWork = [](const sim::Order& order) { return !sim::isMarchToPoint(order); };
+    const auto work = std::ranges::find_if(commander.orders, isWork);
+    return work != commander.orders.end() &&
+           (enemy.speed != sim::Fixed() || turn.now - work->issueTick < patience);
+}
+
 // Towers and side arms reach farther than a D-gun, so a commander who keeps away from it wins against it.
 // Returns whether he has to.
 bool avoidDuel(Turn& turn, const Unit& commander) {
     constexpr float samePlace = 64;
     const Point at = positionOf(commander);
-    const auto threatens = [&](const Unit* enemy) {
-        return !enemy->underConstruction && distance(at, positionOf(*enemy)) < duelReach(*enemy);
-    };
-    const auto found = std::ranges::find_if(turn.enemies(), threatens);
+    const Unit* const duellist = duellistNear(turn, at);
     const bool isAtTower = commander.work.buildTarget != 0 && buildsTower(commander);
-    if (found == turn.enemies().end() || isAtTower) return false;
+    if (!duellist || isAtTower) return false;
 
-    const Point enemy = positionOf(**found);
-    const float reach = duelReach(**found);
+    const Point enemy = positionOf(*duellist);
+    const float reach = duelReach(*duellist);
     const sim::Order* const order = currentOrder(commander);
     const bool marches = order && sim::isMarchToPoint(*order);
     if (marches && distance(goalOf(*order), enemy) > reach && distance(goalOf(*order), at) > samePlace)
@@ -184,12 +190,19 @@ bool avoidDuel(Turn& turn, const Unit& commander) {
     const std::optional<Point> spot = spotAwayFrom(turn, commander, enemy, reach);
     if (!spot) return false;
     if (!marches || distance(goalOf(*order), *spot) > samePlace)
-        turn.move(commander.id, *spot,
-                  hasOnly(commander, sim::isMarchToPoint) ? Queue::Replace : Queue::Front);
+        turn.move(commander.id, *spot, keepsWork(turn, commander, *duellist) ? Queue::Front : Queue::Replace);
     return true;
 }
 
 }  // namespace
+
+const Unit* duellistNear(Turn& turn, Point at) {
+    const auto threatens = [&](const Unit* enemy) {
+        return !enemy->underConstruction && distance(at, positionOf(*enemy)) < duelReach(*enemy);
+    };
+    const auto found = std::ranges::find_if(turn.enemies(), threatens);
+    return found == turn.enemies().end() ? nullptr : *found;
+}
 
 const std::vector<const Unit*>& raidersOf(Turn& turn) {
     if (turn.raiders) return *turn.raiders;

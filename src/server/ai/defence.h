@@ -12,6 +12,9 @@ const std::vector<const Unit*>& raidersOf(Turn& turn);
 // that does not strike also keeps the others before the base, and out of their neighbours' sight.
 void taskDefend(Turn& turn);
 
+// Returns an enemy whose D-gun a commander at the point would have to fear, or nothing.
+const Unit* duellistNear(Turn& turn, Point at);
+
 // A commander keeps out of the reach of D-guns. When he has been hit he goes home to his towers, and stays
 // there until the raiders are gone.
 void taskRetreat(Turn& turn);

@@ -1,5 +1,6 @@
 #include "server/ai/site_search.h"
 
+#include "server/ai/defence.h"
 #include "server/ai/flood.h"
 #include "server/ai/neighbours.h"
 #include "server/ai/site_plan.h"
@@ -177,6 +178,8 @@ bool SiteSearch::accepts(Point site) {
     if (!canPlace(turn.world, &type, site.x, site.z)) return false;
     if (!turn.temper.smart) return true;
     if (!turn.temper.aggressive && !isPeaceful(turn, site)) return false;
+    // He would be on his way there and back for as long as the enemy stays.
+    if (turn.temper.wary && builder.type->commander && duellistNear(turn, site)) return false;
     const auto isNear = [&](const Builders::AvoidedSite& avoided) {
         return distance(avoided.site, site) < avoidedRadius;
     };

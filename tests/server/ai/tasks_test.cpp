@@ -416,6 +416,22 @@ TEST(AiDefence, KeepsACommanderOutOfReachOfDGuns) {
     }
 }
 
+// He would be for ever on his way to a site there and back.
+TEST(AiDefence, LetsACommanderWorkElsewhereWhileADuellistStandsInHisBase) {
+    Scene scene("plainfield", AiLevel::Normal);
+    scene.run(noteHomes);
+    const UnitId duellist = scene.add("scrcmd", scene.at(1) + Point{40, 0}, 1);
+    scene.world.unit(duellist)->standing.fireOrder = sim::fire_order::holds;
+    for (int second = 0; second < 180; ++second) {
+        scene.run([](Turn& turn) {
+            taskRetreat(turn);
+            taskBuilders(turn);
+        });
+        scene.wait(30);
+    }
+    EXPECT_GT(scene.match.countOf(0, ""), 5);
+}
+
 // One who takes over a seat finds the enemy's commander in his base, and must not think that he lives there.
 TEST(AiDefence, KnowsWhoseGroundItIsAlsoWhenItBeginsLate) {
     Scene scene("alderbrook", AiLevel::Normal);
