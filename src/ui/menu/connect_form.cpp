@@ -20,6 +20,15 @@ void appendIfFit(std::string& text, char c, std::string_view signs, std::size_t 
     if (text.size() < longest && (plain || signs.find(c) != std::string_view::npos)) text += c;
 }
 
+// Nobody can join it yet, so that Enter neither opens a server nor signs in to one.
+ServerRow gameToCome(const std::string& address) {
+    ServerRow row{Kind::Lan, address};
+    row.game.name = "LOOKING FOR YOUR LAST GAME";
+    row.game.started = true;
+    row.game.allowSpectators = false;
+    return row;
+}
+
 }  // namespace
 
 std::string_view defaultServer() { return VH_DEFAULT_SERVER; }
@@ -40,8 +49,8 @@ int ConnectForm::count(Kind kind) const {
 
 void ConnectForm::select(int index) {
     const ServerRow& previous = row();
-    awaited.clear();
     selection = std::clamp(index, 0, static_cast<int>(list.size()) - 1);
+    if (!isAwaited(row())) awaited.clear();
     arriveFrom(previous);
 }
 
@@ -63,9 +72,12 @@ void ConnectForm::resume(const Connection& earlier) {
             address = earlier.address;
         }
         select(static_cast<int>(found - list.begin()));
-    } else {
+    } else if (earlier.kind == Connection::Kind::HostLan) {
         select(localRow);
+    } else {
         awaited = earlier.address;
+        showGames({});
+        select(firstLanRow);
     }
     focus = account.empty() ? Field::Account : Field::Password;
 }
@@ -79,17 +91,15 @@ void ConnectForm::showGames(std::span<const net::LanGame> games) {
             list.insert(place, {Kind::Lan, "tcp://" + game.address + ':' + std::to_string(game.port), game}) +
             1;
 
+    const bool isBack = std::ranges::any_of(list, [&](const ServerRow& r) { return isAwaited(r); });
+    if (!awaited.empty() && !isBack) list.insert(list.begin() + firstLanRow, gameToCome(awaited));
+
     // A game that only claims to be the chosen one has another address, and must not get the password.
-    auto found = std::ranges::find_if(list, [&](const ServerRow& r) {
+    const auto found = std::ranges::find_if(list, [&](const ServerRow& r) {
         return r.kind == previous.kind && r.address == previous.address &&
-               r.game.serverId == previous.game.serverId;
+               (!awaited.empty() || r.game.serverId == previous.game.serverId);
     });
-    const auto back = std::ranges::find_if(
-        list, [&](const ServerRow& r) { return r.kind == Kind::Lan && r.address == awaited; });
-    if (back != list.end()) {
-        found = back;
-        awaited.clear();
-    }
+    if (isBack) awaited.clear();
     selection = found == list.end() ? 0 : static_cast<int>(found - list.begin());
     arriveFrom(previous);
 }

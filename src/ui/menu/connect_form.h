@@ -49,7 +49,8 @@ class ConnectForm {
 
     // Selects the nearest row that exists. The password is wiped on the way between an account and the LAN.
     void select(int index);
-    // Goes back to where an earlier connection led. An address that is not listed becomes the new server.
+    // Goes back to where an earlier connection led. An address that is not listed becomes the new server, and
+    // a game on the LAN has a row also before it is heard.
     void resume(const Connection& earlier);
     // Replaces the games of the LAN. The selection stays with its server for as long as that is listed.
     void showGames(std::span<const net::LanGame> games);
@@ -66,6 +67,9 @@ class ConnectForm {
 
   private:
     void arriveFrom(const ServerRow& previous);
+    bool isAwaited(const ServerRow& row) const {
+        return row.kind == ServerRow::Kind::Lan && row.address == awaited;
+    }
 
     std::vector<ServerRow> list;
     int selection = 0;

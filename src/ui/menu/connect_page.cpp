@@ -46,8 +46,8 @@ void drawTag(Gpu& gpu, const ServerRow& row, const Rect& box) {
     };
     if (row.kind == Kind::Default) tag("DEFAULT", {150, 165, 145, 255});
     if (row.kind == Kind::Local) tag("HOST", {150, 165, 145, 255});
-    if (row.kind != Kind::Lan) return;
     const net::LanGame& game = row.game;
+    if (row.kind != Kind::Lan || game.capacity == 0) return;
     const std::string state = game.started ? "LIVE " : game.hasPassword ? "LOCK " : "LAN ";
     tag(state + std::to_string(game.players) + '/' + std::to_string(game.capacity),
         game.hasPassword ? SDL_Color{230, 200, 120, 255} : SDL_Color{150, 175, 200, 255});

@@ -86,9 +86,16 @@ TEST(ConnectForm, ASecondTryGoesToTheServerOfTheFirst) {
 
     ConnectForm guest({}, "");
     guest.resume({To::JoinLan, "tcp://10.0.0.2:7000", "anna"});
-    guest.showGames({});
+    guest.type("of the game");
+    for (const std::vector<net::LanGame>& heard : {std::vector<net::LanGame>(), {lanGame(1)}}) {
+        guest.showGames(heard);
+        guest.select(guest.selected());
+        EXPECT_FALSE(guest.submit(Role::Player)) << "neither a server of his own nor a stranger's game";
+    }
     guest.showGames(std::vector{lanGame(1), lanGame(2)});
-    EXPECT_EQ(guest.submit(Role::Player).value().address, "tcp://10.0.0.2:7000") << "not a server of his own";
+    const Connection back = guest.submit(Role::Player).value();
+    EXPECT_EQ(back.address, "tcp://10.0.0.2:7000");
+    EXPECT_EQ(back.password.view(), "of the game");
     guest.select(1);
     guest.showGames(std::vector{lanGame(1), lanGame(2)});
     EXPECT_EQ(guest.selected(), 1);
