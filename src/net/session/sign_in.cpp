@@ -58,12 +58,13 @@ void SignIn::onRequired() {
     if (userName.empty()) return fail("this server requires an account -- sign in from the multiplayer menu");
     if (std::string why; !auth::validUsername(userName, &why)) return fail(why);
     authState = AuthState::Pending;
-    if (useToken || canResumeByToken()) beginWithToken();
+    if (useToken) beginWithToken();
     else beginWithPassword();
 }
 
 // Wrong passwords lock an account or an address for minutes, and strangers can cause that. A seat is kept for
-// seconds, and only a token gets past the lock.
+// seconds, and only a token gets past the lock. It is not the first choice: a server that has begun anew
+// knows no token, and would lock out a house full of players for it.
 bool SignIn::canResumeByToken() const {
     return purpose == Purpose::Resume && line.conn.isTls() && token && token->isFor(line.host, line.port) &&
            token->user == userName;
@@ -147,12 +148,11 @@ void SignIn::onResult(Reader& reader) {
     if (!reader.ok) return fail("malformed login result");
     if (result.status == LoginStatus::SignedIn || result.status == LoginStatus::Created)
         return accept(result.status == LoginStatus::Created, result.signature, result.nextToken);
-    // The server did not look at the token, so it still holds there.
+    // It may still hold there.
     if (result.status == LoginStatus::Throttled && attempt.byToken && token) token->retire();
-    if (attempt.byToken && held && purpose == Purpose::Resume) {
-        token->secret.clear();
+    if (result.status == LoginStatus::Throttled && !attempt.byToken && canResumeByToken()) {
         attempt = {};
-        return beginWithPassword();
+        return beginWithToken();
     }
     fail(result.text.empty() ? "the server refused the login" : result.text);
 }

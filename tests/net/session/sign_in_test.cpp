@@ -94,7 +94,7 @@ TEST_F(SigningIn, ResumesWithoutThePasswordButOnlyForTheSameAccount) {
     EXPECT_FALSE(session.canReconnect());
 }
 
-TEST_F(SigningIn, ResumesByTokenWhichNobodyCanLockAndElseByItsKeys) {
+TEST_F(SigningIn, ResumesByTokenWhenStrangersHaveLockedTheAccount) {
     test::Authority authority;
     tls = authority.contextFor(authority.serverCertificate("IP:127.0.0.1"));
     SessionToken token;
@@ -105,9 +105,11 @@ TEST_F(SigningIn, ResumesByTokenWhichNobodyCanLockAndElseByItsKeys) {
     hangUp();
     meet([&] { session.reconnect(session.redial().get(), now); });
     say(Msg::SignInRequired);
+    EXPECT_FALSE(take(Msg::TokenSignIn)) << "a server that was started anew would count it as a failure";
+    say(Msg::AuthResult, payloadOf(U8{4}, "", "try again in 30s"));
     EXPECT_EQ(take(Msg::TokenSignIn), payloadOf("Ann", firstToken));
-    say(Msg::AuthResult, payloadOf(U8{2}, "", "sign in with your password"));
-    signInByPassword();
+    say(Msg::AuthResult, payloadOf(U8{0}, "", "", secondToken));
+    welcome();
     EXPECT_TRUE(take(Msg::ResumeSeat));
 }
 
