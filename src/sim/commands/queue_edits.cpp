@@ -39,6 +39,7 @@ void beginAgain(World& world, Order& o) {
     } else {
         o.pathSerial = 0;
     }
+    o.shutInTick = 0;
     o.approaching = false;
     o.settleStamp = -1;
     o.strafeState = 0;

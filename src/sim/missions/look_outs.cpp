@@ -64,6 +64,7 @@ void patrolLater(World& world, Unit& unit) {
     }
     point.reached = point.halted = point.segmentStarted = false;
     point.pathSerial = 0;
+    point.shutInTick = 0;
     point.missionA = {};
     point.flightGoal.reset();
     cancelPath(world, unit);

@@ -316,8 +316,10 @@ bool waitsForFriends(World& world, Unit& unit, Standing searched, Fixed x, Fixed
     const bool isThere =
         mission ? groundMissionAccepts(unit, *mission) : footprintOf(unit) == footprintOf(*unit.type, x, z);
     if (isThere || searched == Standing::Overlook || !looksPastFriends(world, unit, x, z)) return false;
-    // Whoever has been parked among friends for long has not waited yet.
-    const std::uint32_t since = std::max(queueGotOnTick(world, unit), currentOf(unit).issueTick);
+    // Whoever was parked or at work among friends for long has not waited for them yet.
+    std::uint32_t& shutIn = currentOf(unit).shutInTick;
+    if (shutIn == 0) shutIn = world.clock.tick;
+    const std::uint32_t since = std::max(queueGotOnTick(world, unit), shutIn);
     if (world.clock.tick > since + patienceTicks) return false;
 
     const bool hasWay =

@@ -151,6 +151,7 @@ void moveToBack(World& world, Unit& unit) {
     again.pathSerial = 0;
     again.rectGoal.reset();
     again.missionA.pending = 0;
+    again.shutInTick = 0;
     unit.orders.push_back(std::move(again));
 }
 

@@ -64,7 +64,7 @@ void fields(auto& visit, Is<ScriptedOrder> auto& s) {
 static_assert(memberCount<RetailGroundPoint>() == 2);
 void fields(auto& visit, Is<RetailGroundPoint> auto& p) { visit(p.x, p.z); }
 
-static_assert(memberCount<Order>() == 104);
+static_assert(memberCount<Order>() == 105);
 void fields(auto& visit, Is<Order> auto& o) {
     visit(o.x, o.z, o.targetId, o.base, o.issueTick, o.convoyId, o.commandId, o.moveGoalX, o.moveGoalZ);
     visit(o.load, o.unload, o.fight, o.patrol, o.guard, o.dgun, o.autoAttack, o.flightMove, o.groundMission);
@@ -73,7 +73,7 @@ void fields(auto& visit, Is<Order> auto& o) {
     visit(o.scriptedIndex);
     visit(o.pathSerial, o.reached, o.halted, o.segmentStarted, o.segmentX, o.segmentZ, o.goalSnapped);
     visit(o.snappedGoalX, o.snappedGoalZ, o.arrivalRadius, o.rectGoal, o.ringGoal, o.goalArea, o.flightGoal);
-    visit(o.exitSet, o.exitX, o.exitZ);
+    visit(o.shutInTick, o.exitSet, o.exitX, o.exitZ);
     visit(o.missionA, o.missionFlags, o.missionB, o.missionBFlags);
     visit(o.leashMode, o.leashSaved, o.postX, o.postZ, o.zoneAttack, o.zoneRadius, o.zoneX, o.zoneZ);
     visit(o.approaching, o.settleStamp, o.slotsArranged, o.suppressSlot, o.suppressReach, o.spotX, o.spotZ);

@@ -80,6 +80,7 @@ struct alignas(64) Order {
     Fixed segmentX, segmentZ;  // Where this leg begins. The unit steers along the line from there.
     Fixed snappedGoalX, snappedGoalZ;
     std::int32_t arrivalRadius = 0;  // How far from the goal it may end.
+    std::uint32_t shutInTick = 0;    // When friends were first found to bar its way; 0 = they have not been.
     Owned<RetailRectGoal> rectGoal;
     Owned<RetailRingGoal> ringGoal;
     Owned<RetailParkState> goalArea;

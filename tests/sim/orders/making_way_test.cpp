@@ -1,5 +1,6 @@
 #include "sim/orders/making_way.h"
 
+#include "sim/missions/scripted.h"
 #include "sim/orders/chase.h"
 #include "sim/orders/entry.h"
 #include "sim/orders/wards.h"
@@ -132,17 +133,21 @@ TEST(MakingWay, ThoseWhoHoldTheirPositionMakeRoomForWhoWasSentWithThem) {
     EXPECT_GE(gate.idleIn(crowd, true), 58);
 }
 
-TEST(MakingWay, WhoHasBeenParkedAmongFriendsForLongStillLeaves) {
-    Gate gate(4);
-    std::vector<std::int32_t> parked;
-    for (int i = 0; i < 49; ++i)
-        parked.push_back(gate.add(gate.type("tank"), 192 + 32 * static_cast<float>(i % 7),
-                                  192 + 32 * static_cast<float>(i / 7))
-                             .id);
-    gate.run(60 * 30);
-    orders::order(gate.world, parked[24], 288, 800, false);
-    gate.run(60 * 30);
-    EXPECT_GT(gate.world.unit(parked[24])->z, Fixed::fromInt(750));
+TEST(MakingWay, WhoHasStoodAmongFriendsForLongStillLeaves) {
+    for (const bool hadOrders : {false, true}) {
+        SCOPED_TRACE(hadOrders ? "at an order before this one" : "parked");
+        Gate gate(4);
+        std::vector<std::int32_t> parked;
+        for (int i = 0; i < 49; ++i)
+            parked.push_back(gate.add(gate.type("tank"), 192 + 32 * static_cast<float>(i % 7),
+                                      192 + 32 * static_cast<float>(i / 7))
+                                 .id);
+        if (hadOrders) missions::orderWait(gate.world, parked[24], 60, false, 0);
+        else gate.run(60 * 30);
+        orders::order(gate.world, parked[24], 288, 800, true);
+        gate.run(120 * 30);
+        EXPECT_GT(gate.world.unit(parked[24])->z, Fixed::fromInt(750));
+    }
 }
 
 // The last of an army may stand for minutes before a narrow place, and shall fight all the same.
