@@ -11,12 +11,12 @@ namespace vh::test::expected {
 // The demo's data with which the others were made, so that a test can tell new data from a new rule.
 constexpr std::uint64_t demoData = 4196985811185732300U;
 
-constexpr std::uint64_t crowdOnItsWay = 2099273419656948803U;    // tests/sim/world/world_test.cpp
-constexpr std::uint64_t recordedCommands = 942227120358069604U;  // tests/sim/commands/commands_test.cpp
-constexpr std::uint64_t war = 18389162320180434930U;             // tests/sim/tick/war_test.cpp
-constexpr std::uint64_t navigatedWar = 10943560001989057288U;    // the same, with the group navigator
+constexpr std::uint64_t crowdOnItsWay = 554491612573778073U;      // tests/sim/world/world_test.cpp
+constexpr std::uint64_t recordedCommands = 8771751665754088981U;  // tests/sim/commands/commands_test.cpp
+constexpr std::uint64_t war = 3538375701654764006U;               // tests/sim/tick/war_test.cpp
+constexpr std::uint64_t navigatedWar = 15641637501296606413U;     // the same, with the group navigator
 constexpr std::uint64_t computerPlayers =
-    5936324070840498729U;  // four of them; it changes with what they decide
+    1020649869808299635U;  // four of them; it changes with what they decide
 
 // tests/generated_maps/main.cpp: a row for each version of the recipe, and a column for each world. Ids live
 // on in replays, so only a change of the demo's data may renew a row. A change of the generator gets a new
