@@ -11,10 +11,10 @@ namespace vh::test::expected {
 // The demo's data with which the others were made, so that a test can tell new data from a new rule.
 constexpr std::uint64_t demoData = 4196985811185732300U;
 
-constexpr std::uint64_t crowdOnItsWay = 554491612573778073U;      // tests/sim/world/world_test.cpp
-constexpr std::uint64_t recordedCommands = 8771751665754088981U;  // tests/sim/commands/commands_test.cpp
-constexpr std::uint64_t war = 3538375701654764006U;               // tests/sim/tick/war_test.cpp
-constexpr std::uint64_t navigatedWar = 15641637501296606413U;     // the same, with the group navigator
+constexpr std::uint64_t crowdOnItsWay = 13749548465626923173U;     // tests/sim/world/world_test.cpp
+constexpr std::uint64_t recordedCommands = 14063661417628351513U;  // tests/sim/commands/commands_test.cpp
+constexpr std::uint64_t war = 3538375701654764006U;                // tests/sim/tick/war_test.cpp
+constexpr std::uint64_t navigatedWar = 7928639312238014682U;       // the same, with the group navigator
 constexpr std::uint64_t computerPlayers =
     1020649869808299635U;  // four of them; it changes with what they decide
 

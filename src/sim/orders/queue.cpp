@@ -114,7 +114,8 @@ void allowSearch(const World& world, Unit& unit) {
 
 void noteOrderEnd(const World& world, Unit& unit) {
     const Order& current = currentOf(unit);
-    if (current.groundMission) unit.standing.sentTick = current.issueTick;
+    // What a mission begins with is all given in tick 0, to guards and patrols alike.
+    if (current.groundMission && current.issueTick != 0) unit.standing.sentTick = current.issueTick;
     if (!current.groundMission && !current.rectGoal && !current.ringGoal) {
         unit.lastSearchTick = -1;
     } else if (current.pathSerial != 0 && unit.lastSearchTick >= 0) {

@@ -120,6 +120,23 @@ TEST(MakingWay, FriendsStepAsideUnlessTheyStandThereOnPurpose) {
     }
 }
 
+TEST(MakingWay, APatrolOfTheSameMissionPushesNobodyOffHisPost) {
+    test::FlatWorld flat;
+    UnitType& tank = flat.type("tank");
+    tank.footprintX = tank.footprintZ = 2;
+    buildNavClasses(flat.world.terrain, flat.types);
+    blockCells(flat.world, {32, 0, 2, 30}, true);
+    blockCells(flat.world, {32, 32, 2, 64}, true);
+    const std::int32_t guard = flat.add(tank, 480, 496).id, patrol = flat.add(tank, 200, 496).id;
+    flat.world.unit(guard)->standing.moveOrder = move_order::holds;
+    orders::order(flat.world, guard, 528, 496, false);
+    orders::patrol(flat.world, patrol, 800, 496);
+    flat.run(10 * 30);
+    const CellRect post = footprintOf(*flat.world.unit(guard));
+    flat.run(120 * 30);
+    EXPECT_TRUE(footprintOf(*flat.world.unit(guard)) == post);
+}
+
 // The first to arrive stand right behind the gap. Told to hold their position, they would shut the others
 // out.
 TEST(MakingWay, ThoseWhoHoldTheirPositionMakeRoomForWhoWasSentWithThem) {
