@@ -8,12 +8,16 @@
 namespace vh::client {
 namespace {
 
-TEST(Scenario, SpeaksToThePlayerAndDecidesHisMatch) {
-    test::Surface surface(640, 480);
+sim::MatchConfig withScenario() {
     sim::MatchConfig config = test::matchOf(2);
     config.mapScenario = true;
     config.localSeat = 0;
-    test::LocalView local(surface.gpu, surface.clock, "tollgate", config);
+    return config;
+}
+
+TEST(Scenario, SpeaksToThePlayerAndDecidesHisMatch) {
+    test::Surface surface(640, 480);
+    test::LocalView local(surface.gpu, surface.clock, "tollgate", withScenario());
     local.play(3);
     EXPECT_TRUE(local.view->messages.notice.starts_with("Hold the gate"));
     EXPECT_TRUE(local.frame().showGameTime);
@@ -28,10 +32,7 @@ TEST(Scenario, SpeaksToThePlayerAndDecidesHisMatch) {
 
 TEST(Scenario, ItsUnitsWearNoHealthBarUntilTheyAreDamaged) {
     test::Surface surface(640, 480);
-    sim::MatchConfig config = test::matchOf(2);
-    config.mapScenario = true;
-    config.localSeat = 0;
-    test::LocalView local(surface.gpu, surface.clock, "tollgate", config);
+    test::LocalView local(surface.gpu, surface.clock, "tollgate", withScenario());
     local.play(3);
     const auto& units = local.frame().liveUnits;
     const auto commander = std::ranges::find_if(
