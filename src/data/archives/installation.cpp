@@ -40,7 +40,7 @@ bool mapFolderKeep(const std::string& name) {
 void reportUnlistedMaps(const fs::path& folder, const MountSet& set) {
     const auto report = [](const std::string& where) {
         reportOnce("data: maps in " + where +
-                   " are not listed -- only archives beside varnho1.hpi and map packages bring maps");
+                   " are not listed -- put them into its folder kmap, or their archive beside varnho1.hpi");
     };
     const auto isUnlisted = [](const std::string& name) {
         return vpath::extension(name) == ".tnt" && !mapFolderKeep(name);
