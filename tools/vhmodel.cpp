@@ -30,16 +30,17 @@ constexpr const char* usage =
     "\n"
     "Drag to turn the model, and use the wheel to zoom.\n"
     "\n"
+    "  --anim <function>    move the model with this function of its script\n"
     "  --time <seconds>     let the script run ahead, and keep the model still\n"
     "  --shot <file.png>    write a picture and end\n"
     "For loose files:\n"
-    "  --cob <file> --anim <function>   move the model with this function of a script\n"
-    "  --statics <bits>                 the static variables of the script that begin at 1 (default 1)\n";
+    "  --cob <file>         the script\n"
+    "  --statics <bits>     the static variables of the script that begin at 1 (default 1)\n";
 
 struct Options {
     std::vector<std::string> names;
     std::string data, script, function, shot;
-    std::uint32_t statics = 1;
+    std::optional<unsigned long> statics;
     float time = 0;
 };
 
@@ -57,25 +58,27 @@ std::optional<Options> readOptions(const std::vector<std::string>& words) {
         else if (word == "--cob") options.script = value;
         else if (word == "--anim") options.function = value;
         else if (word == "--shot") options.shot = value;
-        else if (word == "--statics")
-            options.statics = static_cast<std::uint32_t>(std::strtoul(value.c_str(), nullptr, 10));
+        else if (word == "--statics") options.statics = std::strtoul(value.c_str(), nullptr, 10);
         else if (word == "--time") options.time = std::strtof(value.c_str(), nullptr);
         else return {};
     }
-    const std::size_t most = options.data.empty() ? 3 : 1;
-    if (options.names.empty() || options.names.size() > most) return {};
+    const bool isLoose = options.data.empty();
+    if (options.names.empty() || options.names.size() > (isLoose ? 3 : 1)) return {};
+    if (!isLoose && (!options.script.empty() || options.statics)) return {};
+    if (isLoose && options.script.empty() != options.function.empty()) return {};
     return options;
 }
 
 ModelView open(Gpu& gpu, const Options& options) {
     if (!options.data.empty())
         return {gpu,
-                ModelView::loadAsset(hpi::mountRetailRoot(u8path(options.data), {}, {}), options.names[0])};
+                ModelView::loadAsset(hpi::mountRetailRoot(u8path(options.data), {}, {}), options.names[0]),
+                options.function};
     const auto path = [&](std::size_t i) {
         return i < options.names.size() ? u8path(options.names[i]) : std::filesystem::path();
     };
     return {gpu, ModelView::Files{path(0), path(1), path(2), u8path(options.script), options.function,
-                                  options.statics}};
+                                  static_cast<std::uint32_t>(options.statics.value_or(1))}};
 }
 
 void show(SDL_Window* window, const Options& options) {
@@ -105,6 +108,7 @@ void show(SDL_Window* window, const Options& options) {
 
 int main(int argc, char** argv) {
     const auto words = platform::programArguments(argc, argv);
+    if (words && *words == std::vector<std::string>{"--help"}) return std::printf("%s", usage), 0;
     const std::optional<Options> options = words ? readOptions(*words) : std::nullopt;
     if (!options) return std::fprintf(stderr, "bad arguments\n%s", usage), 2;
     platform::catchQuitSignals();

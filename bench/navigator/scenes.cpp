@@ -46,7 +46,7 @@ test::NamedScene sceneNamed(const std::string& name) {
 }
 
 Options parse(const std::vector<std::string>& words) {
-    if (words.empty())
+    if (words.empty() || words[0].starts_with('-'))
         throw std::runtime_error("usage: bench_navigator_scenes FOLDER [OPTION...] [SCENE...]");
     Options options;
     options.folder = words[0];

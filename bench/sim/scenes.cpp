@@ -243,7 +243,7 @@ int main(int argc, char** argv) {
                                                      {"patrol", {patrol}},
                                                      {"planes", {planes}},
                                                      {"air-patrol", {airPatrol}}};
-    if (argc < 2) {
+    if (argc < 2 || argv[1][0] == '-') {
         std::fprintf(stderr, "usage: %s FOLDER [SCENE...]\n", argv[0]);
         return 2;
     }

@@ -10,7 +10,9 @@ std::vector<std::string> splitOffLiveFaces(Piece& root) {
     std::vector<std::string> names;
     for (Piece& child : root.children) std::ranges::move(splitOffLiveFaces(child), std::back_inserter(names));
 
-    const auto isStill = [](const Face& face) { return face.paint.texture != "lampblink" && face.paint.texture != "fanblades"; };
+    const auto isStill = [](const Face& face) {
+        return face.paint.texture != "lampblink" && face.paint.texture != "fanblades";
+    };
     const auto live = std::ranges::stable_partition(root.faces, isStill);
     if (live.empty()) return names;
     Piece& own = addPiece(root, root.name + "live", {});

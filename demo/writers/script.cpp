@@ -10,17 +10,17 @@ namespace {
 
 namespace op {
 constexpr std::uint32_t move = 0x10001000, turn = 0x10002000, spin = 0x10003000, stopSpin = 0x10004000,
-                        show = 0x10005000, hide = 0x10006000, dontCache = 0x10008000, dontShade = 0x1000e000, moveNow = 0x1000b000, turnNow = 0x1000c000,
-                        emit = 0x1000f000, waitTurn = 0x10011000, waitMove = 0x10012000, sleep = 0x10013000,
-                        constant = 0x10021001, getLocal = 0x10021002, getShared = 0x10021004,
-                        newLocal = 0x10022000, setLocal = 0x10023002, setShared = 0x10023004,
-                        drop = 0x10024000, add = 0x10031000, subtract = 0x10032000, multiply = 0x10033000,
-                        divide = 0x10034000, random = 0x10041000, getFact = 0x10042000,
-                        getFactOf = 0x10043000, less = 0x10051000, greater = 0x10053000, equal = 0x10055000,
-                        isZero = 0x1005a000, start = 0x10061000, call = 0x10062000, jump = 0x10064000,
-                        giveBack = 0x10065000, jumpIfZero = 0x10066000, signal = 0x10067000,
-                        mark = 0x10068000, explode = 0x10071000, playSound = 0x10072000, setFact = 0x10082000,
-                        attach = 0x10083000, letGo = 0x10084000;
+                        show = 0x10005000, hide = 0x10006000, dontCache = 0x10008000, dontShade = 0x1000e000,
+                        moveNow = 0x1000b000, turnNow = 0x1000c000, emit = 0x1000f000, waitTurn = 0x10011000,
+                        waitMove = 0x10012000, sleep = 0x10013000, constant = 0x10021001,
+                        getLocal = 0x10021002, getShared = 0x10021004, newLocal = 0x10022000,
+                        setLocal = 0x10023002, setShared = 0x10023004, drop = 0x10024000, add = 0x10031000,
+                        subtract = 0x10032000, multiply = 0x10033000, divide = 0x10034000,
+                        random = 0x10041000, getFact = 0x10042000, getFactOf = 0x10043000, less = 0x10051000,
+                        greater = 0x10053000, equal = 0x10055000, isZero = 0x1005a000, start = 0x10061000,
+                        call = 0x10062000, jump = 0x10064000, giveBack = 0x10065000, jumpIfZero = 0x10066000,
+                        signal = 0x10067000, mark = 0x10068000, explode = 0x10071000, playSound = 0x10072000,
+                        setFact = 0x10082000, attach = 0x10083000, letGo = 0x10084000;
 }
 
 Value joined(const Value& a, const Value& b, std::uint32_t operation) {

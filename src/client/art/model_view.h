@@ -5,18 +5,18 @@
 #include "ui/gfx/gpu.h"
 
 #include <SDL_events.h>
-
 #include <atomic>
 #include <filesystem>
 #include <map>
 
 namespace vh::client {
 
-// Shows one model outside any match, moved by its script and seen through an orbit camera. Dragging turns it and
-// the wheel zooms; until the first drag it spins. Loading throws what the readers throw.
+// Shows one model outside any match, moved by its script and seen through an orbit camera. Dragging turns it
+// and the wheel zooms; until the first drag it spins. Loading throws what the readers throw.
 class ModelView {
   public:
-    // A model of the data set with all that it needs. It holds nothing of the renderer, so any thread can load it.
+    // A model of the data set with all that it needs. It holds nothing of the renderer, so any thread can
+    // load it.
     struct Asset {
         tdo::Object model;
         std::map<std::string, gaf::Frame> textures;
@@ -33,10 +33,12 @@ class ModelView {
     };
 
     // Throws "Preview cancelled" soon after another thread has set the flag.
-    static Asset loadAsset(const hpi::Vfs& vfs, std::string_view name, const std::atomic<bool>* cancel = nullptr);
+    static Asset loadAsset(const hpi::Vfs& vfs, std::string_view name,
+                           const std::atomic<bool>* cancel = nullptr);
 
-    // Leaves out ground plates and selection faces, and shows a missing texture in magenta.
-    ModelView(Gpu& gpu, Asset asset);
+    // Leaves out ground plates and selection faces, and shows a missing texture in magenta. The model's own
+    // script goes on with the function, if one is named.
+    ModelView(Gpu& gpu, Asset asset, const std::string& function = {});
     ModelView(Gpu& gpu, const Files& files);
 
     void input(const SDL_Event& event);

@@ -68,7 +68,7 @@ ModelView::Asset ModelView::loadAsset(const hpi::Vfs& vfs, std::string_view name
     return asset;
 }
 
-ModelView::ModelView(Gpu& target, Asset asset)
+ModelView::ModelView(Gpu& target, Asset asset, const std::string& function)
     : gpu(target), model(std::move(asset.model)), palette(asset.palette) {
     for (const auto& [name, frame] : asset.textures) {
         if (frame.width == 0 || frame.height == 0) continue;
@@ -76,7 +76,7 @@ ModelView::ModelView(Gpu& target, Asset asset)
         if (!texture || !texture.upload(frame.pixels)) throw std::runtime_error(SDL_GetError());
         SDL_SetTextureBlendMode(texture.get(), SDL_BLENDMODE_BLEND);
     }
-    if (asset.script) initializeScript(std::move(*asset.script), "", 0);
+    if (asset.script) initializeScript(std::move(*asset.script), function, 0);
 }
 
 ModelView::ModelView(Gpu& target, const Files& files) : gpu(target), model(tdo::load(files.model).root) {

@@ -73,13 +73,37 @@ std::string followedBy(std::string note, std::string_view more) {
 }  // namespace
 
 std::string_view roomFieldCaption(RoomField field) {
-    constexpr std::string_view captions[] = {"THE MAP",     "MAP SCENARIO",    "DOUBLE SIGHT/RADAR",
-                                             "UNIT CAP",    "COMMANDER DEATH", "ALLOW SPEED CHANGE",
-                                             "FOG OF WAR",  "LINE OF SIGHT",   "START LOCATIONS",
-                                             "PATHFINDING", "CHEAT CODES",     "ALLOW SPECTATORS",
-                                             "THE PLAYERS", "THE GAME MODS"};
-    const auto index = static_cast<std::size_t>(field);
-    return index < std::size(captions) ? captions[index] : std::string_view();
+    switch (field) {
+        case RoomField::Map:
+            return "THE MAP";
+        case RoomField::MapScenario:
+            return "MAP SCENARIO";
+        case RoomField::DoubleSight:
+            return "DOUBLE SIGHT/RADAR";
+        case RoomField::UnitCap:
+            return "UNIT CAP";
+        case RoomField::CommanderDeath:
+            return "COMMANDER DEATH";
+        case RoomField::SpeedChange:
+            return "ALLOW SPEED CHANGE";
+        case RoomField::Fog:
+            return "FOG OF WAR";
+        case RoomField::LineOfSight:
+            return "LINE OF SIGHT";
+        case RoomField::StartLocations:
+            return "START LOCATIONS";
+        case RoomField::Pathfinding:
+            return "PATHFINDING";
+        case RoomField::CheatCodes:
+            return "CHEAT CODES";
+        case RoomField::Spectators:
+            return "ALLOW SPECTATORS";
+        case RoomField::Players:
+            return "THE PLAYERS";
+        case RoomField::GameMods:
+            return "THE GAME MODS";
+    }
+    return {};
 }
 
 RoomChanges roomChanges(const RoomView& before, const RoomView& after) {
