@@ -128,8 +128,8 @@ void readEconomy(const Keys& keys, TypeEconomy& type) {
 }
 
 void readOrders(const Keys& keys, TypeOrders& type) {
-    type.standingMoveOrder = keys.clamped<std::int32_t>("standingmoveorder", 1, 0, 2);
-    type.standingFireOrder = keys.clamped<std::int32_t>("standingfireorder", 2, 0, 2);
+    type.standingMoveOrder = keys.clamped<std::int32_t>("standingmoveorder", type.standingMoveOrder, 0, 2);
+    type.standingFireOrder = keys.clamped<std::int32_t>("standingfireorder", type.standingFireOrder, 0, 2);
     constexpr const char* abilities[] = {"mobilestandorders", "firestandorders", "onoffable", "canstop",
                                          "canattack",         "canguard",        "canpatrol"};
     for (std::size_t i = 0; i < std::size(abilities); ++i)
