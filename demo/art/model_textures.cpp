@@ -135,6 +135,19 @@ GafSequence forEachSeat(std::string name, const std::function<Canvas(Ramp)>& dra
     return sequence;
 }
 
+// White and tan are the colours of sails and of brass, too. On those nobody would see whose a unit is, but
+// for a dark hem.
+GafSequence hemmed(GafSequence seats) {
+    constexpr int hem = 2;
+    for (const int seat : {colors::whiteSeat, colors::tanSeat}) {
+        Canvas& picture = seats.frames[static_cast<std::size_t>(seat)].picture;
+        for (int y = 0; y < size; ++y)
+            for (int x = 0; x < size; ++x)
+                if (std::min({x, y, size - 1 - x, size - 1 - y}) < hem) picture.at(x, y) = colors::basalt[0];
+    }
+    return seats;
+}
+
 // The mark of a seat: a drop between two banks.
 Canvas logo(Ramp team) {
     Canvas picture = plate(team, 2, 32, 32);
@@ -149,6 +162,8 @@ Canvas logo(Ramp team) {
 
 std::vector<TextureFile> draw() {
     using namespace colors;
+    const auto roof = [](Ramp team) { return plate(team, 2); };
+    const auto band = [](Ramp team) { return plate(team, 1); };
     std::vector<TextureFile> files;
     files.push_back({"textures/Tarn.gaf",
                      {still("tarndeck", ribbed(cream, 5, 4, 1)), still("tarnhull", plate(brass, 4)),
@@ -167,8 +182,8 @@ std::vector<TextureFile> draw() {
                       still("soot", ribbed(basalt, 3, 4, 1)), still("embers", banded(basalt, 3, rust, 3))}});
     files.push_back(
         {"textures/Logos.gaf",
-         {forEachSeat("32xlogos", logo), forEachSeat("teamroof", [](Ramp team) { return plate(team, 2); }),
-          forEachSeat("teamband", [](Ramp team) { return plate(team, 1); })}});
+         {forEachSeat("32xlogos", logo), forEachSeat("teamroof", roof), forEachSeat("teamband", band),
+          hemmed(forEachSeat("teamsail", roof)), hemmed(forEachSeat("teamsash", band))}});
     return files;
 }
 

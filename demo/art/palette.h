@@ -31,7 +31,7 @@ constexpr Ramp grey{16, 24}, earth{40, 8}, sand{48, 8}, grass{56, 8}, wood{64, 8
     rust{140, 8}, steel{148, 12}, nanoframe{160, 16}, nano{161, 7}, fire{210, 16}, cream{226, 8},
     panel{234, 22};
 // The white and the black player paint with the two ends of the greys.
-constexpr int whiteSeat = 2, blackSeat = 7;
+constexpr int whiteSeat = 2, blackSeat = 7, tanSeat = 9;
 constexpr Ramp player(int seat) {
     if (seat == whiteSeat) return {grey[grey.steps - 5], 4};
     if (seat == blackSeat) return {grey[1], 4};

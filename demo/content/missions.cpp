@@ -57,7 +57,8 @@ look at the old sluice in the &Ynorth-east&
 with your own eyes.
 
 Their &YCairns& watch the way. A Cairn does
-not only watch: leave none standing.
+not only watch: leave none standing. Your
+&YD-gun& needs one shot for each.
 
 &RDo not get yourself killed.& You are the
 only one who can read the drawings.
@@ -209,7 +210,9 @@ Mission undermined() {
             .allowed =
                 "eng sct wlk tnk art aac jam kam rez hov fac air ftr bmr trn mex mak sol sto lit aat rad pad",
             .units = {{0, 1, "scrcmd", 30, 30},
-                      {0, 1, "scrair", 40, 26, "s, b scrftr 2"},
+                      {0, 1, "scrair", 40, 26},
+                      {0, 1, "scrftr", 45, 27},
+                      {0, 1, "scrftr", 45, 30},
                       {0, 1, "scrtnk", 34, 38},
                       {0, 2, "targeo", 106, 82},
                       {0, 2, "targeo", 82, 110},
@@ -229,7 +232,9 @@ on fire. TARN boils water with it.
 
 Two &YSteam bells& stand on the far shore.
 We want one &Gwhole:& walk up to it yourself
-and take it. Anybody can break a bell.
+and take it. Anybody can break a bell, and
+our own people will: whoever comes near one
+has to &YHOLD FIRE,& and so have you.
 
 Their &RReeve& is down there, too, and will
 hide. It costs a lot of power to hide. If

@@ -205,7 +205,8 @@ struct Grain {
 };
 
 struct Grains {
-    Grain fine{4, 4, 11}, middle{16, 16, 12}, broad{64, 64, 13}, swells{32, 4, 14}, blocks{8, 16, 15};
+    Grain fine{4, 4, 11}, small{8, 8, 16}, middle{16, 16, 12}, broad{64, 64, 13}, swells{32, 4, 14},
+        blocks{8, 16, 15};
     static const Grains& all() {
         static const Grains made;
         return made;
@@ -242,8 +243,9 @@ struct Painter {
 
     using Knots = std::array<Knot, 9>;
 
-    // Tiles of nearly level ground are strewn over the plains of random maps, each beside any other. Whatever
-    // is larger than a tuft fades towards the edges of such a tile, or the plains would be a mosaic.
+    // Tiles of nearly level ground are strewn over the plains of random maps, each beside any other. Their
+    // patches are small and fade towards the edges, or the plains would be a mosaic. Large ones would only
+    // fit into the middle of the tiles, and stand there in rows.
     bool isStrewn(const Knots& knots) const {
         constexpr int faint = 1;
         return plain && std::ranges::all_of(knots, [&](const Knot& knot) {
@@ -252,13 +254,14 @@ struct Painter {
                });
     }
     static float shareOfPatches(int x, int y) {
-        constexpr float fades = 10;
+        constexpr float fades = 3;
         const int edge = std::min({x, y, tileSize - 1 - x, tileSize - 1 - y});
         return std::min(1.0F, (static_cast<float>(edge) + 0.5F) / fades);
     }
 
-    std::uint8_t pixel(const Nature& here, int px, int py, float patches) const {
-        const float rough = grains.middle.at(px, py) * patches, grain = grains.fine.at(px, py);
+    std::uint8_t pixel(const Nature& here, int px, int py, float patches, bool strewn) const {
+        const float rough = strewn ? grains.small.at(px, py) * patches : grains.middle.at(px, py),
+                    grain = grains.fine.at(px, py);
         const float shore = here.shore + rough * 3;
         if (shore < 0) return water(shore, here.depth, px, py);
 
@@ -276,7 +279,7 @@ struct Painter {
             return look.shore[shore < 2 ? 1 : nearestStep(3 + here.light + grain * 0.6F)];
         if (here.track + rough * 0.9F + grain * 0.7F > 2.2F)
             return look.track[nearestStep(4.6F + here.light + rough * 0.5F + grain * 0.5F)];
-        const float tone = std::max(here.light, -1.6F) + grains.broad.at(px, py) * 0.25F * patches;
+        const float tone = std::max(here.light, -1.6F) + (strewn ? 0 : grains.broad.at(px, py) * 0.25F);
         if (here.woods + rough * 1.2F + grain * 0.5F > 2)
             return look.thicket[nearestStep(3.6F + tone + rough * 0.4F + grain * 0.5F)];
         return look.meadow[nearestStep(3.9F + tone + rough * 0.45F + grain * 0.4F)];
@@ -295,7 +298,7 @@ struct Painter {
     }
 
     void paint(const Knots& knots, int phaseX, int phaseY, std::uint8_t* tile) const {
-        const bool fades = isStrewn(knots);
+        const bool strewn = isStrewn(knots);
         const float level = plain ? natureOf(*plain).light : 0;
         std::array<Nature, 9> natures;
         std::ranges::transform(knots, natures.begin(), natureOf);
@@ -308,10 +311,10 @@ struct Painter {
                 for (int x = 0; x < knotGap; ++x) {
                     Nature here = between(left, right, (static_cast<float>(x) + 0.5F) / knotGap);
                     const int col = half * knotGap + x;
-                    const float patches = fades ? shareOfPatches(col, y) : 1;
-                    if (fades) here.light = level + (here.light - level) * patches;
+                    const float patches = strewn ? shareOfPatches(col, y) : 1;
+                    if (strewn) here.light = level + (here.light - level) * patches;
                     tile[y * tileSize + col] =
-                        pixel(here, phaseX * tileSize + col, phaseY * tileSize + y, patches);
+                        pixel(here, phaseX * tileSize + col, phaseY * tileSize + y, patches, strewn);
                 }
             }
         Chance chance(static_cast<std::uint32_t>(phaseY * phases + phaseX));

@@ -28,9 +28,11 @@ Style make(std::size_t side, bool moves) {
         style.dark = all("screegrate");
     }
     style.track = all("track");
-    style.roof = moves ? skin("teamroof", "teamroof", "teamband") : all("teamroof");
-    style.band = moves ? skin("teamroof", "teamband", "teamband") : all("teamroof");
-    style.mark = skin("32xlogos", "teamband", "teamband");
+    const char* const roof = side == tarn ? "teamsail" : "teamroof";
+    const char* const band = side == tarn ? "teamsash" : "teamband";
+    style.roof = moves ? skin(roof, roof, band) : all(roof);
+    style.band = moves ? skin(roof, band, band) : all(roof);
+    style.mark = skin("32xlogos", band, band);
     style.glass = all("glass");
     style.fan = all("fanblades");
     style.lamp = all("lampblink");

@@ -92,7 +92,7 @@ void smithy(Works& w, const Style& s) {
 
 // Nests of cloth on four tall spars, round a landing deck.
 void rookery(Works& w, const Style& s) {
-    addSolid(w.pad, Ahead, shifted(box(62, 1), 0, 0.5), strips(-31, 31), {s.frame.top, {}, {}, {}});
+    addSolid(w.pad, Ahead, shifted(box(62, 1), 0, 0.5), strips(-31, 31, 6), {s.frame.top, {}, {}, {}});
     for (const double side : {-1.0, 1.0}) {
         addSolid(w.walls, Ahead, box(13, 14), strips(-46, 46), s.frame, {side * 39.5, 0, 0});
         addSolid(w.walls, Up, box(62, 13), {{0}, {7}}, s.frame, {0, 0, side * 39.5});
@@ -174,7 +174,7 @@ void launchway(Works& w, const Style& s) {
     for (const double side : {-1.0, 1.0}) {
         Piece& crane = side > 0 ? w.craneLeft : w.craneRight;
         addSolid(crane, Up, box(15, 16), {{0}, {13}, {14, 1}}, s.cloth);
-        addSolid(crane, Side, {{-4, 8}, {4, 8}, {4, 13}, {-4, 13}}, {{-side * 30}, {0}}, s.trim);
+        addSolid(crane, Side, {{-4, 8}, {4, 8}, {4, 13}, {-4, 13}}, {{-side * 30}, {-side * 7.5}}, s.trim);
         Piece& nano = side > 0 ? w.nanoLeft : w.nanoRight;
         nano.offset = {-side * 27, 8, 0};
         addSolid(nano, Up, box(6, 6), {{-3, 1}, {1}}, s.glass);

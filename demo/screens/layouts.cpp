@@ -139,7 +139,7 @@ Gadgets missionEnd() {
             button("LoadGame", 470, 326, "LOAD GAME", "Go on with a saved game"),
             button("SaveGame", 470, 350, "SAVE GAME", "Keep this game"),
             button("Start", 470, 390, "START", "Read the briefing"),
-            button("MainMenu", 470, 416, "MAIN MENU", "Leave the campaign")};
+            button("MainMenu", 470, 416, "LEAVE", "Leave the campaign")};
 }
 
 }  // namespace

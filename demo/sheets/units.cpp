@@ -62,6 +62,28 @@ void drawUnits(const std::filesystem::path& file, Template shape) {
     board.save(file);
 }
 
+// Everybody must see at a glance whose a unit is, so each is shown in the colours of all ten seats: at the
+// size of play, and twice as large.
+void drawSeats(const std::filesystem::path& file) {
+    constexpr int seats = 10, cell = 64;
+    std::vector<const Unit*> shown;
+    for (const Unit& unit : units())
+        if (unit.speed > 0 && std::max(unit.footX, unit.footZ) <= 3) shown.push_back(&unit);
+    Board board(3 * seats * cell, 2 * cell * static_cast<int>(sides.size() * shown.size()), colors::grass[4]);
+    int middle = cell;
+    for (const Unit* unit : shown)
+        for (std::size_t side = 0; side < sides.size(); ++side, middle += 2 * cell) {
+            const Machine machine = makeUnit(*unit, side);
+            for (int seat = 0; seat < seats; ++seat)
+                for (const int scale : {1, 2}) {
+                    const Look look{.heading = 45, .scale = 1.0 * scale, .seat = seat, .lit = false};
+                    draw(board, drawModel(machine.model, look),
+                         scale == 1 ? seat * cell + cell / 2 : (seats + 2 * seat + 1) * cell, middle + 8);
+                }
+        }
+    board.save(file);
+}
+
 }  // namespace
 
 void drawUnitSheets(const std::filesystem::path& folder) {
@@ -72,6 +94,7 @@ void drawUnitSheets(const std::filesystem::path& folder) {
         {"panels", Panel}, {"towers", Tower}, {"silos", Silo},     {"plain", Plain}};
     for (const auto& [name, shape] : sheets)
         drawUnits(folder / ("units-" + std::string(name) + ".png"), shape);
+    drawSeats(folder / "units-seats.png");
 }
 
 }  // namespace vh::demo
