@@ -161,7 +161,6 @@ TEST_F(AiMatches, ComeOutTheSameFromTheCommandsAlone) {
     }
 }
 
-// Sorted into squads, they strike within ten seconds.
 TEST_F(AiMatches, SendAStrikeOutWithOneOrder) {
     AiMatch match(files, {"alderbrook", {Normal, idle}});
     const sim::Unit commander = match.world.roster.units.front();
