@@ -120,6 +120,22 @@ TEST(Ticks, AFlooderLosesHisVoiceAndNobodyTheGame) {
     EXPECT_GT(players[0]->ticks.size(), 200U);
 }
 
+TEST(Ticks, OfTheLastMinutesThatTheLogHasRoomForAreAnnounced) {
+    constexpr std::uint64_t emptyMinute = 1800 * (12 + 48);
+    Rig rig([&](Options& o) { o.limits.replayMemory = 13 * emptyMinute; });
+    const auto players = rig.game(2);
+    Bot& watcher = rig.watch(*players[0]);
+    rig.pass(2min);
+    EXPECT_EQ(players[0]->count(Msg::Chat), 0U);
+    rig.pass(2min);
+    EXPECT_TRUE(rig.logged("this match's log is nearly full: the match ends in about 10 min"));
+    EXPECT_EQ(players[0]->count(Msg::Chat), 1U);
+    EXPECT_EQ(watcher.count(Msg::Chat), 1U);
+    rig.pass(8min);
+    EXPECT_TRUE(rig.logged("ends in about 1 min"));
+    EXPECT_EQ(players[0]->count(Msg::Chat), 4U) << "at ten, five, two and one";
+}
+
 TEST(Ticks, OneThatNeverEndsEndsItsGameAndFreesItsPlace) {
     Rig rig([](Options& o) { o.limits.runningGames = 1; });
     const auto players = rig.game(2);

@@ -148,6 +148,7 @@ struct Brain {
     Army army;
     Detours detours;
     Schedule schedule;
+    std::uint32_t nextOrder = 1;  // Orders for many units are numbered.
 };
 
 }  // namespace vh::ai

@@ -1,5 +1,6 @@
 #include "server/ai/controller.h"
 
+#include "net/wire/click.h"
 #include "server/ai/air_task.h"
 #include "server/ai/builder_task.h"
 #include "server/ai/defence.h"
@@ -14,6 +15,8 @@
 #include "server/ai/strikes.h"
 #include "server/ai/yards.h"
 #include "sim/core/ticks.h"
+
+#include <unordered_set>
 
 namespace vh::ai {
 namespace {
@@ -78,6 +81,23 @@ void think(Turn& turn) {
     }
 }
 
+// Lets the attacks on one enemy travel as one order, as those of a person's click do. In a war thousands of
+// soldiers get new targets every minute, and with a command for each the match's log would soon be full.
+std::vector<net::Command> joinAttacks(std::span<const net::Command> given, std::uint32_t& orderCounter) {
+    std::vector<net::Command> attacks, others;
+    std::unordered_set<UnitId> told;
+    for (const net::Command& command : given) {
+        // The attacks go first, so whatever a unit is told before its attack keeps that where it is.
+        const bool isFirst = told.insert(command.unit).second;
+        const bool joins = isFirst && command.type == net::Cmd::Attack && command.flags == net::queueReplace;
+        (joins ? attacks : others).push_back(command);
+    }
+    std::ranges::stable_sort(attacks, {}, &net::Command::param);
+    std::vector<net::Command> joined = packClick(attacks, {}, orderCounter);
+    joined.insert(joined.end(), others.begin(), others.end());
+    return joined;
+}
+
 }  // namespace
 
 Controller::Controller(int player, const sim::TypeRegistry& types, std::uint32_t seed, Difficulty difficulty)
@@ -97,8 +117,11 @@ void Controller::tick(const sim::World& world, std::uint32_t tick, const Emit& e
         --mind->schedule.untilFirst;
         return;
     }
-    Turn turn(world, *mind, tick, emit);
+    std::vector<net::Command> given;
+    const Emit note = [&](const net::Command& command) { given.push_back(command); };
+    Turn turn(world, *mind, tick, note);
     think(turn);
+    std::ranges::for_each(joinAttacks(given, mind->nextOrder), emit);
 }
 
 int Controller::player() const { return mind->player; }

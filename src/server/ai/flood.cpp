@@ -65,6 +65,37 @@ std::vector<CellRect> plannedCells(Turn& turn, const FloodQuery& query) {
     return planned;
 }
 
+constexpr CellRect bodyAt(Cell middle, std::int32_t size) {
+    return {middle.x - size / 2, middle.z - size / 2, size, size};
+}
+
+// The cells that a flood has reached, the nearest first, each with the place in the list of the one before
+// it.
+class Reached {
+  public:
+    static constexpr std::size_t start = std::numeric_limits<std::size_t>::max();
+
+    void add(Cell cell, std::size_t before) { entries.push_back({cell, before}); }
+    std::size_t size() const { return entries.size(); }
+    Cell operator[](std::size_t place) const { return entries[place].cell; }
+
+    void appendWay(std::size_t place, std::int32_t bodySize, WayOut& way) const {
+        for (; place != start; place = entries[place].before) {
+            const CellRect body = bodyAt(entries[place].cell, bodySize);
+            way.push_back({static_cast<float>(cellSize * body.x), static_cast<float>(cellSize * body.z),
+                           static_cast<float>(cellSize * (body.x + body.width)),
+                           static_cast<float>(cellSize * (body.z + body.height))});
+        }
+    }
+
+  private:
+    struct Entry {
+        Cell cell;
+        std::size_t before;
+    };
+    std::vector<Entry> entries;
+};
+
 class Flood {
   public:
     Flood(Turn& t, const FloodQuery& q, const sim::NavGrid& g) : turn(t), query(q), grid(g) {}
@@ -73,27 +104,29 @@ class Flood {
         constexpr std::int32_t wellAway = 20;
         markOpenCells();
         measureClearances();
-        query.factory ? seedInYard() : eachCellOf(grown(start, 2), [&](Cell cell) { enter(cell); });
-        if (queue.empty()) return {.found = true};
+        query.factory ? seedInYard()
+                      : eachCellOf(grown(start, 2), [&](Cell cell) { enter(cell, Reached::start); });
+        if (reached.size() == 0) return {.found = true};
 
         FloodResult result;
         const std::size_t limit = cellsToReach();
-        for (std::size_t taken = 0; taken < queue.size();) {
-            const Cell cell = queue[taken++];
+        for (std::size_t place = 0; place < reached.size(); ++place) {
+            const Cell cell = reached[place];
             const std::int32_t away = stepsFrom(start, cell);
-            if (!result.exit && away >= wellAway) result.exit = cell;
+            if (!result.exit && away >= wellAway) {
+                result.exit = cell;
+                reached.appendWay(place, size, result.way);
+            }
             if (!result.room && query.roomDistance > 0 && away >= query.roomDistance)
-                result.room = centreOf(bodyAt(cell));
-            result.found = result.exit && taken >= limit;
+                result.room = centreOf(bodyAt(cell, size));
+            result.found = result.exit && place + 1 >= limit;
             if (result.found && (result.room || query.roomDistance <= 0)) break;
-            for (const Cell step : steps) enter({cell.x + step.x, cell.z + step.z});
+            for (const Cell step : steps) enter({cell.x + step.x, cell.z + step.z}, place);
         }
         return result;
     }
 
   private:
-    CellRect bodyAt(Cell middle) const { return {middle.x - size / 2, middle.z - size / 2, size, size}; }
-
     std::size_t cellsToReach() const {
         constexpr std::int32_t usual = 300;
         const bool needsSea = query.factory && isWaterBound(*query.factory);
@@ -127,21 +160,21 @@ class Flood {
     bool fits(Cell middle) { return clearance.valueAt({middle.x - size / 2, middle.z - size / 2}) >= size; }
 
     // A body's place is entered once: its corner forgets its clearance, which nothing else asks for.
-    void enter(Cell middle) {
+    void enter(Cell middle, std::size_t before) {
         if (!fits(middle)) return;
         clearance[{middle.x - size / 2, middle.z - size / 2}] = 0;
-        queue.push_back(middle);
+        reached.add(middle, before);
     }
 
     void seedInYard() {
         const Point target = centreOf(query.hint ? cellsAround(*query.hint, size, size) : start);
-        const auto away = [&](Cell middle) { return distanceSq(centreOf(bodyAt(middle)), target); };
+        const auto away = [&](Cell middle) { return distanceSq(centreOf(bodyAt(middle, size)), target); };
         std::optional<Cell> nearest;
         eachCellOf({start.x + size / 2, start.z + size / 2, start.width - size + 1, start.height - size + 1},
                    [&](Cell middle) {
                        if (fits(middle) && (!nearest || away(middle) < away(*nearest))) nearest = middle;
                    });
-        if (nearest) enter(*nearest);
+        if (nearest) enter(*nearest, Reached::start);
     }
 
     Turn& turn;
@@ -152,30 +185,45 @@ class Flood {
                                ? cellsAround(query.at, query.factory->footprintX, query.factory->footprintZ)
                                : cellsAround(query.at, size, size);
     Window clearance{grown(start, query.factory ? 24 : 32)};
-    std::vector<Cell> queue;
+    Reached reached;
 };
 
-}  // namespace
-
-bool roomBeyond(Turn& turn, const FloodQuery& query, Cell from) {
+// See roomBeyond. The way is only for ground that is still wide with one more building on it.
+bool hasRoomBeyond(Turn& turn, const FloodQuery& query, Cell from, WayOut* way) {
     constexpr std::int32_t farEnough = 64;
-    constexpr std::size_t wideEnough = 2500;
+    constexpr std::size_t wideEnough = 2500, oneBuilding = 500;
     const sim::NavGrid& grid = navFor(turn.world.terrain, &query.walker);
     const std::int32_t size = bodySize(query.walker), before = (size - 1) / 2;
     Window closed(grown({from.x, from.z, 1, 1}, farEnough));
     for (const CellRect& site : plannedCells(turn, query))
         closed.set({site.x - before, site.z - before, site.width + size - 1, site.height + size - 1}, 1);
     closed[from] = 1;
-    std::vector<Cell> queue{from};
-    for (std::size_t taken = 0; taken < queue.size(); ++taken) {
-        if (taken == wideEnough) return true;
+    Reached reached;
+    reached.add(from, Reached::start);
+    std::size_t place = 0;
+    const auto leavesTheWindow = [&] {
+        const Cell cell = reached[place];
         for (const Cell step : steps) {
-            const Cell next{queue[taken].x + step.x, queue[taken].z + step.z};
+            const Cell next{cell.x + step.x, cell.z + step.z};
             if (!closed.contains(next)) return true;
-            if (std::exchange(closed[next], 1) == 0 && grid.fits(next, size)) queue.push_back(next);
+            if (std::exchange(closed[next], 1) == 0 && grid.fits(next, size)) reached.add(next, place);
         }
-    }
-    return false;
+        return false;
+    };
+    const std::size_t most = way ? wideEnough + oneBuilding : wideEnough;
+    for (; place < reached.size(); ++place)
+        if (place == most || leavesTheWindow()) {
+            if (way) reached.appendWay(place, size, *way);
+            return true;
+        }
+    if (way) way->clear();
+    return place > wideEnough;
+}
+
+}  // namespace
+
+bool roomBeyond(Turn& turn, const FloodQuery& query, Cell from) {
+    return hasRoomBeyond(turn, query, from, nullptr);
 }
 
 FloodResult flood(Turn& turn, const FloodQuery& query) {
@@ -183,9 +231,10 @@ FloodResult flood(Turn& turn, const FloodQuery& query) {
     return grid.empty() ? FloodResult{.found = true} : Flood(turn, query, grid).run();
 }
 
-bool leadsOut(Turn& turn, const FloodQuery& query) {
-    const FloodResult result = flood(turn, query);
-    return result.found && (!result.exit || roomBeyond(turn, query, *result.exit));
+bool leadsOut(Turn& turn, const FloodQuery& query, WayOut* way) {
+    FloodResult result = flood(turn, query);
+    if (way) *way = std::move(result.way);
+    return result.found && (!result.exit || hasRoomBeyond(turn, query, *result.exit, way));
 }
 
 Reach builderReach(Turn& turn, const Unit& builder) {

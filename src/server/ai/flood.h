@@ -23,11 +23,13 @@ struct FloodResult {
     bool found = false;  // Also true when there is nothing to judge, as for a factory without an open yard.
     std::optional<sim::Cell> exit = {};  // The first cell that is well away from the start.
     std::optional<Point> room = {};
+    WayOut way = {};  // from the start to the exit
 };
 
 FloodResult flood(Turn& turn, const FloodQuery& query);
 // True when the flood is found, and its exit leads on into wide ground instead of a pocket.
-bool leadsOut(Turn& turn, const FloodQuery& query);
+// `way` then gets a way that stays one whatever is built beside it, if there is ground to spare.
+bool leadsOut(Turn& turn, const FloodQuery& query, WayOut* way = nullptr);
 
 // True when the open ground about the cell reaches far or is wide, and so is no pocket.
 bool roomBeyond(Turn& turn, const FloodQuery& query, sim::Cell from);

@@ -79,7 +79,11 @@ SitePlan& sitePlanOf(Turn& turn) {
 
 void noteSite(Turn& turn, const UnitType& type, Point at) {
     SitePlan& plan = sitePlanOf(turn);
-    plan.notedSites.push_back(boxOf(at, type));
+    const SiteBox body = boxOf(at, type);
+    plan.notedSites.push_back(body);
+    for (FactorySlot& factory : plan.factories)
+        for (auto& [product, ways] : factory.waysOut)
+            std::erase_if(ways, [&](const WayOut& way) { return body.overlapsAny(way); });
     if (addBuilding(turn, plan, type, at)) plan.factories.push_back({&type, at});
 }
 

@@ -214,15 +214,24 @@ bool SiteSearch::liesInPond(const UnitType& ship, Point site) {
 bool SiteSearch::leavesExitsOpen(const SiteBox& body) {
     constexpr float neighbourhood = 384;
     constexpr std::int32_t forecourtCells = 150;
-    const auto letsOut = [&](const FactorySlot& factory, std::optional<SiteBox> planned) {
-        return std::ranges::all_of(exitOutputs(turn, turn.brain.types.of(*factory.type)),
-                                   [&](const UnitType* product) {
-                                       return leadsOut(turn, {.walker = *product,
-                                                              .at = factory.at,
-                                                              .factory = factory.type,
-                                                              .planned = planned,
-                                                              .limit = forecourtCells});
-                                   });
+    const auto letsOut = [&](FactorySlot& factory, std::optional<SiteBox> planned) {
+        return std::ranges::all_of(
+            exitOutputs(turn, turn.brain.types.of(*factory.type)), [&](const UnitType* product) {
+                std::vector<WayOut>& ways = factory.waysOut[product];
+                if (std::ranges::any_of(
+                        ways, [&](const WayOut& way) { return !planned || !planned->overlapsAny(way); }))
+                    return true;
+                WayOut way;
+                const bool isOpen = leadsOut(turn,
+                                             {.walker = *product,
+                                              .at = factory.at,
+                                              .factory = factory.type,
+                                              .planned = planned,
+                                              .limit = forecourtCells},
+                                             &way);
+                if (isOpen && !way.empty()) ways.push_back(std::move(way));
+                return isOpen;
+            });
     };
     for (FactorySlot& factory : sitePlanOf(turn).factories) {
         if (!boxOf(factory.at, *factory.type).grown(neighbourhood).overlaps(body) ||

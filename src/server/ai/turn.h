@@ -38,11 +38,17 @@ struct Census {
     }
 };
 
+// The places of a body, one beside the other, on its way from a factory into open country.
+using WayOut = std::vector<SiteBox>;
+
 struct FactorySlot {
     const UnitType* type = nullptr;
     Point at;
     bool finished = false;
-    std::optional<bool> hasExit = {};  // Unknown until somebody wants to build near it.
+    // Both are unknown until somebody wants to build near it. A search tries hundreds of sites, and whatever
+    // stands beside a known way cannot close the factory.
+    std::optional<bool> hasExit = {};
+    std::map<const UnitType*, std::vector<WayOut>> waysOut = {};  // by product
 };
 
 // Where nothing may be built. A classic brain leaves it empty.

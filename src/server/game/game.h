@@ -59,6 +59,8 @@ struct Game {
     // What each seat's commands take of the log, and the seats that have taken too much of it to be heard.
     std::array<std::uint64_t, net::seatCount> logged = {};
     std::bitset<net::seatCount> muted;
+    // For how long the log lasts, as the players heard last. They hear it again at half of that, from ten on.
+    std::uint64_t minutesLeftTold = 20;
 
     Pacer pacer;
     bool paused = false;

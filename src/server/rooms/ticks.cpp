@@ -4,6 +4,7 @@
 #include "server/game/thread_share.h"
 #include "server/rooms/publish.h"
 #include "server/rooms/waits.h"
+#include "sim/core/ticks.h"
 
 #include <algorithm>
 #include <utility>
@@ -108,6 +109,24 @@ void muteFlooders(Room& room, const Options& options) {
     }
 }
 
+// A match ends once its log is full. Everybody hears of it while there is time to fight it out.
+void warnOfFullLog(Room& room, std::uint64_t limit) {
+    constexpr std::uint32_t minute = 60 * sim::ticksPerSecond;
+    Game& game = *room.game;
+    const std::uint32_t now = game.tick();
+    if (now % minute != 0) return;
+    std::uint64_t lastMinute = 0;
+    for (std::uint32_t tick = now - minute; tick < now; ++tick) lastMinute += logWeight(game.log[tick]);
+    const std::uint64_t minutesLeft = (limit - game.log.weight()) / lastMinute;
+    if (2 * minutesLeft > game.minutesLeftTold) return;
+    game.minutesLeftTold = minutesLeft;
+    const std::string text =
+        formatted("this match's log is nearly full: the match ends in about %llu min",
+                  static_cast<unsigned long long>(std::max<std::uint64_t>(1, minutesLeft)));
+    logLine("game %u: %s", room.id, text.c_str());
+    broadcast(room, net::Msg::Chat, written(net::ChatMessage{"SERVER", text}));
+}
+
 void sendTick(Room& room, const TickResult& result) {
     const ByteView bundle = room.game->log[room.game->tick() - 1];
     for (Member& member : room.members) {
@@ -153,6 +172,7 @@ void finishTicks(Rooms& rooms, Time now) {
         if (!result) continue;
         muteFlooders(room, rooms.options);
         sendTick(room, *result);
+        warnOfFullLog(room, rooms.options.limits.replayMemory);
         if (room.game->standing.missionOutcome != outcomeBefore) announceMissionOutcome(room);
     }
 }

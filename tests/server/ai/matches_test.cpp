@@ -4,6 +4,7 @@
 #include "server/ai/brain.h"
 #include "server/ai/profile_script.h"
 #include "sim/commands/commands.h"
+#include "sim/units/units.h"
 #include "tests/support/ai/person.h"
 #include "tests/support/data_set.h"
 #include "tests/support/expected_digests.h"
@@ -158,6 +159,27 @@ TEST_F(AiMatches, ComeOutTheSameFromTheCommandsAlone) {
         SCOPED_TRACE(static_cast<int>(mode));
         expectSameFromCommands(files, lineup, minutes(mode == sim::PathfindingMode::Retail ? 9 : 6));
     }
+}
+
+TEST_F(AiMatches, SendAStrikeOutWithOneOrder) {
+    AiMatch match(files, {"alderbrook", {Normal, idle}});
+    const sim::Unit commander = match.world.roster.units.front();
+    std::vector<std::int32_t> tanks;
+    for (const float z : {96, 136})
+        for (const float x : {-60, -20, 20, 60})
+            tanks.push_back(sim::units::spawn(match.world, files.types.find("tartnk"),
+                                              commander.x.toFloat() + x, commander.z.toFloat() + z, 0.0f, 0,
+                                              true));
+    std::vector<net::Command> attacks;
+    match.playUntil(360, [&] {
+        std::ranges::copy_if(match.commands, std::back_inserter(attacks), [](const net::Command& command) {
+            return command.type == net::Cmd::Attack || command.type == net::Cmd::Selection;
+        });
+    });
+    ASSERT_EQ(attacks.size(), 1U);
+    EXPECT_EQ(attacks[0].order->members, tanks);
+    for (const std::int32_t tank : tanks)
+        EXPECT_EQ(match.world.unit(tank)->orders.back().targetId, attacks[0].order->templateCommand.param);
 }
 
 TEST_F(AiMatches, CanBeTakenOverWithoutACommander) {

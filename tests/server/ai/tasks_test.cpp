@@ -10,6 +10,7 @@
 #include "server/ai/marching.h"
 #include "server/ai/neighbours.h"
 #include "server/ai/order_reading.h"
+#include "server/ai/site_plan.h"
 #include "server/ai/site_search.h"
 #include "server/ai/squads.h"
 #include "server/ai/stocktaking.h"
@@ -243,6 +244,38 @@ TEST(AiSites, LeaveTheOnlyGapInAFactorysWallOpen) {
     scene.run([&](Turn& turn) { turn.move(tank, {850, 560}); });
     scene.wait(900);
     EXPECT_LT(distance(scene.at(tank), {850, 560}), 32);
+}
+
+TEST(AiSites, LeaveTheSecondGapOpenOnceSomebodyElseTakesTheFirst) {
+    Scene scene("plainfield", AiLevel::Normal);
+    scene.add("tarfac", {656, 176});
+    const UnitId builder = scene.add("tareng", {656, 520});
+    // The gaps are in the south and in the east.
+    for (const sim::CellRect wall : {sim::CellRect{32, 4, 18, 1},
+                                     {32, 4, 1, 26},
+                                     {49, 4, 1, 14},
+                                     {49, 22, 1, 8},
+                                     {32, 29, 7, 1},
+                                     {43, 29, 7, 1}})
+        blockCells(scene.world, wall, true);
+    const Point south{656, 472}, east{792, 320};
+    const auto inGap = [](std::optional<Point> site, Point gap) {
+        return site && axisDistance(*site, gap) < 32;
+    };
+    int taken = 0;
+    for (int search = 0; search < 100; ++search)
+        scene.run([&](Turn& turn) {
+            const KnownType& power = *scene.brain.types.find("tarsol");
+            const auto siteAbout = [&](Point centre) {
+                scene.brain.base.centre = centre;
+                scene.brain.builders.landLattice = drawLattice(scene.brain.dice, 10);
+                return SiteSearch(turn, *scene.world.unit(builder), power, 0).findSite();
+            };
+            taken += inGap(siteAbout(south), south);
+            noteSite(turn, *power.type, south);
+            EXPECT_FALSE(inGap(siteAbout(east), east));
+        });
+    EXPECT_GT(taken, 0) << "while there are two";
 }
 
 TEST(AiSites, KnowThatNobodyLeavesAFactoryOverTheRimOfTheMap) {
