@@ -115,9 +115,13 @@ TEST(Budgets, IdleKeysNeverKeepNewOnesOut) {
     EXPECT_FALSE(budget.take("new", now + 999ms, 2));
     EXPECT_TRUE(budget.take("7", now + 999ms, 2));
     EXPECT_TRUE(budget.take("new", now + 1s, 2));
+}
 
-    EXPECT_EQ(networkOf("2001:db8::1"), networkOf("2001:db8:0:0:a:b:c:d"));
-    EXPECT_NE(networkOf("2001:db8::1"), networkOf("2001:db8::1:0:0:0:1"));
+TEST(Budgets, ASubscriberCountsOnceWithAllHisNetworks) {
+    EXPECT_EQ(networkOf("2001:db8::1"), networkOf("2001:db8:0:ff:a:b:c:d"));
+    EXPECT_NE(networkOf("2001:db8::1"), networkOf("2001:db8:0:100::1"));
+    EXPECT_EQ(networkOf("2001:db8:0:1200::1"), networkOf("2001:db8::12ab:0:0:0:1"));
+    EXPECT_NE(networkOf("10.0.0.1"), networkOf("10.0.0.2"));
 }
 
 TEST(Admission, AFullPoolDisplacesTheOldestOfTheBusiestAddress) {
