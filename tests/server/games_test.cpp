@@ -120,6 +120,18 @@ TEST(Ticks, AFlooderLosesHisVoiceAndNobodyTheGame) {
     EXPECT_GT(players[0]->ticks.size(), 200U);
 }
 
+TEST(Ticks, EqualsHaveAllOfTheLogBetweenThem) {
+    Rig rig([](Options& o) { o.limits.replayMemory = 64 * kib; });
+    const auto players = rig.game(2);
+    while (rig.house->rooms.all.size() == 1) {
+        for (Bot* const player : players)
+            sendCommands(*player, std::vector(16, commandOf(net::Cmd::Stop, player == players[0] ? 1 : 2)));
+        rig.pass(34ms);
+    }
+    EXPECT_FALSE(rig.logged("has used up its share"));
+    EXPECT_EQ(players[1]->lastText(Msg::Reject), "game replay memory limit reached");
+}
+
 TEST(Ticks, OneThatNeverEndsEndsItsGameAndFreesItsPlace) {
     Rig rig([](Options& o) { o.limits.runningGames = 1; });
     const auto players = rig.game(2);
