@@ -204,6 +204,25 @@ TEST(Waits, APlayerWhoNeverReportsHoldsTheGameForThirtyOneSeconds) {
     EXPECT_EQ(idler.lastText(Msg::Bye), "you stopped responding: an AI took over your seat");
 }
 
+TEST(Waits, WhoHoldsTheGameAtEveryTickIsNamedAndReplaced) {
+    for (const bool amongFriends : {false, true}) {
+        Rig rig([&](Options& o) { o.lan = amongFriends; });
+        const auto players = rig.game(2);
+        Bot &host = *players[0], &idler = *players[1];
+        idler.reportsProgress = false;
+        for (U32 tick = 0; tick < 60; ++tick) {
+            idler.say(Msg::Progress, tick, U32{60000}, tick);
+            rig.pass(950ms);
+        }
+        EXPECT_EQ(rig.roomOf(host).seats[1].kind, amongFriends ? net::SeatKind::Human : net::SeatKind::Ai);
+        const Bytes named = payload(U8{1}, U8{1});
+        EXPECT_EQ(amongFriends, std::ranges::none_of(host.heard, [&](const net::Frame& frame) {
+                      return frame.type == Msg::Waiting &&
+                             std::ranges::equal(ByteView(frame.payload).first(2), named);
+                  }));
+    }
+}
+
 TEST(Waits, ALonePlayerIsNeverReplaced) {
     Rig rig;
     Bot& host = *rig.game(1, 1)[0];

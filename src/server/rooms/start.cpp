@@ -113,8 +113,9 @@ void finishStart(Room& room, const Options& options, Time now) {
     std::shared_ptr<Referee> referee = refereeOf(start, room, host.peer);
     if (!referee) return;
 
-    room.game =
-        std::make_unique<Game>(std::move(referee), std::move(start.worker), options.timeouts.dropWait);
+    const SeatWaits waits(options.timeouts.dropWait,
+                          options.isAmongFriends() ? SeatWaits::patienceOfFriends : SeatWaits::usualPatience);
+    room.game = std::make_unique<Game>(std::move(referee), std::move(start.worker), waits);
     room.game->startSeats = room.seats;
     room.game->startedAt = now;
     room.game->hostSeat = host.seat;

@@ -93,10 +93,13 @@ void dismissUnloaded(Rooms& rooms, Room& room, Time now) {
 void sendWaiting(const Room& room, Member& member, Time now) {
     const SeatWaits& waits = room.game->waits;
     net::WaitNews news;
-    for (int seat = 0; seat < net::seatCount; ++seat)
-        if (waits[seat].isAwaited())
+    for (int seat = 0; seat < net::seatCount; ++seat) {
+        const SeatWait& wait = waits[seat];
+        if (wait.isAwaited() || (wait.isSlow() && room.isInPlay(seat)))
             news.waits.push_back(
-                {static_cast<std::uint8_t>(seat), millisOnWire(waits[seat].deadline() - now)});
+                {static_cast<std::uint8_t>(seat),
+                 millisOnWire(wait.isAwaited() ? wait.deadline() - now : wait.leftOfHold())});
+    }
     const SeatWait own = member.isWatcher() ? SeatWait(waits.allowance()) : waits[member.seat];
     news.isForReceiver = own.isAwaited();
     news.receiverLeftMs = millisOnWire(own.isAwaited() ? own.deadline() - now : own.left());
@@ -140,6 +143,7 @@ void chargeHolds(Room& room, const Options& options, Time now) {
         logLine("game %u: slot %d held the game %.1fs -- its wait is spent", room.id, seat, inSeconds(held));
         takeOver(room, seat, options, now);
     }
+    if (game.waits.takeSlowNews(now)) tellRoom(room, now);
 }
 
 void restartPace(Room& room, Time now) {
