@@ -1,3 +1,5 @@
+#include "server/rooms/crowding.h"
+#include "server/rooms/membership.h"
 #include "tests/support/server/rig.h"
 
 #include <gtest/gtest.h>
@@ -173,6 +175,55 @@ TEST(Admission, AFewLoudAddressesAreNotAllThatTheServerHears) {
     }
     EXPECT_TRUE(mayEnter(rig.house->listener, rig.house->peers, "10.0.1.1", rig.now));
     EXPECT_TRUE(signsIn(rig.guest("Ann", "10.0.1.1")));
+}
+
+// Connections in the lobby, or among the watchers of a match, without clients behind them.
+struct Crowd {
+    Rig rig;
+    Room* watched = nullptr;
+
+    Peer& enters(const std::string& address) {
+        Peer& peer = addPeer(rig.house->peers, net::Conn(platform::socketPair().first), address, rig.now);
+        peer.state = PeerState::Lobby;
+        if (watched) enter(*watched, peer, noSeat);
+        return peer;
+    }
+    Peer& many(int count, const char* address) {
+        while (--count > 0) enters(address);
+        return enters(address);
+    }
+    void ease(Millis later) {
+        rig.now += later;
+        easeCrowding(rig.house->peers, rig.house->rooms, rig.now);
+    }
+};
+
+TEST(Crowding, WhoHasTheMostGivesWay) {
+    for (const bool watching : {false, true}) {
+        Crowd crowd;
+        const std::vector<Bot*> players = crowd.rig.game(2);
+        const Peer& household = crowd.many(8, "10.0.0.1");
+        if (watching) crowd.watched = &crowd.rig.roomOf(*players[0]);
+        const Peer& greedy = crowd.many(246, "10.0.0.2");
+        crowd.watched = nullptr;
+        crowd.ease(5s);
+        EXPECT_FALSE(greedy.hasFailed()) << "there is room for all";
+        const Peer& newcomer = crowd.enters("10.0.0.3");
+        crowd.ease(0s);
+        EXPECT_TRUE(greedy.hasFailed());
+        EXPECT_FALSE(newcomer.hasFailed() || household.hasFailed());
+    }
+}
+
+TEST(Crowding, AServerFullOfPeopleGivesWhoComesTheTimeToReturnToHisMatch) {
+    Crowd crowd;
+    for (int i = 0; i < 256; ++i) crowd.enters("10.0.1." + std::to_string(i));
+    crowd.ease(5s);
+    const Peer& newcomer = crowd.enters("10.0.0.1");
+    crowd.ease(4999ms);
+    EXPECT_FALSE(newcomer.hasFailed());
+    crowd.ease(1ms);
+    EXPECT_TRUE(newcomer.hasFailed());
 }
 
 TEST(Backlogs, TheLargestAreShedFirst) {

@@ -8,7 +8,6 @@ namespace {
 
 constexpr int mostPerTurn = 32;
 constexpr std::uint64_t acceptsPerAddress = 32, acceptsPerServer = 128;
-constexpr std::size_t mostPeers = 256, mostPerAddress = 64;
 // The pool holds the connections that have not reached the lobby yet.
 constexpr std::size_t mostInPool = 64, mostInPoolPerAddress = 8;
 
@@ -57,10 +56,6 @@ bool mayEnter(Listener& listener, Peers& peers, const std::string& address, Time
     if (!listener.acceptsByAddress.take(network, now, acceptsPerAddress) ||
         !listener.accepts.take(now, isFirst ? 2 * acceptsPerServer : acceptsPerServer))
         return false;
-
-    const auto isNeighbour = [&](const auto& entry) { return networkOf(entry.second.address) == network; };
-    const auto neighbours = static_cast<std::size_t>(std::ranges::count_if(peers.all, isNeighbour));
-    if (peers.all.size() >= mostPeers || neighbours >= mostPerAddress) return false;
 
     Pool pool = poolOf(peers);
     if (pool.byNetwork[network] >= mostInPoolPerAddress && !isLoopback(address))
