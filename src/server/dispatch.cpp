@@ -159,6 +159,7 @@ void readAndDispatch(House& house, Peer& peer, Time now) {
     const auto mayGoOn = [&] {
         return mayBeRead(locate(peer, house.rooms), house.peers.budgets, house.options, now);
     };
+    peer.hasSpoken = true;
     if (!mayGoOn()) return;
     const std::string failure = peer.conn.hasFrame() ? "" : receive(house, peer, now);
 

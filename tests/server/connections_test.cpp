@@ -131,9 +131,9 @@ TEST(Admission, AFullPoolDisplacesTheOldestOfTheBusiestAddress) {
     const auto enters = [&](const std::string& address) {
         return mayEnter(rig.house->listener, rig.house->peers, address, rig.now);
     };
-    for (int i = 0; i < 55; ++i) rig.guest("Ann", "10.0.1." + std::to_string(i));
+    for (int i = 0; i < 31; ++i) rig.guest("Ann", "10.0.1." + std::to_string(i));
     const U32 alone = rig.connect("10.0.0.1").id, oldestOfMany = alone + 1;
-    for (int i = 0; i < 8; ++i) rig.connect("10.0.0.2");
+    for (int i = 0; i < 32; ++i) rig.connect("10.0.0.2");
     EXPECT_FALSE(enters("10.0.0.2"));
     EXPECT_TRUE(enters("10.0.0.3"));
     rig.settle();
@@ -149,11 +149,11 @@ TEST(Admission, WhoStopsInTheMiddleOfSigningInKeepsNobodyOut) {
     const auto enters = [&](const std::string& address) {
         return mayEnter(rig.house->listener, rig.house->peers, address, rig.now);
     };
-    for (int i = 0; i < 64; ++i) rig.guest("Mallory", "10.0.0." + std::to_string(i / 8));
+    for (int i = 0; i < 64; ++i) rig.guest("Mallory", "10.0.0." + std::to_string(i / 32));
     EXPECT_TRUE(enters("10.0.1.1"));
-    EXPECT_FALSE(enters("10.0.0.7")) << "eight who sign in at the same time are no attack";
+    EXPECT_FALSE(enters("10.0.0.1")) << "a class that signs in at the same time is no attack";
     rig.jump(5001ms);
-    EXPECT_TRUE(enters("10.0.0.7")) << "the others behind his address";
+    EXPECT_TRUE(enters("10.0.0.1")) << "the others behind his address";
 }
 
 TEST(Admission, AFewLoudAddressesAreNotAllThatTheServerHears) {
@@ -175,6 +175,18 @@ TEST(Admission, AFewLoudAddressesAreNotAllThatTheServerHears) {
     }
     EXPECT_TRUE(mayEnter(rig.house->listener, rig.house->peers, "10.0.1.1", rig.now));
     EXPECT_TRUE(signsIn(rig.guest("Ann", "10.0.1.1")));
+}
+
+TEST(Admission, SilentConnectionsGiveWayToTheirNeighboursAfterASecond) {
+    Rig rig([](Options& o) { o.requireAuth = true; });
+    const auto enters = [&] { return mayEnter(rig.house->listener, rig.house->peers, "10.0.0.1", rig.now); };
+    const U32 speaks = rig.guest("Ann", "10.0.0.1").id;
+    while (enters()) rig.connect("10.0.0.1");
+    rig.jump(1001ms);
+    EXPECT_TRUE(enters());
+    rig.settle();
+    EXPECT_EQ(rig.dropReason(speaks), "");
+    EXPECT_NE(rig.dropReason(speaks + 1), "");
 }
 
 // Connections in the lobby, or among the watchers of a match, without clients behind them.

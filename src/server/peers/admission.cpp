@@ -8,8 +8,9 @@ namespace {
 
 constexpr int mostPerTurn = 32;
 constexpr std::uint64_t acceptsPerAddress = 32, acceptsPerServer = 128;
-// The pool holds the connections that have not reached the lobby yet.
-constexpr std::size_t mostInPool = 64, mostInPoolPerAddress = 8;
+// The pool holds the connections that have not reached the lobby yet. A whole class may come at once, behind
+// one address.
+constexpr std::size_t mostInPool = 64, mostInPoolPerAddress = 32;
 
 struct Pool {
     std::vector<Peer*> members;
@@ -37,13 +38,18 @@ void makeRoom(Pool& pool) {
 
 // Makes room among the connections of one address, so that one person cannot keep out the others behind it.
 bool makeRoomBeside(const Pool& pool, const std::string& network, Time now) {
-    constexpr Millis longEnough = 5s;
-    for (Peer* const peer : pool.members) {
-        if (networkOf(peer->address) != network || now - peer->acceptedAt <= longEnough) continue;
-        peer->close("gave way to a new connection from its address: not signed in for long");
+    constexpr Millis longSilence = 1s, longEnough = 5s;
+    const auto gives = [&](bool silent, Millis limit) {
+        const auto found = std::ranges::find_if(pool.members, [&](const Peer* peer) {
+            return networkOf(peer->address) == network && !(silent && peer->hasSpoken) &&
+                   now - peer->acceptedAt > limit;
+        });
+        if (found == pool.members.end()) return false;
+        (*found)->close(silent ? "gave way to a new connection from its address: it has said nothing"
+                               : "gave way to a new connection from its address: not signed in for long");
         return true;
-    }
-    return false;
+    };
+    return gives(true, longSilence) || gives(false, longEnough);
 }
 
 }  // namespace
