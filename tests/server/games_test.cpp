@@ -179,13 +179,39 @@ TEST(Loading, AnotherMapEndsTheStartOnlyFromAPlayer) {
 TEST(Loading, APlayerThatNeverLoadsLeavesInTheEnd) {
     Rig rig([](Options& o) { o.timeouts.loading = 6s; });
     Bot& host = rig.host();
-    rig.join(host);
+    Bot& guest = rig.join(host);
     rig.askToStart(host);
     host.say(Msg::Loaded);
-    rig.pass(59s);
+    for (U8 percent = 1; percent <= 59; ++percent) {
+        guest.say(Msg::LoadProgress, percent);
+        rig.pass(1s);
+    }
     EXPECT_TRUE(host.ticks.empty());
     rig.pass(1100ms);
     EXPECT_EQ(host.ticks.at(0).events, (Events{{net::EventKind::Left, 1}}));
+}
+
+TEST(Loading, WhoMakesNoProgressGoesSoonerAndTheHostNeedNotWait) {
+    Rig rig([](Options& o) { o.timeouts.loading = 6s; });
+    Bot& host = rig.host();
+    Bot &slow = rig.join(host), &stuck = rig.join(host), &removed = rig.join(host);
+    rig.askToStart(host);
+    host.say(Msg::Loaded);
+    host.say(Msg::Kick, U8{3});
+    rig.settle();
+    EXPECT_EQ(removed.lastText(Msg::Bye), "the host removed you from the game");
+    for (U8 percent = 1; percent <= 5; ++percent) {
+        slow.say(Msg::LoadProgress, percent);
+        rig.pass(5s);
+    }
+    EXPECT_TRUE(stuck.lastText(Msg::Reject).starts_with("timed out while loading (12 s)"));
+    slow.say(Msg::Loaded);
+    rig.pass(200ms);
+    EXPECT_EQ(host.ticks.at(0).events, (Events{{net::EventKind::Left, 3}, {net::EventKind::Left, 2}}));
+
+    host.say(Msg::Kick, U8{1});
+    rig.settle();
+    EXPECT_EQ(rig.roomOf(host).seats[1].kind, net::SeatKind::Human) << "the match has begun";
 }
 
 TEST(Waits, APlayerWhoNeverReportsHoldsTheGameForThirtyOneSeconds) {

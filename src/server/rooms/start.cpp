@@ -95,6 +95,7 @@ void announce(Room& room) try {
         const std::uint64_t token = member.isWatcher() ? 0 : randToken();
         if (!member.isWatcher()) room.game->tokens[member.seat].renew(token);
         member.progress.loaded = member.isWatcher();
+        member.progress.loadedMoreAt = room.game->startedAt;
         sendGameStarting(room, member, token);
     }
     logLine("game %u starting with %d players", room.id, room.occupiedSeats());
