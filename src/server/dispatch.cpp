@@ -79,7 +79,7 @@ constexpr Route routes[] = {
 
     {Msg::SetSlot, light, InRoom{setSeat, InRoom::BeforeStart}},
     {Msg::MoveSeat, light, InRoom{moveSeat}},
-    {Msg::Kick, light, InRoom{kick, InRoom::BeforeStart}},
+    {Msg::Kick, light, InRoom{kick}},
     {Msg::SetRoomMap, medium, InRoom{setRoomMap, InRoom::BeforeStart}},
     {Msg::SetRoomInfo, light, InRoom{setRoomInfo, InRoom::BeforeStart}},
     {Msg::StartGame, heavy, InRoom{requestStart, InRoom::BeforeStart}},
@@ -159,6 +159,7 @@ void readAndDispatch(House& house, Peer& peer, Time now) {
     const auto mayGoOn = [&] {
         return mayBeRead(locate(peer, house.rooms), house.peers.budgets, house.options, now);
     };
+    peer.hasSpoken = true;
     if (!mayGoOn()) return;
     const std::string failure = peer.conn.hasFrame() ? "" : receive(house, peer, now);
 

@@ -2,6 +2,7 @@
 
 #include "server/dispatch.h"
 #include "server/peers/sign_in.h"
+#include "server/rooms/crowding.h"
 #include "server/rooms/endings.h"
 #include "server/rooms/membership.h"
 #include "server/rooms/start.h"
@@ -25,6 +26,7 @@ void turn(House& h, const Ready& ready, Time now) {
     if (h.accounts) finishRegistrations(*h.accounts, h.peers, h.options, now);
     if (h.accounts) expire(*h.accounts, now);
     enforceDeadlines(h.peers, h.rooms, now);
+    easeCrowding(h.peers, h.rooms, now);
     dropFailed(h.peers, h.rooms, now);
 
     watchSeats(h.rooms, now);

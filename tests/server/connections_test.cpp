@@ -1,3 +1,5 @@
+#include "server/rooms/crowding.h"
+#include "server/rooms/membership.h"
 #include "tests/support/server/rig.h"
 
 #include <gtest/gtest.h>
@@ -115,9 +117,13 @@ TEST(Budgets, IdleKeysNeverKeepNewOnesOut) {
     EXPECT_FALSE(budget.take("new", now + 999ms, 2));
     EXPECT_TRUE(budget.take("7", now + 999ms, 2));
     EXPECT_TRUE(budget.take("new", now + 1s, 2));
+}
 
-    EXPECT_EQ(networkOf("2001:db8::1"), networkOf("2001:db8:0:0:a:b:c:d"));
-    EXPECT_NE(networkOf("2001:db8::1"), networkOf("2001:db8::1:0:0:0:1"));
+TEST(Budgets, ASubscriberCountsOnceWithAllHisNetworks) {
+    EXPECT_EQ(networkOf("2001:db8::1"), networkOf("2001:db8:0:ff:a:b:c:d"));
+    EXPECT_NE(networkOf("2001:db8::1"), networkOf("2001:db8:0:100::1"));
+    EXPECT_EQ(networkOf("2001:db8:0:1200::1"), networkOf("2001:db8::12ab:0:0:0:1"));
+    EXPECT_NE(networkOf("10.0.0.1"), networkOf("10.0.0.2"));
 }
 
 TEST(Admission, AFullPoolDisplacesTheOldestOfTheBusiestAddress) {
@@ -125,9 +131,9 @@ TEST(Admission, AFullPoolDisplacesTheOldestOfTheBusiestAddress) {
     const auto enters = [&](const std::string& address) {
         return mayEnter(rig.house->listener, rig.house->peers, address, rig.now);
     };
-    for (int i = 0; i < 55; ++i) rig.guest("Ann", "10.0.1." + std::to_string(i));
+    for (int i = 0; i < 31; ++i) rig.guest("Ann", "10.0.1." + std::to_string(i));
     const U32 alone = rig.connect("10.0.0.1").id, oldestOfMany = alone + 1;
-    for (int i = 0; i < 8; ++i) rig.connect("10.0.0.2");
+    for (int i = 0; i < 32; ++i) rig.connect("10.0.0.2");
     EXPECT_FALSE(enters("10.0.0.2"));
     EXPECT_TRUE(enters("10.0.0.3"));
     rig.settle();
@@ -143,11 +149,11 @@ TEST(Admission, WhoStopsInTheMiddleOfSigningInKeepsNobodyOut) {
     const auto enters = [&](const std::string& address) {
         return mayEnter(rig.house->listener, rig.house->peers, address, rig.now);
     };
-    for (int i = 0; i < 64; ++i) rig.guest("Mallory", "10.0.0." + std::to_string(i / 8));
+    for (int i = 0; i < 64; ++i) rig.guest("Mallory", "10.0.0." + std::to_string(i / 32));
     EXPECT_TRUE(enters("10.0.1.1"));
-    EXPECT_FALSE(enters("10.0.0.7")) << "eight who sign in at the same time are no attack";
+    EXPECT_FALSE(enters("10.0.0.1")) << "a class that signs in at the same time is no attack";
     rig.jump(5001ms);
-    EXPECT_TRUE(enters("10.0.0.7")) << "the others behind his address";
+    EXPECT_TRUE(enters("10.0.0.1")) << "the others behind his address";
 }
 
 TEST(Admission, AFewLoudAddressesAreNotAllThatTheServerHears) {
@@ -162,13 +168,74 @@ TEST(Admission, AFewLoudAddressesAreNotAllThatTheServerHears) {
         for (int call = 0; call < 32; ++call)
             mayEnter(rig.house->listener, rig.house->peers, address, rig.now);
         // A locked address gets an answer to each beginning, and may begin again.
-        for (int failure = 0; failure < 6; ++failure)
+        for (int failure = 0; failure < 31; ++failure)
             rig.house->accounts->throttle.count("ip:" + address, rig.now, failuresOfAddress);
         Bot& loud = rig.guest("Loud", address);
         for (int message = 0; message < 64; ++message) EXPECT_FALSE(signsIn(loud));
     }
     EXPECT_TRUE(mayEnter(rig.house->listener, rig.house->peers, "10.0.1.1", rig.now));
     EXPECT_TRUE(signsIn(rig.guest("Ann", "10.0.1.1")));
+}
+
+TEST(Admission, SilentConnectionsGiveWayToTheirNeighboursAfterASecond) {
+    Rig rig([](Options& o) { o.requireAuth = true; });
+    const auto enters = [&] { return mayEnter(rig.house->listener, rig.house->peers, "10.0.0.1", rig.now); };
+    const U32 speaks = rig.guest("Ann", "10.0.0.1").id;
+    while (enters()) rig.connect("10.0.0.1");
+    rig.jump(1001ms);
+    EXPECT_TRUE(enters());
+    rig.settle();
+    EXPECT_EQ(rig.dropReason(speaks), "");
+    EXPECT_NE(rig.dropReason(speaks + 1), "");
+}
+
+// Connections in the lobby, or among the watchers of a match, without clients behind them.
+struct Crowd {
+    Rig rig;
+    Room* watched = nullptr;
+
+    Peer& enters(const std::string& address) {
+        Peer& peer = addPeer(rig.house->peers, net::Conn(platform::socketPair().first), address, rig.now);
+        peer.state = PeerState::Lobby;
+        if (watched) enter(*watched, peer, noSeat);
+        return peer;
+    }
+    Peer& many(int count, const char* address) {
+        while (--count > 0) enters(address);
+        return enters(address);
+    }
+    void ease(Millis later) {
+        rig.now += later;
+        easeCrowding(rig.house->peers, rig.house->rooms, rig.now);
+    }
+};
+
+TEST(Crowding, WhoHasTheMostGivesWay) {
+    for (const bool watching : {false, true}) {
+        Crowd crowd;
+        const std::vector<Bot*> players = crowd.rig.game(2);
+        const Peer& household = crowd.many(8, "10.0.0.1");
+        if (watching) crowd.watched = &crowd.rig.roomOf(*players[0]);
+        const Peer& greedy = crowd.many(246, "10.0.0.2");
+        crowd.watched = nullptr;
+        crowd.ease(5s);
+        EXPECT_FALSE(greedy.hasFailed()) << "there is room for all";
+        const Peer& newcomer = crowd.enters("10.0.0.3");
+        crowd.ease(0s);
+        EXPECT_TRUE(greedy.hasFailed());
+        EXPECT_FALSE(newcomer.hasFailed() || household.hasFailed());
+    }
+}
+
+TEST(Crowding, AServerFullOfPeopleGivesWhoComesTheTimeToReturnToHisMatch) {
+    Crowd crowd;
+    for (int i = 0; i < 256; ++i) crowd.enters("10.0.1." + std::to_string(i));
+    crowd.ease(5s);
+    const Peer& newcomer = crowd.enters("10.0.0.1");
+    crowd.ease(4999ms);
+    EXPECT_FALSE(newcomer.hasFailed());
+    crowd.ease(1ms);
+    EXPECT_TRUE(newcomer.hasFailed());
 }
 
 TEST(Backlogs, TheLargestAreShedFirst) {

@@ -129,6 +129,22 @@ TEST(SeatWait, AHoldCostsTheSecondsBegunAfterItsFirstAndNothingWhileSuspended) {
     }
 }
 
+TEST(SeatWait, ManyShortHoldsCostWhatTheTicksBetweenThemDoNotGiveBack) {
+    const std::pair<Millis, Millis> cases[] = {{100ms, 0s}, {150ms, 14100ms}, {900ms, 30s}};
+    for (const auto& [held, cost] : cases) {
+        SeatWait wait(30s);
+        Time now(1h);
+        for (int tick = 0; tick < 300; ++tick) {
+            wait.keepHolding(now);
+            wait.keepHolding(now += held);
+            wait.endHold(now);
+            wait.regain(100ms);
+        }
+        EXPECT_EQ(wait.left(), 30s - cost);
+        EXPECT_EQ(wait.isSlow(), cost > 0s);
+    }
+}
+
 TEST(BenchmarkRamp, ReleasesItsWavesOverAMinute) {
     BenchmarkRamp ramp;
     const Time start(1h);

@@ -136,6 +136,18 @@ TEST(Ticks, OfTheLastMinutesThatTheLogHasRoomForAreAnnounced) {
     EXPECT_EQ(players[0]->count(Msg::Chat), 4U) << "at ten, five, two and one";
 }
 
+TEST(Ticks, EqualsHaveAllOfTheLogBetweenThem) {
+    Rig rig([](Options& o) { o.limits.replayMemory = 64 * kib; });
+    const auto players = rig.game(2);
+    while (rig.house->rooms.all.size() == 1) {
+        for (Bot* const player : players)
+            sendCommands(*player, std::vector(16, commandOf(net::Cmd::Stop, player == players[0] ? 1 : 2)));
+        rig.pass(34ms);
+    }
+    EXPECT_FALSE(rig.logged("has used up its share"));
+    EXPECT_EQ(players[1]->lastText(Msg::Reject), "game replay memory limit reached");
+}
+
 TEST(Ticks, OneThatNeverEndsEndsItsGameAndFreesItsPlace) {
     Rig rig([](Options& o) { o.limits.runningGames = 1; });
     const auto players = rig.game(2);
@@ -183,13 +195,39 @@ TEST(Loading, AnotherMapEndsTheStartOnlyFromAPlayer) {
 TEST(Loading, APlayerThatNeverLoadsLeavesInTheEnd) {
     Rig rig([](Options& o) { o.timeouts.loading = 6s; });
     Bot& host = rig.host();
-    rig.join(host);
+    Bot& guest = rig.join(host);
     rig.askToStart(host);
     host.say(Msg::Loaded);
-    rig.pass(59s);
+    for (U8 percent = 1; percent <= 59; ++percent) {
+        guest.say(Msg::LoadProgress, percent);
+        rig.pass(1s);
+    }
     EXPECT_TRUE(host.ticks.empty());
     rig.pass(1100ms);
     EXPECT_EQ(host.ticks.at(0).events, (Events{{net::EventKind::Left, 1}}));
+}
+
+TEST(Loading, WhoMakesNoProgressGoesSoonerAndTheHostNeedNotWait) {
+    Rig rig([](Options& o) { o.timeouts.loading = 6s; });
+    Bot& host = rig.host();
+    Bot &slow = rig.join(host), &stuck = rig.join(host), &removed = rig.join(host);
+    rig.askToStart(host);
+    host.say(Msg::Loaded);
+    host.say(Msg::Kick, U8{3});
+    rig.settle();
+    EXPECT_EQ(removed.lastText(Msg::Bye), "the host removed you from the game");
+    for (U8 percent = 1; percent <= 5; ++percent) {
+        slow.say(Msg::LoadProgress, percent);
+        rig.pass(5s);
+    }
+    EXPECT_TRUE(stuck.lastText(Msg::Reject).starts_with("timed out while loading (12 s)"));
+    slow.say(Msg::Loaded);
+    rig.pass(200ms);
+    EXPECT_EQ(host.ticks.at(0).events, (Events{{net::EventKind::Left, 3}, {net::EventKind::Left, 2}}));
+
+    host.say(Msg::Kick, U8{1});
+    rig.settle();
+    EXPECT_EQ(rig.roomOf(host).seats[1].kind, net::SeatKind::Human) << "the match has begun";
 }
 
 TEST(Waits, APlayerWhoNeverReportsHoldsTheGameForThirtyOneSeconds) {
@@ -206,6 +244,25 @@ TEST(Waits, APlayerWhoNeverReportsHoldsTheGameForThirtyOneSeconds) {
     rig.jump(1ms);
     EXPECT_EQ(host.ticks.at(121).events, Events{secondSeatTakenOver});
     EXPECT_EQ(idler.lastText(Msg::Bye), "you stopped responding: an AI took over your seat");
+}
+
+TEST(Waits, WhoHoldsTheGameAtEveryTickIsNamedAndReplaced) {
+    for (const bool amongFriends : {false, true}) {
+        Rig rig([&](Options& o) { o.lan = amongFriends; });
+        const auto players = rig.game(2);
+        Bot &host = *players[0], &idler = *players[1];
+        idler.reportsProgress = false;
+        for (U32 tick = 0; tick < 60; ++tick) {
+            idler.say(Msg::Progress, tick, U32{60000}, tick);
+            rig.pass(950ms);
+        }
+        EXPECT_EQ(rig.roomOf(host).seats[1].kind, amongFriends ? net::SeatKind::Human : net::SeatKind::Ai);
+        const Bytes named = payload(U8{1}, U8{1});
+        EXPECT_EQ(amongFriends, std::ranges::none_of(host.heard, [&](const net::Frame& frame) {
+                      return frame.type == Msg::Waiting &&
+                             std::ranges::equal(ByteView(frame.payload).first(2), named);
+                  }));
+    }
 }
 
 TEST(Waits, ALonePlayerIsNeverReplaced) {
@@ -301,6 +358,23 @@ TEST(Host, APausedGameGoesOnUnderItsNextHost) {
     rig.settle();
     EXPECT_EQ(players[2]->room.hostId, players[2]->id);
     EXPECT_EQ(players[2]->count(Msg::Resumed), 1U);
+}
+
+TEST(Host, WhoLeavesAMatchToTheOthersMayBeginTheNext) {
+    for (const bool says : {true, false}) {
+        Rig rig([](Options& o) { o.limits.runningGames = 2; });
+        const auto players = rig.game(2);
+        Room& room = rig.roomOf(*players[0]);
+        room.seated(0)->peer.address = "10.0.0.1";
+        room.seated(1)->peer.address = "10.0.0.2";
+        const Party host = room.party = room.seated(0)->peer, heir = room.seated(1)->peer;
+        EXPECT_NE(rig.house->rooms.whyNoStart(host), "");
+        if (says) players[0]->say(Msg::LeaveGame);
+        else players[0]->conn.closeNow();
+        rig.pass(31s);
+        EXPECT_EQ(rig.house->rooms.whyNoStart(host), "");
+        EXPECT_NE(rig.house->rooms.whyNoStart(heir), "");
+    }
 }
 
 TEST(Host, OfALanGameMayGiveUpWithoutEndingIt) {

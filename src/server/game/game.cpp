@@ -28,13 +28,13 @@ void breakOff(Game& game, std::uint32_t gameId, const TickResult& broken) {
 
 }  // namespace
 
-Game::Game(std::shared_ptr<Referee> built, std::unique_ptr<Worker> thread, Micros dropWait)
+Game::Game(std::shared_ptr<Referee> built, std::unique_ptr<Worker> thread, const SeatWaits& seatWaits)
     : referee(std::move(built)),
       worker(std::move(thread)),
       dataHash(referee->dataHash()),
       mapDigest(referee->mapDigest()),
       standing(referee->standing()),
-      waits(dropWait) {}
+      waits(seatWaits) {}
 
 void submitTick(Game& game, TickInput input, Time now) {
     input.tick = game.tick();
@@ -60,6 +60,7 @@ std::optional<TickResult> collectTick(Game& game, std::uint32_t gameId, Time now
     game.log.append(result->bundle);
     for (std::size_t seat = 0; seat < game.logged.size(); ++seat) game.logged[seat] += result->logged[seat];
     game.pacer.advance(game.tick(), now);
+    game.waits.noteTick();
     return result;
 }
 

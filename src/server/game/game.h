@@ -23,7 +23,7 @@ struct Breakdown {
 
 // A game that has started. It knows seats and ticks; who is connected to it is the room's business.
 struct Game {
-    Game(std::shared_ptr<Referee> built, std::unique_ptr<Worker> thread, Micros dropWait);
+    Game(std::shared_ptr<Referee> built, std::unique_ptr<Worker> thread, const SeatWaits& seatWaits);
 
     // The next tick to close, which is also the number of ticks that have been played.
     std::uint32_t tick() const { return log.ticks(); }

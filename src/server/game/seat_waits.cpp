@@ -1,7 +1,5 @@
 #include "server/game/seat_waits.h"
 
-#include <algorithm>
-
 namespace vh::srv {
 
 namespace {
@@ -27,6 +25,7 @@ Micros SeatWait::keepHolding(Time now) {
     if (!hold) hold = Hold{now, {}, {}};
     if (hold->lastSeen) hold->length += now - *hold->lastSeen;
     hold->lastSeen = now;
+    slow |= hold->length > free;
     return hold->length;
 }
 
@@ -34,15 +33,28 @@ void SeatWait::suspendHold() {
     if (hold) hold->lastSeen.reset();
 }
 
-bool SeatWait::holdHasSpentAll() const { return hold && hold->length >= remaining + freeHold; }
+Micros SeatWait::leftOfHold() const {
+    const Micros cost = hold ? costOfHold(hold->length) : Micros();
+    return remaining - std::min(remaining, cost);
+}
+
+bool SeatWait::holdHasSpentAll() const { return hold && hold->length >= remaining + free; }
 
 std::optional<Micros> SeatWait::endHold(Time until) {
     if (!hold) return {};
     const Micros length = std::min(hold->length, until - hold->since);
     hold.reset();
-    if (length <= freeHold) return {};
-    spend(roundedUp(length - freeHold));
-    return length;
+    const bool isLong = length > freeHold;
+    const Micros cost = costOfHold(length);
+    free -= length - cost;
+    // Whole seconds of the many short holds of a slow player would add up to far more than he has cost.
+    spend(isLong ? roundedUp(cost) : cost);
+    return isLong ? std::optional(length) : std::nullopt;
+}
+
+void SeatWait::regain(Micros freeTime) {
+    free = std::min(free + freeTime, freeHold);
+    if (free == freeHold) slow = false;
 }
 
 Time SeatWaits::firstDeadline() const {
@@ -57,6 +69,15 @@ bool SeatWaits::anyHolding() const {
 
 void SeatWaits::suspendHolds() {
     for (SeatWait& seat : seats) seat.suspendHold();
+}
+
+bool SeatWaits::takeSlowNews(Time now) {
+    std::bitset<net::seatCount> slow;
+    for (std::size_t seat = 0; seat < seats.size(); ++seat) slow[seat] = seats[seat].isSlow();
+    if (slow == slowInNews && (slow.none() || now < newsAt + 1s)) return false;
+    slowInNews = slow;
+    newsAt = now;
+    return true;
 }
 
 }  // namespace vh::srv

@@ -3,7 +3,9 @@
 #include "net/wire/command.h"
 #include "server/limits/time.h"
 
+#include <algorithm>
 #include <array>
+#include <bitset>
 #include <cstdint>
 #include <optional>
 
@@ -11,6 +13,9 @@ namespace vh::srv {
 
 // How long a game still stands still for one seat. Two things spend the seat's allowance, which is never
 // refilled: a wait, while its player is silent or gone, and a hold, while its player lags too far behind.
+//
+// A second of holding is free, and comes back with the ticks that the game plays. So a slow computer costs
+// its player nothing, and nobody can hold the game at every tick for ever.
 class SeatWait {
   public:
     explicit SeatWait(Micros allowance = {}) : remaining(allowance) {}
@@ -29,9 +34,15 @@ class SeatWait {
     // The time until the next keepHolding does not count: the game stands still for another reason.
     void suspendHold();
     bool holdHasSpentAll() const;
-    // Ends the hold, of which nothing after `until` counts. Its first second is free. Returns its length if
-    // it cost anything.
+    // Ends the hold, of which nothing after `until` counts. Returns the length of one that was longer than a
+    // second and has cost something.
     std::optional<Micros> endHold(Time until);
+    // The game has played a tick.
+    void regain(Micros freeTime);
+    // True from the moment at which a hold costs something until all of the free second is back.
+    bool isSlow() const { return slow; }
+    // What is left if the hold under way ends now.
+    Micros leftOfHold() const;
 
     void spendAll() { *this = SeatWait(); }
 
@@ -44,11 +55,13 @@ class SeatWait {
         Micros length{};
         std::optional<Time> lastSeen;
     };
-    Micros remaining;
+    Micros remaining, free = 1s;
     std::optional<Wait> wait;
     std::optional<Hold> hold;
+    bool slow = false;
 
     void spend(Micros time);
+    Micros costOfHold(Micros length) const { return length - std::min(length, free); }
 };
 
 // The secret with which a player takes its seat back. Every use replaces it, but the line may break again
@@ -70,9 +83,20 @@ class ResumeToken {
 
 class SeatWaits {
   public:
-    explicit SeatWaits(Micros ofEachSeat) : whole(ofEachSeat) { seats.fill(SeatWait(whole)); }
+    // At normal speed a player for whom the game still plays seven ticks a second holds it for free.
+    static constexpr Micros usualPatience = 100ms;
+    // Friends wait for a computer however slow it is.
+    static constexpr Micros patienceOfFriends = 1s;
+
+    // `patience` is the free time that each tick gives back to every seat.
+    SeatWaits(Micros ofEachSeat, Micros patience) : whole(ofEachSeat), freePerTick(patience) {
+        seats.fill(SeatWait(whole));
+    }
 
     Micros allowance() const { return whole; }
+    void noteTick() {
+        for (SeatWait& seat : seats) seat.regain(freePerTick);
+    }
 
     SeatWait& operator[](int seat) { return seats[static_cast<std::size_t>(seat)]; }
     const SeatWait& operator[](int seat) const { return seats[static_cast<std::size_t>(seat)]; }
@@ -81,9 +105,14 @@ class SeatWaits {
     bool anyAwaited() const { return firstDeadline() != never; }
     bool anyHolding() const;
     void suspendHolds();
+    // Whether the players have to hear anew for whom the game is slow: as soon as that changes, and once a
+    // second while somebody's time runs down.
+    bool takeSlowNews(Time now);
 
   private:
-    Micros whole;
+    Micros whole, freePerTick;
+    std::bitset<net::seatCount> slowInNews;
+    Time newsAt;
     std::array<SeatWait, net::seatCount> seats;
 };
 

@@ -75,9 +75,12 @@ std::string networkOf(const std::string& address) {
         groups.insert(groups.end(), tail.begin(), tail.end());
     }
     groups.resize(networkGroups);
+    // Groups are written without leading zeros.
+    std::string_view& last = groups.back();
+    last = last.size() > 2 ? last.substr(0, last.size() - 2) : "0";
     std::string network;
     for (const std::string_view group : groups) network.append(group).append(":");
-    return network + ":/64";
+    return network + ":/56";
 }
 
 }  // namespace vh::srv

@@ -69,7 +69,8 @@ class LogLimiter {
 
 bool isLoopback(std::string_view address);
 
-// What an address counts as in budgets. One subscriber has a whole /64 network of IPv6 addresses.
+// What an address counts as in budgets. A subscriber to IPv6 gets 256 networks of addresses, a /56, and could
+// else pass for as many people.
 std::string networkOf(const std::string& address);
 
 }  // namespace vh::srv

@@ -8,9 +8,9 @@ namespace {
 
 constexpr int mostPerTurn = 32;
 constexpr std::uint64_t acceptsPerAddress = 32, acceptsPerServer = 128;
-constexpr std::size_t mostPeers = 256, mostPerAddress = 64;
-// The pool holds the connections that have not reached the lobby yet.
-constexpr std::size_t mostInPool = 64, mostInPoolPerAddress = 8;
+// The pool holds the connections that have not reached the lobby yet. A whole class may come at once, behind
+// one address.
+constexpr std::size_t mostInPool = 64, mostInPoolPerAddress = 32;
 
 struct Pool {
     std::vector<Peer*> members;
@@ -38,13 +38,18 @@ void makeRoom(Pool& pool) {
 
 // Makes room among the connections of one address, so that one person cannot keep out the others behind it.
 bool makeRoomBeside(const Pool& pool, const std::string& network, Time now) {
-    constexpr Millis longEnough = 5s;
-    for (Peer* const peer : pool.members) {
-        if (networkOf(peer->address) != network || now - peer->acceptedAt <= longEnough) continue;
-        peer->close("gave way to a new connection from its address: not signed in for long");
+    constexpr Millis longSilence = 1s, longEnough = 5s;
+    const auto gives = [&](bool silent, Millis limit) {
+        const auto found = std::ranges::find_if(pool.members, [&](const Peer* peer) {
+            return networkOf(peer->address) == network && !(silent && peer->hasSpoken) &&
+                   now - peer->acceptedAt > limit;
+        });
+        if (found == pool.members.end()) return false;
+        (*found)->close(silent ? "gave way to a new connection from its address: it has said nothing"
+                               : "gave way to a new connection from its address: not signed in for long");
         return true;
-    }
-    return false;
+    };
+    return gives(true, longSilence) || gives(false, longEnough);
 }
 
 }  // namespace
@@ -57,10 +62,6 @@ bool mayEnter(Listener& listener, Peers& peers, const std::string& address, Time
     if (!listener.acceptsByAddress.take(network, now, acceptsPerAddress) ||
         !listener.accepts.take(now, isFirst ? 2 * acceptsPerServer : acceptsPerServer))
         return false;
-
-    const auto isNeighbour = [&](const auto& entry) { return networkOf(entry.second.address) == network; };
-    const auto neighbours = static_cast<std::size_t>(std::ranges::count_if(peers.all, isNeighbour));
-    if (peers.all.size() >= mostPeers || neighbours >= mostPerAddress) return false;
 
     Pool pool = poolOf(peers);
     if (pool.byNetwork[network] >= mostInPoolPerAddress && !isLoopback(address))

@@ -44,6 +44,7 @@ struct Peer {
     PeerState state = PeerState::Hello;
     RoomId room = 0;
     Time acceptedAt, lastHeard;
+    bool hasSpoken = false;  // A byte has arrived, be it of the TLS handshake.
     Time lastPing = {};
     std::optional<Challenge> challenge;
     Usage usage;

@@ -123,6 +123,7 @@ void noteLoadProgress(const Request& request) {
     const std::uint8_t percent = std::min<std::uint8_t>(request.payload[0], 100);
     if (percent <= member.progress.loadPercent) return;
     member.progress.loadPercent = percent;
+    member.progress.loadedMoreAt = request.now;
     broadcastSeatEvent(request.room, member.seat, net::SeatEvent::Loading, percent, &member);
 }
 

@@ -15,6 +15,7 @@ struct Progress {
     std::uint32_t lead = longestLead;      // The game may run so many ticks ahead of `simulated`.
     std::optional<std::uint32_t> delayMs;  // The lowest that it has reported lately.
     std::uint8_t loadPercent = 0;
+    Time loadedMoreAt;
     bool loaded = false;    // It can play ticks.
     bool reported = false;  // It has said so on this connection, which counts only once.
 

@@ -113,13 +113,16 @@ void kick(const Request& request) {
     Room& room = request.room;
     Member* const member = request.payload.empty() ? nullptr : room.seated(request.payload[0]);
     if (!room.isHost(request.from) || !member || member == &request.from) return;
+    // A running match goes on with all its players, but one who never finishes loading would keep it from
+    // beginning.
+    if (room.game && (room.game->tick() > 0 || member->progress.loaded)) return;
     Peer& peer = member->peer;
     // Long enough for the host to close the seat, and short enough for a friend who was removed by mistake.
     room.door.count(removedKey(peer), request.now, {0, 30s, 30s});
     leaveRoom(request.rooms, room, *member, "kicked", request.now);
     // Without a reason a guest on the LAN takes it for the end of the host's server.
     peer.send(net::Msg::Bye, written(net::Farewell{"the host removed you from the game"}));
-    noteChangedPlayers(request);
+    if (!room.game) noteChangedPlayers(request);
     publish(room);
 }
 

@@ -2,7 +2,7 @@
 
 #include "server/rooms/room.h"
 
-// The requests that change who sits where, before the start. What its sender may not do is ignored.
+// The requests that change who sits where, before a match begins. What its sender may not do is ignored.
 namespace vh::srv {
 
 // The host may edit any seat, and a player its own.

@@ -95,6 +95,7 @@ void announce(Room& room) try {
         const std::uint64_t token = member.isWatcher() ? 0 : randToken();
         if (!member.isWatcher()) room.game->tokens[member.seat].renew(token);
         member.progress.loaded = member.isWatcher();
+        member.progress.loadedMoreAt = room.game->startedAt;
         sendGameStarting(room, member, token);
     }
     logLine("game %u starting with %d players", room.id, room.occupiedSeats());
@@ -113,8 +114,9 @@ void finishStart(Room& room, const Options& options, Time now) {
     std::shared_ptr<Referee> referee = refereeOf(start, room, host.peer);
     if (!referee) return;
 
-    room.game =
-        std::make_unique<Game>(std::move(referee), std::move(start.worker), options.timeouts.dropWait);
+    const SeatWaits waits(options.timeouts.dropWait,
+                          options.isAmongFriends() ? SeatWaits::patienceOfFriends : SeatWaits::usualPatience);
+    room.game = std::make_unique<Game>(std::move(referee), std::move(start.worker), waits);
     room.game->startSeats = room.seats;
     room.game->startedAt = now;
     room.game->hostSeat = host.seat;

@@ -89,15 +89,21 @@ void closeTick(Room& room, ThreadShare share, const Options& options, SharedBudg
     failSimulation(*room.game);
 }
 
-// A player may take as much of the log as he leaves free. So nobody can fill it and end the game for all, and
-// of several who try, each gets less.
+// A player is no longer heard when he has taken more of the log than he leaves free, and more than his share
+// of what the players can have. So nobody can fill it and end the game for all, and equals end it together.
 void muteFlooders(Room& room, const Options& options) {
     Game& game = *room.game;
     const std::uint64_t used = game.log.weight(), limit = options.limits.replayMemory;
     if (options.isAmongFriends()) return;
+    const auto isPerson = [&](std::size_t seat) { return room.seats[seat].kind == net::SeatKind::Human; };
+    std::uint64_t ofPeople = 0, people = 0;
+    for (std::size_t seat = 0; seat < game.logged.size(); ++seat)
+        if (isPerson(seat)) ofPeople += game.logged[seat], ++people;
+
     for (std::size_t seat = 0; seat < game.logged.size(); ++seat) {
-        const bool isPerson = room.seats[seat].kind == net::SeatKind::Human;
-        if (!isPerson || game.muted[seat] || game.logged[seat] + used <= limit) continue;
+        const std::uint64_t taken = game.logged[seat];
+        const bool isFlooder = taken + used > limit && taken * people + used > limit + ofPeople;
+        if (!isPerson(seat) || game.muted[seat] || !isFlooder) continue;
         game.muted[seat] = true;
         logLine("game %u: slot %zu has used up its share of the replay memory -- its commands are dropped",
                 room.id, seat);

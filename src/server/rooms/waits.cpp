@@ -61,11 +61,14 @@ Time stallsAt(const Member& member, const Timeouts& timeouts) {
     return member.peer.lastHeard + timeouts.stall;
 }
 
-// Without this limit a client that answers pings and never loads would keep the game at its start for ever.
-// The player of a mission keeps nobody waiting, and may stay at its briefing for as long as he likes.
-Time loadLimit(const Room& room, const Timeouts& timeouts) {
-    return room.game->tick() == 0 && room.mission.empty() ? room.game->startedAt + 10 * timeouts.loading
-                                                          : never;
+// Without these limits a client that answers pings and never loads would keep the game at its start for ever.
+// A slow computer reports its progress, and gets the longer one. The player of a mission keeps nobody
+// waiting, and may stay at its briefing for as long as he likes.
+Time loadLimit(const Room& room, const Member& member, const Timeouts& timeouts) {
+    if (member.progress.loaded || room.game->tick() > 0 || !room.mission.empty()) return never;
+    const Time longest = room.game->startedAt + 10 * timeouts.loading;
+    return hasCompany(room) ? std::min(longest, member.progress.loadedMoreAt + 2 * timeouts.loading)
+                            : longest;
 }
 
 void watchSilence(Room& room, const Options& options, Time now) {
@@ -80,7 +83,7 @@ void watchSilence(Room& room, const Options& options, Time now) {
 void dismissUnloaded(Rooms& rooms, Room& room, Time now) {
     for (int seat = 0; seat < net::seatCount; ++seat) {
         Member* const member = room.seated(seat);
-        if (!member || member->progress.loaded) continue;
+        if (!member || now < loadLimit(room, *member, rooms.options.timeouts)) continue;
         const std::string text =
             formatted("timed out while loading (%lld s)", wholeSeconds(now - room.game->startedAt));
         rejectAndClose(member->peer, text, text);
@@ -93,10 +96,13 @@ void dismissUnloaded(Rooms& rooms, Room& room, Time now) {
 void sendWaiting(const Room& room, Member& member, Time now) {
     const SeatWaits& waits = room.game->waits;
     net::WaitNews news;
-    for (int seat = 0; seat < net::seatCount; ++seat)
-        if (waits[seat].isAwaited())
+    for (int seat = 0; seat < net::seatCount; ++seat) {
+        const SeatWait& wait = waits[seat];
+        if (wait.isAwaited() || (wait.isSlow() && room.isInPlay(seat)))
             news.waits.push_back(
-                {static_cast<std::uint8_t>(seat), millisOnWire(waits[seat].deadline() - now)});
+                {static_cast<std::uint8_t>(seat),
+                 millisOnWire(wait.isAwaited() ? wait.deadline() - now : wait.leftOfHold())});
+    }
     const SeatWait own = member.isWatcher() ? SeatWait(waits.allowance()) : waits[member.seat];
     news.isForReceiver = own.isAwaited();
     news.receiverLeftMs = millisOnWire(own.isAwaited() ? own.deadline() - now : own.left());
@@ -140,6 +146,7 @@ void chargeHolds(Room& room, const Options& options, Time now) {
         logLine("game %u: slot %d held the game %.1fs -- its wait is spent", room.id, seat, inSeconds(held));
         takeOver(room, seat, options, now);
     }
+    if (game.waits.takeSlowNews(now)) tellRoom(room, now);
 }
 
 void restartPace(Room& room, Time now) {
@@ -158,7 +165,7 @@ void watchSeats(Rooms& rooms, Time now) {
         if (!room.game) continue;
         watchSilence(room, rooms.options, now);
         if (room.game->inFlight) continue;
-        if (now >= loadLimit(room, rooms.options.timeouts)) dismissUnloaded(rooms, room, now);
+        dismissUnloaded(rooms, room, now);
         for (int seat = 0; seat < net::seatCount; ++seat)
             if (now >= room.game->waits[seat].deadline()) takeOver(room, seat, rooms.options, now);
     }
@@ -168,7 +175,7 @@ Time nextSeatDeadline(const Room& room, const Timeouts& timeouts) {
     const Game& game = *room.game;
     Time first = game.inFlight ? never : game.waits.firstDeadline();
     for (const Member& member : room.members) {
-        if (!member.progress.loaded) first = std::min(first, loadLimit(room, timeouts));
+        first = std::min(first, loadLimit(room, member, timeouts));
         if (isPlaying(room, member) && hasCompany(room) && !game.waits[member.seat].isAwaited())
             first = std::min(first, stallsAt(member, timeouts));
     }
