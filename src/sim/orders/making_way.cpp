@@ -1,12 +1,12 @@
-#include "sim/orders/making_way.h"
-
 #include "sim/core/trig.h"
 #include "sim/orders/current_order.h"
 #include "sim/orders/entry.h"
+#include "sim/orders/making_way.h"
 #include "sim/orders/paths.h"
 #include "sim/planes/bodies.h"
 #include "sim/planes/build_site.h"
 #include "sim/planes/footprint.h"
+#include "sim/planes/ground_speed.h"
 #include "sim/planes/nav_classes.h"
 #include "sim/planes/placement.h"
 #include "sim/planes/surface_height.h"
@@ -63,6 +63,11 @@ bool isIdle(const World& world, const Unit& unit, const Unit& passer) {
         unit.owner == passer.owner && unit.standing.sentTick == currentOf(passer).issueTick;
     return unit.orders.empty() && (cameAlong || !holdsPosition(unit)) &&
            world.allied(unit.owner, passer.owner) && yieldsToSite(unit, unit.owner);
+}
+
+// How long somebody who gets on may need to his next cell. Uphill and in water that is more than usual.
+std::uint32_t patienceWith(const World& world, const Unit& unit, std::uint32_t usual) {
+    return isStructure(*unit.type) ? usual : std::max(usual, 2 * ticksPerCell(world, unit));
 }
 
 // A crowd that was sent to a point fills the ground round it, so whoever comes last has arrived at its edge.
@@ -255,7 +260,7 @@ bool changesPlaces(World& world, Unit& unit) {
         std::max<std::uint32_t>(8, static_cast<std::uint32_t>(world.roster.units.size()) / 256 * 4);
     if ((world.clock.tick + static_cast<std::uint32_t>(unit.id)) % period != 0) return false;
     const auto isInMotion = [&](const Unit& body) {
-        return world.clock.tick < body.motion.bodyMovedTick + gentleTicks;
+        return world.clock.tick < body.motion.bodyMovedTick + patienceWith(world, body, gentleTicks);
     };
     bool getsOn = isInMotion(unit);
     eachBody(world, cellsAhead(unit), unit.id, [&](const Unit& other) { getsOn |= isInMotion(other); });
@@ -314,7 +319,8 @@ bool staysInLine(World& world, Unit& unit) {
     // Now and then it looks for another way all the same: its own may have become a bad one.
     const std::uint32_t since =
         std::max(unit.motion.bodyMovedTick, static_cast<std::uint32_t>(std::max(unit.lastSearchTick, 0)));
-    return inLine && world.clock.tick <= latest + flowTicks && world.clock.tick <= since + lineTicks;
+    return inLine && world.clock.tick <= latest + patienceWith(world, unit, flowTicks) &&
+           world.clock.tick <= since + lineTicks;
 }
 
 std::uint32_t queueGotOnTick(const World& world, const Unit& unit) {

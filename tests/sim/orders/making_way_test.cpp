@@ -83,6 +83,24 @@ TEST(MakingWay, ColumnsThatMeetInACorridorPassEachOther) {
         }
 }
 
+// Uphill and in water tanks need seconds for a cell, and still get on.
+TEST(MakingWay, SlowUnitsInAColumnDriveAndDoNotChangePlaces) {
+    Gate gate(2, 12);
+    gate.type("tank").maxVelocity = Fixed::fromFloat(0.25f);
+    std::vector<std::int32_t> column;
+    for (int i = 0; i < 8; ++i)
+        column.push_back(gate.add(gate.type("tank"), 496 - 32 * static_cast<float>(i), 496).id);
+    for (const std::int32_t id : column) orders::order(gate.world, id, 800, 496, false);
+    int jumps = 0;
+    for (int tick = 0; tick < 40 * 30; ++tick) {
+        gate.run(1);
+        for (const std::int32_t id : column)
+            jumps += gate.world.unit(id)->motion.jumpedTick == gate.world.clock.tick;
+    }
+    EXPECT_EQ(jumps, 0);
+    EXPECT_GT(gate.world.unit(column.front())->x, Fixed::fromInt(700));
+}
+
 // Friends may push a unit to any place on its way, also to where it would turn next.
 TEST(MakingWay, WhoIsPushedOntoACornerFurtherOnDrivesOn) {
     Gate gate(4);
