@@ -3,6 +3,7 @@
 #include "sim/orders/entry.h"
 #include "sim/orders/making_way.h"
 #include "sim/orders/paths.h"
+#include "sim/orders/stances.h"
 #include "sim/planes/bodies.h"
 #include "sim/planes/build_site.h"
 #include "sim/planes/footprint.h"
@@ -55,7 +56,6 @@ CellRect cellsAhead(const Unit& unit) {
 bool isDriving(const World& world, const Unit& unit, int player) {
     return world.allied(unit.owner, player) && !unit.orders.empty() && !isStructure(*unit.type);
 }
-bool holdsPosition(const Unit& unit) { return unit.standing.moveOrder == move_order::holds; }
 // Who holds his position, guards or works stands there on purpose. Only for those who were sent with him does
 // he make room: a crowd would else shut the last of its own out.
 bool isIdle(const World& world, const Unit& unit, const Unit& passer) {

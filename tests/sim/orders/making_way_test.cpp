@@ -126,6 +126,7 @@ TEST(MakingWay, FriendsStepAsideUnlessTheyStandThereOnPurpose) {
         bool guards, stays;
     };
     for (const Case& c : {Case{"idle", stance::aggressive, false, false},
+                          {"holds its fire", stance::holdsFire, false, false},
                           {"holds its position", stance::holdsPost, false, true},
                           {"guards", stance::aggressive, true, true}}) {
         SCOPED_TRACE(c.what);
