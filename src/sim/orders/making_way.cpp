@@ -1,7 +1,8 @@
+#include "sim/orders/making_way.h"
+
 #include "sim/core/trig.h"
 #include "sim/orders/current_order.h"
 #include "sim/orders/entry.h"
-#include "sim/orders/making_way.h"
 #include "sim/orders/paths.h"
 #include "sim/orders/stances.h"
 #include "sim/planes/bodies.h"
@@ -349,15 +350,18 @@ bool waitsForFriends(World& world, Unit& unit, Standing searched, Fixed x, Fixed
     const std::uint32_t since = std::max(queueGotOnTick(world, unit), shutIn);
     if (world.clock.tick > since + patienceTicks) return false;
 
-    // A straight way has no corners, but it can be seen to its end.
+    // A straight way has no corners, but it can be seen to its end. The way out of a yard leads nowhere else.
+    const std::size_t corners = currentIndex(unit);
+    const bool leavesYard = corners > 0 && unit.orders[corners - 1].exitSet;
     const std::vector<CellRect> way = wayAhead(unit);
-    const bool hasWay = (currentIndex(unit) > 0 || way.back() == footprintOf(*unit.type, x, z)) &&
+    const bool hasWay = !leavesYard && (corners > 0 || way.back() == footprintOf(*unit.type, x, z)) &&
                         std::ranges::all_of(way, [&](const CellRect& cells) {
                             return isOpenPastFriends(world, unit, cellOf(cells));
                         });
     if (!hasWay) {
         unit.lastSearchTick = 0;
-        return requestWayBack(world, unit) || requestPath(world, unit, x, z, Standing::Overlook);
+        return (!leavesYard && requestWayBack(world, unit)) ||
+               requestPath(world, unit, x, z, Standing::Overlook);
     }
     askAside(world, unit);
     if (Order& order = currentOf(unit); order.halted) order.reached = true;  // Or it would never ask again.
