@@ -45,8 +45,7 @@ struct Eyes : test::FlatWorld {
 
 void allVisibleLists(benchmark::State& state) {
     Eyes eyes;
-    for (auto _ : state)
-        for (int player = 0; player < 10; ++player) sim::sight::rebuildVisibleLists(eyes.world, player);
+    for (auto _ : state) sim::sight::rebuildVisibleLists(eyes.world, 0x3FF);
     state.counters["seen"] = static_cast<double>(eyes.world.roster.players[0].visibleEnemies.size());
     state.counters["by radar"] = static_cast<double>(eyes.world.roster.players[0].radarTargets.size());
 }

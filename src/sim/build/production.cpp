@@ -273,6 +273,7 @@ void finishProduction(World& world, Unit& factory, Unit& child) {
     // Shut in, it keeps the next one from being made. It leaves when there is a way, see clearYardDoor.
     if (stands && !canLeaveYard(world, child, factory)) say(world, factory, WorkNotice::NoWayOut);
     else if (child.orders.empty()) sendAway(world, factory, child);
+    if (stands) leaveByTheDoor(world, child, factory);
     stands ? joinFactoryGroup(world, factory, child) : joinBuilderGroup(world, factory, child);
     if (production.productionQueue.empty() && production.repeatType)
         production.productionQueue.push_back(production.repeatType);

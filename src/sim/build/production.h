@@ -43,6 +43,9 @@ void clearProductionRoom(World& world, Unit& builder, const UnitType& type);
 void parkProductionOutput(World& world, Unit& unit, const Unit& factory);
 // Whether a new unit gets out of the yard, step by step and past whoever can make way.
 bool canLeaveYard(const World& world, const Unit& unit, const Unit& factory);
+// Puts the way out of the yard in front of the new unit's first order. Its route may have to wait for those
+// of an army: it does so outside, where it keeps nobody from coming out.
+void leaveByTheDoor(World& world, Unit& unit, const Unit& factory);
 // Sends an idle builder that has helped inside a yard out of it.
 void leaveFactoryYard(World& world, std::int32_t id);
 // Turns a finished wall into a feature of the map.

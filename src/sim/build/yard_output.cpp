@@ -3,15 +3,21 @@
 #include "sim/combat/death.h"
 #include "sim/core/trig.h"
 #include "sim/flight/flight.h"
+#include "sim/membership/membership.h"
+#include "sim/orders/current_order.h"
 #include "sim/orders/entry.h"
+#include "sim/orders/queue.h"
 #include "sim/planes/bodies.h"
 #include "sim/planes/footprint.h"
 #include "sim/planes/placement.h"
 #include "sim/planes/reachable.h"
 #include "sim/planes/spatial.h"
+#include "sim/world/order_facts.h"
+#include "sim/world/unit_facts.h"
 #include "sim/world/world.h"
 
 #include <algorithm>
+#include <cstdlib>
 #include <optional>
 #include <vector>
 
@@ -52,6 +58,44 @@ std::optional<Cell> farthestPlace(const World& world, const Unit& unit, const Un
     return best;
 }
 
+// Returns the unit's places on the shortest way to one that will do, with its own: step by step and past
+// whoever can make way. Empty when there is no way.
+template <class Test>
+std::vector<Cell> stepsTo(const World& world, const Unit& unit, Test&& willDo) {
+    constexpr std::int32_t reach = 40, side = 2 * reach + 1;
+    constexpr std::int32_t unseen = -1;
+    constexpr Cell directions[] = {{0, 1}, {-1, 0}, {1, 0}, {0, -1}};
+    const CellRect start = footprintOf(unit);
+    std::vector<std::int32_t> cameFrom(std::size_t{side} * side, unseen);  // By place, as all these numbers.
+    const auto cellAt = [&](std::int32_t place) {
+        return Cell{start.x + place % side - reach, start.z + place / side - reach};
+    };
+    std::vector<std::int32_t> reached{reach * side + reach};
+    cameFrom[static_cast<std::size_t>(reached.front())] = reached.front();
+    for (std::size_t next = 0; next < reached.size(); ++next) {
+        std::int32_t place = reached[next];
+        const Cell here = cellAt(place);
+        if (willDo(CellRect{here.x, here.z, start.width, start.height})) {
+            std::vector<Cell> steps{here};
+            while (place != reached.front()) {
+                place = cameFrom[static_cast<std::size_t>(place)];
+                steps.push_back(cellAt(place));
+            }
+            std::ranges::reverse(steps);
+            return steps;
+        }
+        for (const Cell by : directions) {
+            const Cell to{here.x + by.x, here.z + by.z};
+            if (std::max(std::abs(to.x - start.x), std::abs(to.z - start.z)) > reach) continue;
+            std::int32_t& from = cameFrom[static_cast<std::size_t>(place + by.z * side + by.x)];
+            if (from != unseen || !mobilePlacement(world, *unit.type, unit.id, to, true)) continue;
+            from = place;
+            reached.push_back(place + by.z * side + by.x);
+        }
+    }
+    return {};
+}
+
 }  // namespace
 
 void parkProductionOutput(World& world, Unit& unit, const Unit& factory) {
@@ -86,18 +130,39 @@ void parkProductionOutput(World& world, Unit& unit, const Unit& factory) {
 }
 
 bool canLeaveYard(const World& world, const Unit& unit, const Unit& factory) {
-    if (unit.type->canFly) return true;
-    const CellRect yard = footprintOf(factory), body = footprintOf(unit);
-    std::vector<Cell> reached{{body.x, body.z}};
-    for (std::size_t next = 0; next < reached.size(); ++next) {
-        const auto [x, z] = reached[next];
-        if (!overlap(yard, {x, z, body.width, body.height})) return true;
-        for (const Cell beside : {Cell{x, z + 1}, Cell{x - 1, z}, Cell{x + 1, z}, Cell{x, z - 1}})
-            if (std::ranges::find(reached, beside) == reached.end() &&
-                mobilePlacement(world, *unit.type, unit.id, beside, true))
-                reached.push_back(beside);
+    const CellRect yard = footprintOf(factory);
+    return unit.type->canFly ||
+           !stepsTo(world, unit, [&](const CellRect& body) { return !overlap(yard, body); }).empty();
+}
+
+void leaveByTheDoor(World& world, Unit& unit, const Unit& factory) {
+    if (unit.type->canFly || unit.orders.empty() || currentIndex(unit) != 0 || nav::supports(world, unit))
+        return;
+    const Order& order = unit.orders.front();
+    if (!leadsAway(order) && !isAttack(order) && !order.guard) return;
+
+    // Far enough for the next one to get past while this one waits for its route.
+    const std::int32_t room = std::max(unit.type->footprintX, unit.type->footprintZ) + 2;
+    const CellRect yard = footprintOf(factory);
+    const CellRect door{yard.x - room, yard.z - room, yard.width + 2 * room, yard.height + 2 * room};
+    const std::vector<Cell> steps = stepsTo(world, unit, [&](const CellRect& body) {
+        return !overlap(door, body) && nobodyOn(world, body, unit.id);
+    });
+    std::vector<Order> legs;
+    for (std::size_t i = 1; i < steps.size(); ++i) {
+        const bool goesOn = i + 1 < steps.size() &&
+                            steps[i + 1].x - steps[i].x == steps[i].x - steps[i - 1].x &&
+                            steps[i + 1].z - steps[i].z == steps[i].z - steps[i - 1].z;
+        if (goesOn) continue;
+        Order& corner = legs.emplace_back();
+        corner.x = footprintCentre(steps[i].x, unit.type->footprintX);
+        corner.z = footprintCentre(steps[i].z, unit.type->footprintZ);
     }
-    return false;
+    if (legs.empty()) return;
+    legs.push_back(order);
+    legs.back().segmentStarted = false;
+    replaceLeg(unit, legs);
+    unit.orders[currentIndex(unit) - 1].exitSet = true;
 }
 
 void leaveFactoryYard(World& world, std::int32_t id) {

@@ -3,6 +3,7 @@
 #include "sim/core/trig.h"
 #include "sim/planes/bodies.h"
 #include "sim/planes/footprint.h"
+#include "sim/planes/ground_speed.h"
 #include "sim/planes/placement.h"
 #include "sim/planes/terrain.h"
 #include "sim/types/unit_type.h"
@@ -51,28 +52,10 @@ RetailSteeringPoint aimPoint(RetailSteeringPoint at, RetailSteeringPoint start, 
     return {shifted(waypoint.x, segment.x), shifted(waypoint.z, segment.z)};
 }
 
-// Uphill is slow, steep downhill too.
-std::int64_t slopeFactor(std::int16_t pitch) {
-    const std::int64_t steps = std::clamp(pitch >> 11, -5, 5);
-    if (steps == -5) return one / 4;
-    if (steps < -1) return (steps * 0xF0000 + 0x730000) / 100;
-    if (steps <= 0) return one;
-    return steps < 4 ? (0x640000 - steps * 0x190000) / 100 : (0x280000 - steps * 0x50000) / 100;
-}
-
-Fixed retailUnderwaterCap(const World& world, const Unit& unit, Fixed speed) {
-    if (world.rules.pathfindingMode == PathfindingMode::Rirozo || unit.type->canHover || unit.type->floater ||
-        world.terrain.heights.empty())
-        return speed;
-    const bool wades = groundHeightAt(world.terrain, unit.x, unit.z) < world.terrain.seaLevel;
-    return wades ? Fixed::fromRaw(speed.raw() / 2) : speed;
-}
-
 Fixed speedLimit(const World& world, const Unit& unit, std::int64_t base) {
     if (unit.motion.speedStep == 1) base = base * 0xAAC0 >> 16;
     if (unit.motion.speedStep == 2) base = base * 0x553F >> 16;
-    const auto limit = static_cast<std::int32_t>(base * slopeFactor(unit.motion.pitch) >> 16);
-    return retailUnderwaterCap(world, unit, Fixed::fromRaw(limit));
+    return speedOnGround(world, unit, base);
 }
 
 Fixed groundTerrainMultiplier(const World& world, const Unit& unit) {
@@ -80,10 +63,6 @@ Fixed groundTerrainMultiplier(const World& world, const Unit& unit) {
 }
 
 }  // namespace
-
-Fixed retailGroundPitchCap(Fixed speed, std::int16_t pitch) {
-    return Fixed::fromRaw(static_cast<std::int32_t>(speed.raw() * slopeFactor(pitch) >> 16));
-}
 
 GroundStep retailGroundStep(Bam heading, Fixed speed) {
     const auto along = [&](Bam angle) {

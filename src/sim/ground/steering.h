@@ -18,8 +18,6 @@ struct GroundStep {
     Fixed dx, dz;
 };
 
-// Returns what a slope leaves of a speed. Uphill is slow, and so is steep downhill.
-Fixed retailGroundPitchCap(Fixed speed, std::int16_t pitch);
 GroundStep retailGroundStep(Bam heading, Fixed speed);
 // Squared distance in map units from a point to the line through two others.
 std::int32_t retailLineDistance(RetailSteeringPoint point, RetailSteeringPoint from, RetailSteeringPoint to);

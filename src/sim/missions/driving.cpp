@@ -74,21 +74,28 @@ void dropPassedCorners(Unit& unit) {
     const std::size_t last = currentIndex(unit),
                       looked = unit.motion.blockedSteps > 0 ? last : std::min<std::size_t>(last, 1);
     for (std::size_t leg = looked; leg > 0; --leg)
-        if (isBetween(unit, unit.orders[leg - 1], unit.orders[leg])) {
+        if (!unit.orders[leg - 1].exitSet && isBetween(unit, unit.orders[leg - 1], unit.orders[leg])) {
             unit.orders.erase(unit.orders.begin(), unit.orders.begin() + static_cast<std::ptrdiff_t>(leg));
             return;
         }
 }
 
+// A new unit has left its yard. The straight way might lead back in.
+void waitForRoute(World& world, Order& current, Unit& unit) {
+    current.halted = pathPending(world, unit) || requestPath(world, unit, current.x, current.z);
+}
+
 // The last leg only marks its order: the unit comes to a halt there. Any other gives way to the next.
-void passWaypoint(Unit& unit, Order& current) {
+void passWaypoint(World& world, Unit& unit, Order& current) {
     if (current.reached) return;
     const Order& front = unit.orders.front();
     if (!standsAt(unit, front)) return dropPassedCorners(unit);
     if (front.base || unit.orders.size() == 1) {
         current.reached = current.halted = true;
     } else {
+        const bool isOut = front.exitSet;
         unit.orders.erase(unit.orders.begin());
+        if (isOut) waitForRoute(world, currentOf(unit), unit);
     }
 }
 
@@ -148,7 +155,7 @@ void tickNavigationMovement(World& world, Unit& unit, Fixed topSpeed) {
         if (away < static_cast<std::uint64_t>(arrivalDistance(unit)) << 16) return finishOrder(world, unit);
     }
 
-    passWaypoint(unit, aim);
+    passWaypoint(world, unit, aim);
     const Order& current = currentOf(unit);  // the legs in front of it may be one less
     askForRoute(world, unit, current);
     if (current.halted) return ground::brakeGround(world, unit);

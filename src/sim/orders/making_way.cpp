@@ -4,9 +4,11 @@
 #include "sim/orders/current_order.h"
 #include "sim/orders/entry.h"
 #include "sim/orders/paths.h"
+#include "sim/orders/stances.h"
 #include "sim/planes/bodies.h"
 #include "sim/planes/build_site.h"
 #include "sim/planes/footprint.h"
+#include "sim/planes/ground_speed.h"
 #include "sim/planes/nav_classes.h"
 #include "sim/planes/placement.h"
 #include "sim/planes/surface_height.h"
@@ -51,15 +53,22 @@ CellRect cellsAhead(const Unit& unit) {
     return footprintOf(*unit.type, unit.x + along(sinTable(heading)), unit.z + along(cosTable(heading)));
 }
 
-bool isDriving(const Unit& unit, int player) {
-    return unit.owner == player && !unit.orders.empty() && !isStructure(*unit.type);
+// Allies share a road as one army does.
+bool isDriving(const World& world, const Unit& unit, int player) {
+    return world.allied(unit.owner, player) && !unit.orders.empty() && !isStructure(*unit.type);
 }
-bool holdsPosition(const Unit& unit) { return unit.standing.moveOrder == move_order::holds; }
 // Who holds his position, guards or works stands there on purpose. Only for those who were sent with him does
 // he make room: a crowd would else shut the last of its own out.
-bool isIdle(const Unit& unit, const Unit& passer) {
-    const bool mayStay = holdsPosition(unit) && unit.standing.sentTick != currentOf(passer).issueTick;
-    return unit.orders.empty() && !mayStay && yieldsToSite(unit, passer.owner);
+bool isIdle(const World& world, const Unit& unit, const Unit& passer) {
+    const bool cameAlong =
+        unit.owner == passer.owner && unit.standing.sentTick == currentOf(passer).issueTick;
+    return unit.orders.empty() && (cameAlong || !holdsPosition(unit)) &&
+           world.allied(unit.owner, passer.owner) && yieldsToSite(unit, unit.owner);
+}
+
+// How long somebody who gets on may need to his next cell. Uphill and in water that is more than usual.
+std::uint32_t patienceWith(const World& world, const Unit& unit, std::uint32_t usual) {
+    return isStructure(*unit.type) ? usual : std::max(usual, 2 * ticksPerCell(world, unit));
 }
 
 // A crowd that was sent to a point fills the ground round it, so whoever comes last has arrived at its edge.
@@ -102,7 +111,9 @@ std::vector<CellRect> wayAhead(const Unit& unit) {
     return way;
 }
 
-// Returns the nearest place off the taken ground to which the unit could drive if the lifted ones were gone.
+// Returns the nearest place off the taken ground for the unit. It drives there itself, over free ground; when
+// it changes places with the lifted ones it also gets past all other friends, for a full pass has no free
+// ground.
 std::optional<Cell> placeOff(const World& world, const Unit& unit, std::span<const CellRect> taken,
                              std::span<const std::int32_t> lifted = {}) {
     constexpr std::int32_t reach = 16, side = 2 * reach + 1;
@@ -120,24 +131,35 @@ std::optional<Cell> placeOff(const World& world, const Unit& unit, std::span<con
         seen[slot] = true;
         return fresh;
     };
-    const auto isOpen = [&](const CellRect& cells) {
-        if (groundScore(world, unit, cellOf(cells)) < roughGrade) return false;
+    enum class Ground { Closed, Taken, Free };
+    const auto groundAt = [&](const CellRect& cells) {
+        if (groundScore(world, unit, cellOf(cells)) < roughGrade) return Ground::Closed;
+        Ground ground = Ground::Free;
         for (Cell cell{0, cells.z}; cell.z < cells.z + cells.height; ++cell.z)
-            for (cell.x = cells.x; cell.x < cells.x + cells.width; ++cell.x)
-                if (const Unit* const other = bodies.at(cell);
-                    other && std::ranges::find(lifted, other->id) == lifted.end())
-                    return false;
-        return true;
+            for (cell.x = cells.x; cell.x < cells.x + cells.width; ++cell.x) {
+                const Unit* const other = bodies.at(cell);
+                if (!other || std::ranges::find(lifted, other->id) != lifted.end()) continue;
+                if (lifted.empty() || isStructure(*other->type) || !world.allied(other->owner, unit.owner))
+                    return Ground::Closed;
+                ground = Ground::Taken;
+            }
+        return ground;
     };
-    std::vector<Cell> open{{}};
+    struct Place {
+        Cell by;
+        Ground ground;
+    };
+    std::vector<Place> open{{{}, Ground::Free}};
     isFresh({});
     for (std::size_t next = 0; next < open.size(); ++next) {
-        const Cell here = open[next];
-        if (std::ranges::none_of(taken, [&](const CellRect& cells) { return overlap(cells, at(here)); }))
+        const auto [here, ground] = open[next];
+        if (ground == Ground::Free &&
+            std::ranges::none_of(taken, [&](const CellRect& cells) { return overlap(cells, at(here)); }))
             return cellOf(at(here));
         for (const Cell step : neighbours) {
             const Cell to{here.x + step.x, here.z + step.z};
-            if (isFresh(to) && isOpen(at(to))) open.push_back(to);
+            if (!isFresh(to)) continue;
+            if (const Ground there = groundAt(at(to)); there != Ground::Closed) open.push_back({to, there});
         }
     }
     return std::nullopt;
@@ -148,7 +170,7 @@ void askAside(World& world, const Unit& unit) {
     std::vector<std::int32_t> ids;
     for (const CellRect& cells : taken)
         eachBody(world, cells, unit.id, [&](const Unit& body) {
-            if (isIdle(body, unit)) ids.push_back(body.id);
+            if (body.owner == unit.owner && isIdle(world, body, unit)) ids.push_back(body.id);
         });
     std::ranges::sort(ids);
     ids.erase(std::ranges::unique(ids).begin(), ids.end());
@@ -167,28 +189,31 @@ void askAside(World& world, const Unit& unit) {
 
 // Who works or keeps a post where he stands is not pushed about, and a plane that has landed does not drive.
 // Attackers are: those who stop to fire in a gap would keep all others from their target.
-bool givesWay(const Unit& body, const Unit& passer) {
+bool givesWay(const World& world, const Unit& body, const Unit& passer) {
     if (body.type->canFly) return false;
-    if (body.orders.empty()) return isIdle(body, passer);
+    if (body.orders.empty()) return isIdle(world, body, passer);
     const Order& order = currentOf(body);
     const bool holds = order.autoAttack && holdsPosition(body);
     const bool hasPost = body.motion.engaged && (holds || !isAttack(order));
-    return isDriving(body, passer.owner) && !body.underConstruction && !hasPost && body.paralysisTicks == 0 &&
-           body.work.buildTarget == 0 && body.work.repairTarget == 0 && body.work.reclaimTarget == 0;
+    return isDriving(world, body, passer.owner) && !body.underConstruction && !hasPost &&
+           body.paralysisTicks == 0 && body.work.buildTarget == 0 && body.work.repairTarget == 0 &&
+           body.work.reclaimTarget == 0;
 }
 
 std::int64_t distance(Fixed x0, Fixed z0, Fixed x1, Fixed z1) {
     return static_cast<std::int64_t>(isqrt64(static_cast<std::uint64_t>(distanceSq(x0, z0, x1, z1))));
 }
 
-// Returns by how much a unit's way gets shorter when it is put on that point. Corners of the way that are as
-// near as that do not tell.
+// Returns by how much a unit's way gets shorter when it is put on that point. The way back has to cost as
+// much, or two would leap round each other for ever: so both places are measured from the same corner, the
+// first that is not near to either.
 std::int64_t gainOf(const Unit& unit, Fixed x, Fixed z) {
     constexpr std::int64_t tooNear = 5 * cellSize;
     if (unit.orders.empty()) return 0;
     const auto last = unit.orders.begin() + static_cast<std::ptrdiff_t>(currentIndex(unit));
     const auto leg = std::find_if(unit.orders.begin(), last, [&](const Order& order) {
-        return distance(unit.x, unit.z, order.x, order.z) > tooNear;
+        return std::max(distance(unit.x, unit.z, order.x, order.z), distance(x, z, order.x, order.z)) >
+               tooNear;
     });
     return distance(unit.x, unit.z, leg->x, leg->z) - distance(x, z, leg->x, leg->z);
 }
@@ -235,10 +260,12 @@ bool changesPlaces(World& world, Unit& unit) {
     const auto period =
         std::max<std::uint32_t>(8, static_cast<std::uint32_t>(world.roster.units.size()) / 256 * 4);
     if ((world.clock.tick + static_cast<std::uint32_t>(unit.id)) % period != 0) return false;
-    std::uint32_t moved = unit.motion.bodyMovedTick;
-    eachBody(world, cellsAhead(unit), unit.id,
-             [&](const Unit& other) { moved = std::max(moved, other.motion.bodyMovedTick); });
-    if (world.clock.tick < moved + gentleTicks) return false;
+    const auto isInMotion = [&](const Unit& body) {
+        return world.clock.tick < body.motion.bodyMovedTick + patienceWith(world, body, gentleTicks);
+    };
+    bool getsOn = isInMotion(unit);
+    eachBody(world, cellsAhead(unit), unit.id, [&](const Unit& other) { getsOn |= isInMotion(other); });
+    if (getsOn) return false;
     const std::vector<CellRect> way = wayAhead(unit);
     for (const CellRect& place : std::span(way).subspan(1)) {
         if (cellsBetween(cellOf(place), cellOf(way[0])) > farthest ||
@@ -249,7 +276,7 @@ bool changesPlaces(World& world, Unit& unit) {
         bool isHeld = false, isBarred = false;
         eachBody(world, place, unit.id, [&](const Unit& body) {
             isBarred |= !world.allied(body.owner, unit.owner);
-            isHeld |= !givesWay(body, unit);
+            isHeld |= !givesWay(world, body, unit);
             if (std::ranges::find(lifted, body.id) == lifted.end()) lifted.push_back(body.id);
         });
         if (isBarred) return false;
@@ -286,14 +313,15 @@ bool staysInLine(World& world, Unit& unit) {
     bool inLine = false;
     eachBody(world, {body.x - 1, body.z - 1, body.width + 2, body.height + 2}, unit.id,
              [&](const Unit& other) {
-                 if (!isDriving(other, unit.owner)) return;
+                 if (!isDriving(world, other, unit.owner)) return;
                  latest = std::max({latest, other.motion.bodyMovedTick, other.motion.queueMovedTick});
                  inLine |= overlap(footprintOf(other), ahead);
              });
     // Now and then it looks for another way all the same: its own may have become a bad one.
     const std::uint32_t since =
         std::max(unit.motion.bodyMovedTick, static_cast<std::uint32_t>(std::max(unit.lastSearchTick, 0)));
-    return inLine && world.clock.tick <= latest + flowTicks && world.clock.tick <= since + lineTicks;
+    return inLine && world.clock.tick <= latest + patienceWith(world, unit, flowTicks) &&
+           world.clock.tick <= since + lineTicks;
 }
 
 std::uint32_t queueGotOnTick(const World& world, const Unit& unit) {
@@ -322,13 +350,18 @@ bool waitsForFriends(World& world, Unit& unit, Standing searched, Fixed x, Fixed
     const std::uint32_t since = std::max(queueGotOnTick(world, unit), shutIn);
     if (world.clock.tick > since + patienceTicks) return false;
 
-    const bool hasWay =
-        currentIndex(unit) > 0 && std::ranges::all_of(wayAhead(unit), [&](const CellRect& cells) {
-            return isOpenPastFriends(world, unit, cellOf(cells));
-        });
+    // A straight way has no corners, but it can be seen to its end. The way out of a yard leads nowhere else.
+    const std::size_t corners = currentIndex(unit);
+    const bool leavesYard = corners > 0 && unit.orders[corners - 1].exitSet;
+    const std::vector<CellRect> way = wayAhead(unit);
+    const bool hasWay = !leavesYard && (corners > 0 || way.back() == footprintOf(*unit.type, x, z)) &&
+                        std::ranges::all_of(way, [&](const CellRect& cells) {
+                            return isOpenPastFriends(world, unit, cellOf(cells));
+                        });
     if (!hasWay) {
         unit.lastSearchTick = 0;
-        return requestWayBack(world, unit) || requestPath(world, unit, x, z, Standing::Overlook);
+        return (!leavesYard && requestWayBack(world, unit)) ||
+               requestPath(world, unit, x, z, Standing::Overlook);
     }
     askAside(world, unit);
     if (Order& order = currentOf(unit); order.halted) order.reached = true;  // Or it would never ask again.

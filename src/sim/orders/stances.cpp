@@ -4,7 +4,13 @@
 #include "sim/types/unit_type.h"
 #include "sim/world/world.h"
 
-namespace vh::sim::orders {
+namespace vh::sim {
+
+bool holdsPosition(const Unit& unit) {
+    return unit.standing.moveOrder == move_order::holds && unit.standing.stance != stance::holdsFire;
+}
+
+namespace orders {
 namespace {
 
 void takeStance(UnitStanding& standing, std::int32_t stance) {
@@ -72,6 +78,10 @@ void setStandingOrder(World& world, std::int32_t id, bool fire, std::int32_t val
         (fire ? standing.outputFireOrder : standing.outputMoveOrder) = static_cast<std::int8_t>(value);
     (fire ? standing.fireOrder : standing.moveOrder) = static_cast<std::uint8_t>(value);
     if (fire && value != fire_order::atWill) dropOwnAttack(world, *unit);
+    // From now on the move order is the player's own, and no longer a part of HOLD FIRE.
+    if (!fire && standing.stance == stance::holdsFire)
+        standing.stance = value == move_order::holds ? stance::holdsPost : stance::aggressive;
 }
 
-}  // namespace vh::sim::orders
+}  // namespace orders
+}  // namespace vh::sim

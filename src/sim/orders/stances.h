@@ -9,6 +9,10 @@ namespace vh::sim {
 class World;
 struct Unit;
 
+// Whether the unit was told to stay where it is. HOLD FIRE keeps it from leaving its post for a fight as
+// well, but it still makes room for others.
+bool holdsPosition(const Unit& unit);
+
 namespace orders {
 
 // Gives a new unit the standing orders that its type and its player ask for.

@@ -163,7 +163,7 @@ void WorldPathHost::countBodies(SearchGradePlane& plane, std::int32_t id) {
                 standing.push_back({unit.id, unit.motion.bodyMovedTick});
     for (const StandingBody& body : standing)
         if (body.movedTick >= before && body.movedTick < plane.countedBefore)
-            refreshSearchRect(world, plane, footprintOf(*world.unit(body.unit)));
+            countStandingBody(world, plane, *world.unit(body.unit));
 }
 
 void WorldPathHost::aim() {

@@ -1,11 +1,11 @@
 #include "sim/planes/search_grades.h"
 
 #include "sim/planes/bodies.h"
+#include "sim/planes/footprint.h"
 #include "sim/planes/nav_classes.h"
 #include "sim/world/world.h"
 
 #include <algorithm>
-#include <array>
 #include <atomic>
 #include <cstring>
 #include <vector>
@@ -48,14 +48,16 @@ void slidingMin(std::vector<std::uint8_t>& items, std::size_t window, std::size_
         const std::uint8_t* const ahead = items.data() + step * stride;
         std::uint8_t* const here = items.data();
         const std::size_t count = items.size() - std::min(items.size(), step * stride);
-        // In blocks of a fixed size, which compilers turn into one instruction.
+        // Eight at a time. Grades leave the top bit of a byte free, so no byte borrows from the next.
+        constexpr std::uint64_t tops = 0x8080808080808080;
         std::size_t i = 0;
-        for (; i + 16 <= count; i += 16) {
-            std::array<std::uint8_t, 16> a, b;
-            std::memcpy(a.data(), here + i, 16);
-            std::memcpy(b.data(), ahead + i, 16);
-            for (std::size_t k = 0; k < 16; ++k) a[k] = std::min(a[k], b[k]);
-            std::memcpy(here + i, a.data(), 16);
+        for (; i + 8 <= count; i += 8) {
+            std::uint64_t a, b;
+            std::memcpy(&a, here + i, 8);
+            std::memcpy(&b, ahead + i, 8);
+            const std::uint64_t notLess = ((a | tops) - b) & tops;  // where `b` is the least
+            a ^= (a ^ b) & (notLess - (notLess >> 7));
+            std::memcpy(here + i, &a, 8);
         }
         for (; i < count; ++i) here[i] = std::min(here[i], ahead[i]);
         have += step;
@@ -96,6 +98,8 @@ std::uint64_t regrade(const World& world, const NavGrid& grid, const SearchGrade
     slidingMin(around, 3, columns);
 
     std::uint64_t change = 0;
+    // Read once: a byte written to the plane might be part of these pointers, as far as the compiler knows.
+    const std::uint8_t *const leastHere = least.data(), *const leastAround = around.data();
     const std::int32_t gap = static_cast<std::int32_t>(border);
     const std::int32_t lastX = grid.width - footX - gap, lastZ = grid.height - footZ - gap;
     for (std::int32_t z = places.z; z < places.z + places.height; ++z) {
@@ -103,9 +107,9 @@ std::uint64_t regrade(const World& world, const NavGrid& grid, const SearchGrade
         const std::size_t start = grid.indexOf({0, z});
         for (std::int32_t x = places.x; x < places.x + places.width; ++x) {
             const std::size_t at = row + static_cast<std::size_t>(x - read.x);
-            std::uint8_t grade = x > lastX || z > lastZ ? 0 : least[at];
+            std::uint8_t grade = x > lastX || z > lastZ ? 0 : leastHere[at];
             const bool atBorder = x == 0 || z == 0 || x == lastX || z == lastZ;
-            if (grade > rough && (atBorder || around[at - columns - 1] < plain)) grade = rough;
+            if (grade > rough && (atBorder || leastAround[at - columns - 1] < plain)) grade = rough;
             const std::size_t cell = start + static_cast<std::size_t>(x);
             if (grade == grades[cell]) continue;
             change ^= mixed(cell, grades[cell]) ^ mixed(cell, grade);
@@ -161,6 +165,33 @@ void refreshSearchRect(const World& world, SearchGradePlane& plane, const CellRe
     if (places.width == 0 || places.height == 0) return;
     plane.checksum ^= regrade(world, navFor(world.terrain, plane.type), plane, plane.grades.edit(), places,
                               Border::Refreshed);
+}
+
+void countStandingBody(const World& world, SearchGradePlane& plane, const Unit& body) {
+    using namespace stamp_flag;
+    const CellRect cells = footprintOf(body);
+    const std::int32_t footX = plane.type->footprintX, footZ = plane.type->footprintZ;
+    // Where a footprint would lie on the body, and where it would only touch it.
+    const CellRect closed{cells.x - footX + 1, cells.z - footZ + 1, cells.width + footX - 1,
+                          cells.height + footZ - 1};
+    const CellRect places{closed.x - 1, closed.z - 1, closed.width + 2, closed.height + 2};
+    // A refresh also shuts the border of a fresh plane, and knows who else stands on the same cells.
+    const bool atBorder = places.x < 0 || places.z < 0 ||
+                          places.x + places.width >= world.terrain.mapWidth - footX ||
+                          places.z + places.height >= world.terrain.mapHeight - footZ;
+    const bool holdsAll = (body.motion.stampFlags & (placeBits | lost)) == onPlane;
+    if (atBorder || !holdsAll || body.id == plane.excludedUnit) return refreshSearchRect(world, plane, cells);
+
+    std::uint8_t* const grades = plane.grades.edit();
+    const auto lower = [&](const CellRect& area, std::uint8_t most) {
+        eachCell(area, world.terrain.mapWidth, world.terrain.mapHeight, [&](std::size_t cell) {
+            if (grades[cell] <= most) return;
+            plane.checksum ^= mixed(cell, grades[cell]) ^ mixed(cell, most);
+            grades[cell] = most;
+        });
+    };
+    lower(closed, 0);
+    lower(places, rough);
 }
 
 void refreshSearchPlanes(World& world, const CellRect& cells, std::uint32_t counting) {

@@ -24,5 +24,8 @@ void refreshSearchPlanes(World& world, const CellRect& cells, std::uint32_t coun
 
 void buildSearchPlane(World& world, SearchGradePlane& plane);
 void refreshSearchRect(const World& world, SearchGradePlane& plane, const CellRect& cells);
+// A mobile body counts from now on. Leaves the plane as a refresh of its cells would, but ten times as fast:
+// the first search for a footprint meets thousands of them in a battle.
+void countStandingBody(const World& world, SearchGradePlane& plane, const Unit& body);
 
 }  // namespace vh::sim

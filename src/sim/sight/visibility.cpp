@@ -9,6 +9,9 @@
 #include "sim/world/world.h"
 
 #include <algorithm>
+#include <array>
+#include <bit>
+#include <vector>
 
 namespace vh::sim {
 namespace {
@@ -57,6 +60,61 @@ class PlayerView {
     const std::int32_t* counts = nullptr;
 };
 
+// The sight cells in which the corners of a unit lie. The picture is oblique: the far edge shows the unit's
+// top, the near one its foot.
+struct Outline {
+    std::int32_t left, right, back, front;
+
+    explicit Outline(const Unit& unit) {
+        const Fixed halfX = Fixed::fromRaw(unit.type->footprintX << 19),
+                    halfZ = Fixed::fromRaw(unit.type->footprintZ << 19);
+        left = (unit.x - halfX).raw() >> 21;
+        right = (unit.x + halfX).raw() >> 21;
+        back = ((unit.z - halfZ).floorInt() - (topOf(unit) >> 1)) >> 5;
+        front = ((unit.z + halfZ).floorInt() - (heightOf(unit).raw() >> 17)) >> 5;
+    }
+
+    // Any corner will do.
+    bool isIn(const PlayerView& view) const {
+        return view.covers({left, back}) || view.covers({right, back}) || view.covers({right, front}) ||
+               view.covers({left, front});
+    }
+};
+
+bool mayBeSeen(const Unit& unit) { return unit.alive() && unit.type && !unit.cloaked && unit.carrierId == 0; }
+bool isSubmerged(const World& world, const Unit& unit) { return topOf(unit) < world.terrain.seaLevel; }
+
+// What the player's radars show him beside what he sees.
+void listRadarTargets(World& world, int number) {
+    Player& player = world.roster.players[static_cast<std::size_t>(number)];
+    const IdSet& inSight = world.sight.enemiesInSight[static_cast<std::size_t>(number)];
+    IdSet& onRadar = world.sight.enemiesOnRadar[static_cast<std::size_t>(number)];
+    CircleCover radars(world.terrain.mapWidth, world.terrain.mapHeight), jammers = radars;
+    const std::int64_t scale = world.rules.doubleSight ? 2 : 1;
+    for (const Unit& unit : world.roster.units) {
+        if (!unit.type || (unit.type->radarDistance == 0 && unit.type->radarDistanceJam == 0)) continue;
+        if (!isWorking(world, unit)) continue;
+        // A radar that stands higher reaches further.
+        if (unit.type->radarDistance != 0 && (viewShareMask(world, unit.owner) >> number & 1))
+            radars.add(
+                unit.x, unit.z,
+                2 * std::int64_t{std::max(0, heightOf(unit).floorInt())} + unit.type->radarDistance * scale);
+        if (unit.type->radarDistanceJam != 0 && unit.owner != number)
+            jammers.add(unit.x, unit.z, unit.type->radarDistanceJam);
+    }
+
+    for (const Unit& unit : world.roster.units) {
+        if (!isLivingTarget(unit) || world.allied(unit.owner, number) || isOfSpecialPlayer(world, unit))
+            continue;
+        const bool detectable = !unit.type->stealth && unit.carrierId == 0 && !isSubmerged(world, unit);
+        if (inSight.contains(unit.id) ||
+            (detectable && radars.covers(unit.x, unit.z) && !jammers.covers(unit.x, unit.z))) {
+            player.radarTargets.push_back(static_cast<std::uint32_t>(unit.id));
+            onRadar.insert(unit.id);
+        }
+    }
+}
+
 }  // namespace
 
 bool sonarContact(const World& world, int player, const Unit& unit) {
@@ -75,20 +133,9 @@ bool sonarContact(const World& world, int player, const Unit& unit) {
 
 bool playerSees(const World& world, int player, const Unit& unit) {
     if (unit.owner == player) return true;
-    if (!unit.alive() || !unit.type || unit.cloaked || unit.carrierId != 0) return false;
-    const std::int32_t top = topOf(unit);
-    if (top < world.terrain.seaLevel && !sonarContact(world, player, unit)) return false;
-
-    const PlayerView view(world, player);
-    const auto covered = [&](std::int32_t column, std::int32_t row) { return view.covers({column, row}); };
-
-    // Any corner will do. The picture is oblique: the far edge shows the unit's top, the near one its foot.
-    const Fixed halfX = Fixed::fromRaw(unit.type->footprintX << 19),
-                halfZ = Fixed::fromRaw(unit.type->footprintZ << 19);
-    const std::int32_t left = (unit.x - halfX).raw() >> 21, right = (unit.x + halfX).raw() >> 21;
-    const std::int32_t back = ((unit.z - halfZ).floorInt() - (top >> 1)) >> 5;
-    const std::int32_t front = ((unit.z + halfZ).floorInt() - (heightOf(unit).raw() >> 17)) >> 5;
-    return covered(left, back) || covered(right, back) || covered(right, front) || covered(left, front);
+    if (!mayBeSeen(unit)) return false;
+    if (isSubmerged(world, unit) && !sonarContact(world, player, unit)) return false;
+    return Outline(unit).isIn(PlayerView(world, player));
 }
 
 bool playerSeesGround(const World& world, int player, SightCell cell) {
@@ -132,65 +179,53 @@ void collectSonar(World& world) {
     }
 }
 
-void refreshVisibleLists(World& world, int number) {
+bool looksAround(World& world, int number) {
     constexpr std::uint32_t interval = 7;
     Player& player = world.roster.players[static_cast<std::size_t>(number)];
-    if (world.clock.tick - player.listsTick < interval) return;
-    rebuildVisibleLists(world, number);
+    if (world.clock.tick - player.listsTick < interval) return false;
     player.listsTick = world.clock.tick;
     if (player.present) world.gameRand(30);  // nobody wants the number, but the generator has to move on
+    return true;
 }
 
-void rebuildVisibleLists(World& world, int number) {
-    Player& player = world.roster.players[static_cast<std::size_t>(number)];
-    player.visibleEnemies.clear();
-    player.radarTargets.clear();
-    player.hasTargeting = false;
-    IdSet& inSight = world.sight.enemiesInSight[static_cast<std::size_t>(number)];
-    IdSet& onRadar = world.sight.enemiesOnRadar[static_cast<std::size_t>(number)];
-    inSight.clear();
-    onRadar.clear();
+// Units stand in order of their ids, and so do all these lists.
+void rebuildVisibleLists(World& world, std::uint32_t players) {
+    if (players == 0) return;
+    std::vector<PlayerView> views;
+    std::array<std::uint32_t, playerSlots> enemies{};  // of each owner, among those who look
+    for (std::uint32_t number = 0; players >> number != 0; ++number) {
+        views.emplace_back(world, static_cast<int>(number));
+        if ((players >> number & 1) == 0) continue;
+        Player& player = world.roster.players[number];
+        player.visibleEnemies.clear();
+        player.radarTargets.clear();
+        player.hasTargeting = false;
+        world.sight.enemiesInSight[number].clear();
+        world.sight.enemiesOnRadar[number].clear();
+        for (std::size_t owner = 0; owner < enemies.size(); ++owner)
+            if (!world.allied(static_cast<int>(owner), static_cast<int>(number)))
+                enemies[owner] |= 1U << number;
+    }
 
-    // Units stand in order of their ids, and so do all these lists.
-    const auto isFriend = [&](const Unit& unit) {
-        return unit.owner == number || world.allied(unit.owner, number);
-    };
     for (const Unit& unit : world.roster.units) {
         if (!isLivingTarget(unit)) continue;
-        const auto id = static_cast<std::uint32_t>(unit.id);
-        if (!isFriend(unit) && !isOfSpecialPlayer(world, unit) && playerSees(world, number, unit)) {
-            player.visibleEnemies.push_back(id);
-            inSight.insert(unit.id);
-        }
-        player.hasTargeting |=
-            unit.owner == number && unit.type->isTargetingUpgrade && isWorking(world, unit);
-    }
-    if (!player.hasTargeting) return;
-
-    CircleCover radars(world.terrain.mapWidth, world.terrain.mapHeight), jammers = radars;
-    const std::int64_t scale = world.rules.doubleSight ? 2 : 1;
-    for (const Unit& unit : world.roster.units) {
-        if (!unit.type || (unit.type->radarDistance == 0 && unit.type->radarDistanceJam == 0)) continue;
-        if (!isWorking(world, unit)) continue;
-        // A radar that stands higher reaches further.
-        if (unit.type->radarDistance != 0 && (viewShareMask(world, unit.owner) >> number & 1))
-            radars.add(
-                unit.x, unit.z,
-                2 * std::int64_t{std::max(0, heightOf(unit).floorInt())} + unit.type->radarDistance * scale);
-        if (unit.type->radarDistanceJam != 0 && unit.owner != number)
-            jammers.add(unit.x, unit.z, unit.type->radarDistanceJam);
-    }
-
-    for (const Unit& unit : world.roster.units) {
-        if (!isLivingTarget(unit) || isFriend(unit) || isOfSpecialPlayer(world, unit)) continue;
-        const bool detectable =
-            !unit.type->stealth && unit.carrierId == 0 && topOf(unit) >= world.terrain.seaLevel;
-        if (inSight.contains(unit.id) ||
-            (detectable && radars.covers(unit.x, unit.z) && !jammers.covers(unit.x, unit.z))) {
-            player.radarTargets.push_back(static_cast<std::uint32_t>(unit.id));
-            onRadar.insert(unit.id);
+        const auto owner = static_cast<std::size_t>(unit.owner);
+        if ((players >> owner & 1) != 0 && unit.type->isTargetingUpgrade && isWorking(world, unit))
+            world.roster.players[owner].hasTargeting = true;
+        if (enemies[owner] == 0 || isOfSpecialPlayer(world, unit) || !mayBeSeen(unit)) continue;
+        const bool submerged = isSubmerged(world, unit);
+        const Outline outline(unit);
+        for (std::uint32_t left = enemies[owner]; left != 0; left &= left - 1) {
+            const auto number = static_cast<std::size_t>(std::countr_zero(left));
+            if (submerged && !sonarContact(world, static_cast<int>(number), unit)) continue;
+            if (!outline.isIn(views[number])) continue;
+            world.roster.players[number].visibleEnemies.push_back(static_cast<std::uint32_t>(unit.id));
+            world.sight.enemiesInSight[number].insert(unit.id);
         }
     }
+    for (std::size_t number = 0; number < views.size(); ++number)
+        if ((players >> number & 1) != 0 && world.roster.players[number].hasTargeting)
+            listRadarTargets(world, static_cast<int>(number));
 }
 
 void tickCloakProximity(World& world) {

@@ -21,9 +21,10 @@ void breakCloak(const World& world, Unit& unit, std::uint32_t ticks);
 namespace sight {
 
 void collectSonar(World& world);
-// Renews the player's lists of visible units when they are due, every few ticks.
-void refreshVisibleLists(World& world, int player);
-void rebuildVisibleLists(World& world, int player);
+// True every few ticks, when the player's lists of visible units are due.
+bool looksAround(World& world, int player);
+// Renews the lists of these players, a bit for each. One pass serves them all: it reads every unit.
+void rebuildVisibleLists(World& world, std::uint32_t players);
 // Uncloaks the units that have an enemy close by.
 void tickCloakProximity(World& world);
 

@@ -29,15 +29,17 @@ namespace {
 
 constexpr std::uint32_t ticksBetweenShares = 60, ticksBetweenChecks = 30;
 
-// Each player's idle guns choose among the enemies that he has seen so far. Then that list is renewed.
+// Each player's idle guns choose among the enemies that he has seen so far. Then those lists are renewed.
 void sweepAndLook(World& world) {
     combat::listOwnedUnits(world);
     const int count = static_cast<int>(world.roster.players.size());
+    std::uint32_t looking = 0;
     for (int player = 0; player < count; ++player) {
         if (player == specialPlayer && world.roster.playerLimit >= 0) continue;
         combat::tickFireSweep(world, player);
-        sight::refreshVisibleLists(world, player);
+        if (sight::looksAround(world, player)) looking |= 1U << player;
     }
+    sight::rebuildVisibleLists(world, looking);
 }
 
 }  // namespace

@@ -3,6 +3,7 @@
 #include "sim/commands/commands.h"
 #include "sim/orders/entry.h"
 #include "sim/orders/stances.h"
+#include "sim/planes/footprint.h"
 #include "sim/planes/nav_classes.h"
 #include "sim/units/unit_scripts.h"
 #include "sim/units/units.h"
@@ -183,6 +184,27 @@ TEST(Production, LeavesTheYardForTheRallyPoint) {
                                                     Fixed::fromFloat(c.rallyZ)) < 150 * 150;
         EXPECT_EQ(arrived, c.count) << c.product;
     }
+}
+
+// Searches for an army may take half a minute. The straight way to the rally point leads into the back of the
+// yard, and whoever waited there for its route would keep the next one from being made.
+TEST(Production, LeavesByTheDoorWhileAnArmyLooksForItsWays) {
+    test::DemoMatch match("plainfield");
+    World& world = match.world;
+    PlayerEconomy& economy = world.roster.players[0].economy;
+    economy.energy = economy.metal = economy.storageOverride = 1e6f;
+    world.movement.pathService.workPerTick = 0;  // Nobody gets a route.
+    const std::int32_t id = units::spawn(world, match.types.find("tarfac"), 500, 500, 0.0f, 0, true);
+    orders::order(world, id, 500, 100, false);
+    build::train(world, id, match.types.find("tarsct"), 3);
+    int ticksInside = 0;
+    for (int tick = 0; tick < 2500; ++tick) {
+        world.tick();
+        const Unit* const newest = world.unit(world.unit(id)->factory.lastProducedId);
+        ticksInside += newest && overlap(footprintOf(*newest), footprintOf(*world.unit(id)));
+    }
+    EXPECT_TRUE(world.unit(id)->factory.productionQueue.empty());
+    EXPECT_LT(ticksInside, 3 * 90);
 }
 
 }  // namespace

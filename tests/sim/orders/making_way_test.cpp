@@ -3,6 +3,7 @@
 #include "sim/missions/scripted.h"
 #include "sim/orders/chase.h"
 #include "sim/orders/entry.h"
+#include "sim/orders/stances.h"
 #include "sim/orders/wards.h"
 #include "sim/planes/blocking.h"
 #include "sim/planes/bodies.h"
@@ -24,7 +25,7 @@ struct Gate : test::FlatWorld {
 
     explicit Gate(std::int32_t gap, std::int32_t length = 2) : east((wall + length) * cellSize) {
         for (const auto& [name, size] : {std::pair{"tank", 2}, {"gun", 3}})
-            type(name).footprintX = type(name).footprintZ = size;
+            type(name).footprintX = type(name).footprintZ = size, type(name).hasStandingOrders = true;
         buildNavClasses(world.terrain, types);
         blockCells(world, {wall, 0, length, 30}, true);
         blockCells(world, {wall, 30 + gap, length, 64}, true);
@@ -32,11 +33,11 @@ struct Gate : test::FlatWorld {
         world.sight.exploredPlane.assign(world.sight.exploredPlane.size(), 0xFFFF);
     }
 
-    std::vector<std::int32_t> crowd(float x, float z, int number, bool mixed = false) {
+    std::vector<std::int32_t> crowd(float x, float z, int number, bool mixed = false, int owner = 0) {
         std::vector<std::int32_t> ids;
         for (int i = 0; i < number; ++i)
             ids.push_back(add(type(mixed && i % 4 == 0 ? "gun" : "tank"), x + 48 * static_cast<float>(i % 4),
-                              z + 48 * static_cast<float>(i / 4))
+                              z + 48 * static_cast<float>(i / 4), owner)
                               .id);
         return ids;
     }
@@ -65,16 +66,39 @@ TEST(MakingWay, ACrowdGetsThroughANarrowGap) {
     }
 }
 
+// Both fill the corridor, so that nobody has free ground to drive to.
 TEST(MakingWay, ColumnsThatMeetInACorridorPassEachOther) {
-    for (const std::int32_t gap : {2, 4}) {
-        Gate gate(gap, 12);
-        const auto there = gate.crowd(100, 350, 12), back = gate.crowd(800, 350, 12);
-        gate.send(there, 800, 350);
-        gate.send(back, 100, 350);
-        gate.run(180 * 30);
-        EXPECT_EQ(gate.idleIn(there, true), 12) << "a gap of " << gap;
-        EXPECT_EQ(gate.idleIn(back, false), 12) << "a gap of " << gap;
+    for (const std::int32_t gap : {2, 4, 8})
+        for (const bool allies : {false, true}) {
+            SCOPED_TRACE(testing::Message() << "a gap of " << gap << (allies ? ", allies" : ", one army"));
+            Gate gate(gap, 12);
+            gate.world.roster.players[1].team = gate.world.roster.players[0].team;
+            const int each = gap == 8 ? 40 : 12;
+            const auto there = gate.crowd(100, 350, each), back = gate.crowd(800, 350, each, false, allies);
+            gate.send(there, 800, 350);
+            gate.send(back, 100, 350);
+            gate.run(180 * 30);
+            EXPECT_EQ(gate.idleIn(there, true), each);
+            EXPECT_EQ(gate.idleIn(back, false), each);
+        }
+}
+
+// Uphill and in water tanks need seconds for a cell, and still get on.
+TEST(MakingWay, SlowUnitsInAColumnDriveAndDoNotChangePlaces) {
+    Gate gate(2, 12);
+    gate.type("tank").maxVelocity = Fixed::fromFloat(0.25f);
+    std::vector<std::int32_t> column;
+    for (int i = 0; i < 8; ++i)
+        column.push_back(gate.add(gate.type("tank"), 496 - 32 * static_cast<float>(i), 496).id);
+    for (const std::int32_t id : column) orders::order(gate.world, id, 800, 496, false);
+    int jumps = 0;
+    for (int tick = 0; tick < 40 * 30; ++tick) {
+        gate.run(1);
+        for (const std::int32_t id : column)
+            jumps += gate.world.unit(id)->motion.jumpedTick == gate.world.clock.tick;
     }
+    EXPECT_EQ(jumps, 0);
+    EXPECT_GT(gate.world.unit(column.front())->x, Fixed::fromInt(700));
 }
 
 // Friends may push a unit to any place on its way, also to where it would turn next.
@@ -98,18 +122,19 @@ TEST(MakingWay, WhoIsPushedOntoACornerFurtherOnDrivesOn) {
 TEST(MakingWay, FriendsStepAsideUnlessTheyStandThereOnPurpose) {
     struct Case {
         const char* what;
-        std::int32_t moveOrder;
+        std::int32_t stance;
         bool guards, stays;
     };
-    for (const Case& c : {Case{"idle", move_order::manoeuvres, false, false},
-                          {"holds its position", move_order::holds, false, true},
-                          {"guards", move_order::manoeuvres, true, true}}) {
+    for (const Case& c : {Case{"idle", stance::aggressive, false, false},
+                          {"holds its fire", stance::holdsFire, false, false},
+                          {"holds its position", stance::holdsPost, false, true},
+                          {"guards", stance::aggressive, true, true}}) {
         SCOPED_TRACE(c.what);
         Gate gate(2);
         const std::int32_t inTheGap = gate.add(gate.type("tank"), 528, 496).id,
                            ward = gate.add(gate.type("tank"), 608, 576).id,
                            other = gate.add(gate.type("tank"), 300, 496).id;
-        gate.world.unit(inTheGap)->standing.moveOrder = c.moveOrder;
+        orders::setStance(gate.world, inTheGap, c.stance);
         if (c.guards) orders::guard(gate.world, inTheGap, ward, false);
         gate.run(60);
         const CellRect before = footprintOf(*gate.world.unit(inTheGap));

@@ -221,6 +221,32 @@ TEST(Visibility, FollowsWaterCloakRadarAndJammers) {
     EXPECT_TRUE(playerSees(world, 1, *world.unit(static_cast<std::int32_t>(near))));
 }
 
+// One pass over the units renews everybody's lists, for seats that nobody took as well.
+TEST(Visibility, EachListHoldsTheEnemiesThatItsPlayerSees) {
+    FlatWorld flat(11);
+    World& world = flat.world;
+    world.roster.playerLimit = 4;
+    world.roster.players[2].team = world.roster.players[1].team;
+    UnitType& tank = flat.type("tank");
+    tank.sightDistance = 150;
+    for (int i = 0; i < 60; ++i)
+        flat.add(tank, static_cast<float>(50 + i * 97 % 900), static_cast<float>(50 + i * 61 % 900),
+                 i % 5 == 4 ? specialPlayer : i % 5);
+    flat.run(8);
+    std::size_t seen = 0;
+    for (int player = 0; player < specialPlayer; ++player) {
+        std::vector<std::uint32_t> expected;
+        for (const Unit& unit : world.roster.units)
+            if (unit.owner != specialPlayer && !world.allied(unit.owner, player) &&
+                playerSees(world, player, unit))
+                expected.push_back(static_cast<std::uint32_t>(unit.id));
+        EXPECT_EQ(world.roster.players[static_cast<std::size_t>(player)].visibleEnemies, expected)
+            << "player " << player;
+        seen += expected.size();
+    }
+    EXPECT_GT(seen, 10U);
+}
+
 TEST(Visibility, EnemiesCloseByBreakACloak) {
     FlatWorld flat;
     UnitType& spy = flat.type("spy");

@@ -3,6 +3,7 @@
 #include "sim/membership/stamps.h"
 #include "sim/navigator/arrival/slots.h"
 #include "sim/navigator/steering/course.h"
+#include "sim/planes/ground_speed.h"
 #include "sim/world/unit_facts.h"
 
 #include <algorithm>
