@@ -15,6 +15,7 @@
 #include "sim/world/world.h"
 
 #include <algorithm>
+#include <cstdlib>
 #include <utility>
 #include <vector>
 
@@ -118,25 +119,156 @@ std::optional<MapPoint> pointOutside(const World& world, const Unit& unit, const
     return best;
 }
 
+namespace {
+
+enum class Friends { Bar, MakeWay };
+
+struct WayOut {
+    MapPoint end;
+    std::vector<CellRect> cells;  // Those that the unit takes on its way, from the end.
+};
+
+// Follows the ground that the unit could drive over now, or once its friends have made way. Leads to the wish
+// if there is a way, else to the nearest free place off the taken ground.
+std::optional<WayOut> wayOut(const World& world, const Unit& unit, std::span<const CellRect> taken,
+                             std::optional<MapPoint> wish, Friends friends) {
+    constexpr std::int32_t reach = 40, side = 2 * reach + 1;  // cells
+    constexpr int rough = 4;                                  // of a score; what has less is closed
+    const CellRect body = footprintOf(unit);
+    const SearchBodyRect bodies(
+        world, {body.x - reach, body.z - reach, side + body.width, side + body.height}, unit.id);
+    const auto isFree = [&](const CellRect& at) {
+        return cellScore(world, unit, {at.x, at.z}, bodies) >= rough;
+    };
+    const auto isOpen = [&](const CellRect& at) {
+        return isFree(at) ||
+               (friends == Friends::MakeWay && groundScore(world, unit, {at.x, at.z}) >= rough &&
+                allBodiesOn(world, at, unit.id, [&](const Unit& other) {
+                    return other.owner == unit.owner && !isStructure(*other.type);
+                }));
+    };
+
+    struct Step {
+        CellRect at;
+        std::size_t from;
+    };
+    std::vector<Step> steps{{body, 0}};
+    std::vector<bool> seen(std::size_t{side} * side);
+    const auto isFresh = [&](const CellRect& at) {
+        const std::int32_t x = at.x - body.x + reach, z = at.z - body.z + reach;
+        if (std::min(x, z) < 0 || std::max(x, z) >= side) return false;
+        const auto slot = static_cast<std::size_t>(z * side + x);
+        const bool fresh = !seen[slot];
+        seen[slot] = true;
+        return fresh;
+    };
+    const CellRect wished = wish ? bodyAt(unit, *wish) : CellRect{};
+    std::size_t end = 0;
+    isFresh(body);
+    for (std::size_t next = 0; next < steps.size(); ++next) {
+        const CellRect here = steps[next].at;
+        if (here == wished) {
+            end = next;
+            break;
+        }
+        if (end == 0 && isFree(here) &&
+            std::ranges::none_of(taken, [&](const CellRect& other) { return overlap(here, other); })) {
+            end = next;
+            if (!wish) break;
+        }
+        for (const Cell step : {Cell{1, 0}, Cell{0, 1}, Cell{-1, 0}, Cell{0, -1}}) {
+            const CellRect to{here.x + step.x, here.z + step.z, here.width, here.height};
+            if (isFresh(to) && isOpen(to)) steps.push_back({to, next});
+        }
+    }
+    if (end == 0) return std::nullopt;
+    const CellRect& last = steps[end].at;
+    WayOut way{
+        {footprintCentre(last.x, last.width).floorInt(), footprintCentre(last.z, last.height).floorInt()},
+        {}};
+    if (last == wished) way.end = *wish;
+    for (std::size_t at = end; at != 0; at = steps[at].from) way.cells.push_back(steps[at].at);
+    return way;
+}
+
+// In a crowd those farthest out have to go first. Returns whether anybody on the way goes.
+bool clearWay(World& world, const Unit& unit, const WayOut& way, std::vector<CellRect>& taken) {
+    std::vector<std::int32_t> inTheWay;
+    for (const CellRect& cells : way.cells)
+        allBodiesOn(world, cells, unit.id, [&](const Unit& body) {
+            const bool sharesItsPlace = overlap(footprintOf(body), footprintOf(unit));
+            if (!sharesItsPlace && std::ranges::find(inTheWay, body.id) == inTheWay.end())
+                inTheWay.push_back(body.id);
+            return true;
+        });
+    std::vector<CellRect> barred = taken;
+    barred.insert(barred.end(), way.cells.begin(), way.cells.end());
+    bool goes = false;
+    for (const std::int32_t id : inTheWay) {
+        Unit& other = *world.unit(id);
+        goes |= !other.orders.empty() && !currentOf(other).buildType;
+        if (!yieldsToSite(other, unit.owner)) continue;
+        const auto aside = wayOut(world, other, barred, {}, Friends::Bar);
+        if (!aside) continue;
+        barred.push_back(bodyAt(other, aside->end));
+        taken.push_back(barred.back());
+        stepAside(world, other, aside->end);
+        goes = true;
+    }
+    return goes;
+}
+
+// Whoever flies needs no way, and finds ground beyond the crowd.
+std::optional<MapPoint> flightOut(const World& world, const Unit& unit, OutsideQuery query) {
+    constexpr std::int32_t step = 4 * cellSize, farthest = 40 * cellSize;
+    std::optional<MapPoint> spot = pointOutside(world, unit, query);
+    for (std::int32_t more = step; !spot && more <= farthest; more += step) {
+        query.rect = {query.rect.x0 - step, query.rect.x1 + step, query.rect.z0 - step, query.rect.z1 + step};
+        spot = pointOutside(world, unit, query);
+    }
+    return spot;
+}
+
+// The place to which the unit goes now. None if it cannot get out, or has to wait until others have gone.
+std::optional<MapPoint> placeOff(World& world, const Unit& unit, const OutsideQuery& query,
+                                 std::vector<CellRect>& taken) {
+    if (unit.type->canFly) return flightOut(world, unit, query);
+    const auto beside = pointOutside(world, unit, query);
+    // In a crowd the border is full, or others stand before the place.
+    auto way = wayOut(world, unit, taken, beside, Friends::Bar);
+    if (!way) {
+        way = wayOut(world, unit, taken, beside, Friends::MakeWay);
+        if (!way || clearWay(world, unit, *way, taken)) return std::nullopt;
+    }
+    return way->end;
+}
+
+}  // namespace
+
+bool isOwnCrowd(const World& world, int player, const CellRect& site) {
+    return allBodiesOn(world, site, 0, [&](const Unit& body) { return body.owner == player; });
+}
+
 void clearBuildSite(World& world, const Unit& builder, const UnitType* type, Fixed x, Fixed z) {
     if (!type) return;
     const CellRect site = footprintOf(*type, x, z);
     const MapRect ground = groundOf(site);
     const std::int32_t builderX = builder.x.floorInt(), builderZ = builder.z.floorInt();
-    std::vector<CellRect> claimed;
+    std::vector<CellRect> taken{site};
     for (const std::int32_t id : idleOnSite(world, builder, *type, site, x, z)) {
         Unit& unit = *world.unit(id);
         const Order* const order = currentOrder(unit);
         const Unit* const ward = order ? world.unit(order->targetId) : nullptr;
         const Unit& near = ward ? *ward : unit;
-        const auto spot = pointOutside(world, unit,
-                                       {.rect = ground,
-                                        .near = {near.x.floorInt(), near.z.floorInt()},
-                                        .avoid = {builderX < ground.x0, builderX >= ground.x1,
-                                                  builderZ < ground.z0, builderZ >= ground.z1},
-                                        .claimed = claimed});
+        const auto spot = placeOff(world, unit,
+                                   {.rect = ground,
+                                    .near = {near.x.floorInt(), near.z.floorInt()},
+                                    .avoid = {builderX < ground.x0, builderX >= ground.x1,
+                                              builderZ < ground.z0, builderZ >= ground.z1},
+                                    .claimed = taken},
+                                   taken);
         if (!spot) continue;
-        claimed.push_back(bodyAt(unit, *spot));
+        taken.push_back(bodyAt(unit, *spot));
         stepAside(world, unit, *spot);
     }
 }

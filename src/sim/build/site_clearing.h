@@ -50,6 +50,9 @@ void stepAside(World& world, Unit& unit, MapPoint to);
 // The builder's idle friends leave the site of a building that is to stand at this point.
 void clearBuildSite(World& world, const Unit& builder, const UnitType* type, Fixed x, Fixed z);
 
+// Whether the player owns everybody who stands on the site.
+bool isOwnCrowd(const World& world, int player, const CellRect& site);
+
 // The builder itself has to get off the site: the best cell round it is cleared of those who stand there.
 void clearSiteExit(World& world, const Unit& unit, const RetailRectGoal& goal);
 

@@ -82,17 +82,20 @@ void giveUpSite(World& world, Unit& builder) {
     popBuildOrder(builder);
 }
 
-// The units in the way are asked to leave, every ten ticks for ten seconds.
+// The units in the way are asked to leave, every ten ticks for ten seconds. The player's own get longer: they
+// will go, but it takes a while to get out of a crowd.
 void waitForRoom(World& world, Unit& builder, Order& order) {
-    constexpr std::uint8_t mostTries = 30, betweenStepsAside = 5;
+    constexpr std::uint8_t mostTries = 30, mostForOwn = 120, betweenStepsAside = 5;
     constexpr std::uint32_t betweenTries = 10;
-    if (++order.siteRetries > mostTries) return giveUpSite(world, builder);
+    const CellRect site = footprintOf(*order.buildType, order.siteX, order.siteZ);
+    const int tries = ++order.siteRetries;
+    if (tries > mostForOwn || (tries > mostTries && !isOwnCrowd(world, builder.owner, site)))
+        return giveUpSite(world, builder);
     order.siteNextTick = world.clock.tick + betweenTries;
     order.flightGoal.reset();
     clearBuildSite(world, builder, order.buildType, order.siteX, order.siteZ);
 
     // It may stand there itself.
-    const CellRect site = footprintOf(*order.buildType, order.siteX, order.siteZ);
     if (builder.type->canFly || order.siteRetries % betweenStepsAside != 1 ||
         !overlap(site, footprintOf(builder)))
         return;

@@ -154,6 +154,18 @@ void killPassengers(World& world, Unit& carrier) {
     }
 }
 
+namespace {
+
+// Of a carrier that was taken apart, or taken away. Who finds no ground to stand on goes down with it.
+void freePassengers(World& world, Unit& carrier) {
+    for (const std::int32_t id : std::vector(carrier.transport.attached))
+        if (Unit* const passenger = world.unit(id); isCarriedBy(passenger, carrier))
+            letOut(world, carrier, *passenger);
+    killPassengers(world, carrier);
+}
+
+}  // namespace
+
 void sweepDeath(World& world, Unit& unit) {
     require(unit.alive(), "a unit dies twice");
     const UnitType& type = *unit.type;
@@ -162,7 +174,8 @@ void sweepDeath(World& world, Unit& unit) {
     if (unit.factory.childId != 0) killProductionOutput(world, unit, false);
     countVhDeath(world, unit);
     if (unit.death.deathCause == death_cause::reclaimed) economy::creditReclaimDeath(world, unit);
-    killPassengers(world, unit);
+    const bool inPeace = !isViolent(unit);
+    if (!inPeace) killPassengers(world, unit);
 
     unit.death.wreckSeverity = severityOf(unit);
     beginUnitDeath(world, unit);
@@ -173,6 +186,7 @@ void sweepDeath(World& world, Unit& unit) {
     unit.deathAge = 0;
     unit.orders.clear();
     unit.speed = Fixed();
+    if (inPeace) freePassengers(world, unit);  // Its own ground is free now.
     if (unit.death.deathScriptEnd == 0) endDeath(world, unit);
 
     // A script has its own idea of what a commander is worth.

@@ -18,6 +18,10 @@
 namespace vh::sim::combat {
 namespace {
 
+// A battle of ten thousand units has some hundreds in the air. A weapon file can ask for shots without end,
+// until no machine that plays the match has memory left: then the oldest give way.
+constexpr std::size_t mostInFlight = 1 << 16;
+
 // ---------------------------------------------------------------------------------------------------------
 // Bursts
 
@@ -82,6 +86,7 @@ void tickWeaponBursts(World& world) {
         return !unit || !unit->alive() || !unit->type || burst.shotsLeft == 0 ||
                static_cast<std::size_t>(burst.slot) >= unit->type->weapons.size();
     };
+    for (std::size_t i = 0; i + mostInFlight < bursts.size(); ++i) bursts[i].shotsLeft = 0;
     std::erase_if(bursts, isOver);
     for (std::size_t i = 0; i < bursts.size(); ++i) {
         if (bursts[i].nextTick > world.clock.tick) continue;
@@ -151,6 +156,10 @@ void tickProjectiles(World& world) {
             prefetchCollision(world, later.x + later.vx, later.z + later.vz);
         }
         flyShot(world, shots[i]);
+    }
+    for (std::size_t i = 0; i + mostInFlight < shots.size(); ++i) {
+        shots[i].done = true;
+        shots[i].life = 0;
     }
     for (const Projectile& shot : shots)
         if (!shot.done && shot.life < 1 && shot.weapon) expire(world, shot);

@@ -8,8 +8,6 @@
 #include "sim/orders/entry.h"
 #include "sim/orders/paths.h"
 #include "sim/orders/queue.h"
-#include "sim/planes/air_grid.h"
-#include "sim/planes/placement.h"
 #include "sim/types/unit_type.h"
 #include "sim/units/cargo.h"
 #include "sim/units/slots.h"
@@ -74,19 +72,6 @@ void sitDown(World& world, Unit& unit, Unit& pad, std::int32_t piece) {
     unit.flight.idleLanding.reset();
 }
 
-void leave(World& world, Unit& unit, Unit& pad) {
-    if (!unit.type->canFly) {
-        const auto spot = exitSpot(world, *unit.type, pad.x.toFloat(), pad.z.toFloat());
-        if (spot) releaseCargo(world, pad, unit, Fixed::fromFloat(spot->x), Fixed::fromFloat(spot->z));
-        return;
-    }
-    std::erase(pad.transport.attached, unit.id);
-    unit.carrierId = 0;
-    unit.carrierPiece = -1;
-    unit.flightState = flight_state::airborne;
-    air_grid::stampAirOccupant(world, unit);
-}
-
 Order orderTo(const World& world, Fixed x, Fixed z, std::int32_t padId, std::uint8_t leg) {
     Order order = orderAt(world, x, z);
     order.padLanding = leg;
@@ -108,7 +93,7 @@ void flyTo(Order& order, const RetailFlightGoal& goal, std::int32_t follow) {
 
 void begin(World& world, Unit& flyer, Order& order) {
     setSlotsManual(world, flyer, ordered);
-    if (Unit* const carrier = world.unit(flyer.carrierId)) leave(world, flyer, *carrier);
+    if (Unit* const carrier = world.unit(flyer.carrierId)) letOut(world, *carrier, flyer);
     flight::beginFlight(world, flyer);
     order.goalMode = goal_mode::followsNothing;
     flight::flyerTakeOff(world, flyer, order, true);
@@ -316,7 +301,7 @@ void tickAutoAirRepair(World& world, Unit& flyer) {
 void tickOnPad(World& world, Unit& unit, Unit& pad) {
     settle(world, unit, pad);
     if (isOnPadTrip(unit)) return tickAirPad(world, unit);
-    if (!unit.orders.empty()) leave(world, unit, pad);
+    if (!unit.orders.empty()) letOut(world, pad, unit);
 }
 
 void refreshCaches(World& world) {

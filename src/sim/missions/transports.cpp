@@ -50,14 +50,17 @@ void sleep(const World& world, RetailMissionState& mission, std::int32_t ticks) 
     mission.wakeTick = world.clock.tick + static_cast<std::uint32_t>(ticks);
 }
 
+void refuse(World& world, Unit& transport) {
+    build::say(world, transport, build::WorkNotice::NoWay);
+    dropLeg(world, transport);
+}
+
 // What cannot be done now is put off, unless there is something else to do. Nor is it tried for ever, and the
 // player hears of it.
 void failForNow(World& world, Unit& transport, Order& order) {
     constexpr std::uint8_t mostFailures = 5;
-    if (&order != &transport.orders.back() || ++order.approachRetries > mostFailures) {
-        build::say(world, transport, build::WorkNotice::NoWay);
-        return dropLeg(world, transport);
-    }
+    if (&order != &transport.orders.back() || ++order.approachRetries > mostFailures)
+        return refuse(world, transport);
     order.missionBFlags |= failedOnce;
     order.approachTries = 0;
     order.missionB.stage = firstStage;
@@ -170,6 +173,16 @@ bool choosePlace(const World& world, const Unit& cargo, Fixed& x, Fixed& z) {
     return canStandAt(world, cargo, x, z);
 }
 
+// Whether the cargo could stand anywhere near, if all others drove off: not out at sea.
+bool hasGroundNear(const World& world, const Unit& cargo, Fixed x, Fixed z) {
+    constexpr std::int32_t reach = 12;  // cells
+    const CellRect body = footprintOf(*cargo.type, x, z);
+    for (Cell first{0, body.z - reach}; first.z <= body.z + reach; ++first.z)
+        for (first.x = body.x - reach; first.x <= body.x + reach; ++first.x)
+            if (mobilePlacement(world, *cargo.type, cargo.id, first, true)) return true;
+    return false;
+}
+
 enum DropStage : std::uint8_t { GoThere, SwingOut, AwaitDrop };
 
 bool tickGroundUnload(World& world, Unit& transport) {
@@ -187,7 +200,10 @@ bool tickGroundUnload(World& world, Unit& transport) {
                     order.snappedGoalX = transport.x;
                     order.snappedGoalZ = transport.z;
                 }
-                choosePlace(world, *cargo, order.snappedGoalX, order.snappedGoalZ);
+                if (!choosePlace(world, *cargo, order.snappedGoalX, order.snappedGoalZ) &&
+                    (order.missionBFlags & failedOnce) &&
+                    !hasGroundNear(world, *cargo, order.snappedGoalX, order.snappedGoalZ))
+                    return refuse(world, transport);
                 if (order.approachTries == 0 && isInReach(transport, order)) {
                     mission.stage = SwingOut;
                     return;
@@ -333,7 +349,8 @@ bool tickFlyingUnload(World& world, Unit& transport) {
         }
         const Fixed x = order.x, z = order.z;
         if ((events & pathFailed) || !choosePlace(world, *cargo, order.x, order.z))
-            return failForNow(world, transport, order);
+            return hasGroundNear(world, *cargo, order.x, order.z) ? failForNow(world, transport, order)
+                                                                  : refuse(world, transport);
         if (mission.stage == Lower || order.x != x || order.z != z) {
             flyTo(world, order, order.x, order.z, cargo->type->modelTop >> 16);
             mission.stage = LetGo;

@@ -105,6 +105,19 @@ void releaseCargo(World& world, Unit& transport, Unit& cargo, Fixed x, Fixed z) 
     groundStamp(world, cargo);
 }
 
+void letOut(World& world, Unit& carrier, Unit& cargo) {
+    if (!cargo.type->canFly) {
+        const auto spot = exitSpot(world, *cargo.type, carrier.x.toFloat(), carrier.z.toFloat());
+        if (spot) releaseCargo(world, carrier, cargo, Fixed::fromFloat(spot->x), Fixed::fromFloat(spot->z));
+        return;
+    }
+    std::erase(carrier.transport.attached, cargo.id);
+    cargo.carrierId = 0;
+    cargo.carrierPiece = -1;
+    cargo.flightState = flight_state::airborne;
+    air_grid::stampAirOccupant(world, cargo);
+}
+
 Point3 cargoAttachPoint(const World& world, const Unit& transport, const Unit& cargo) {
     return unitPiecePoint(world, transport, cargo.carrierPiece);
 }

@@ -19,6 +19,8 @@ void attachCargo(World& world, Unit& transport, Unit& cargo, std::int32_t piece)
 bool embarkInto(World& world, std::int32_t cargoId,
                 std::int32_t transportId);  // at once, for mission scripts
 void releaseCargo(World& world, Unit& transport, Unit& cargo, Fixed x, Fixed z);
+// Flyers take to the air, others get out on the nearest free ground. Without any they stay on board.
+void letOut(World& world, Unit& carrier, Unit& cargo);
 Point3 cargoAttachPoint(const World& world, const Unit& transport, const Unit& cargo);
 // Lies as its carrier lies. The piece that holds it may turn it further.
 void carriedOrientation(const World& world, Unit& cargo, const Unit& carrier, std::int32_t piece);

@@ -20,6 +20,10 @@
 namespace vh::sim {
 namespace {
 
+// Of a tick, for those who watch. Ten thousand units at war ask for one thousand; a script that does so in a
+// loop could fill the memory.
+constexpr std::size_t mostEffects = 1 << 14;
+
 // Answers for the world around the unit whose script asks.
 struct Surroundings {
     const World& world;
@@ -92,6 +96,7 @@ class ScriptHost : public cob::QuietHost {
         constexpr std::int32_t firstWake = 2, lastWake = 5, atPoint = 0x100;
         const bool wake = kind >= firstWake && kind <= lastWake;
         if (op != cob::Opcode::EmitSfx || (!wake && (kind & atPoint) == 0)) return;
+        if (world.output.scriptEmissions.size() >= mostEffects) return;
         ScriptEmission& emission = world.output.scriptEmissions.emplace_back();
         const auto number = static_cast<std::int32_t>(piece);
         emission.tick = world.clock.tick;
@@ -108,7 +113,7 @@ class ScriptHost : public cob::QuietHost {
 
     // Living units make their sounds on the client, whose own copy of the script runs all the time.
     void playSound(std::int32_t sound, std::int32_t flags) {
-        if (!script.dead) return;
+        if (!script.dead || world.output.scriptSounds.size() >= mostEffects) return;
         world.output.scriptSounds.push_back({.tick = world.clock.tick,
                                              .unit = unit.id,
                                              .owner = unit.owner,

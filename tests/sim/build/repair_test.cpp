@@ -32,6 +32,25 @@ TEST(Repair, GivesAPointATickOnceTheBuilderIsThere) {
     EXPECT_EQ(currentOrder(*shop.world.unit(shop.truck))->repairTarget, 0) << "it has gone on";
 }
 
+TEST(Repair, FindsALandedPlaneWhereItStands) {
+    Workshop shop;
+    shop.world.rules.pathfindingMode = PathfindingMode::Rirozo;
+    UnitType& type = shop.type("plane");
+    type.canFly = true;
+    type.cruiseAlt = 100;
+    type.maxVelocity = Fixed::fromInt(5);
+    type.turnRate = 900;
+    type.footprintX = type.footprintZ = 2;
+    Unit& plane = shop.add(type, 600, 200);
+    plane.health = Fixed::fromInt(450);
+    const std::int32_t id = plane.id;
+    shop.run(60);
+    repair(shop.world, shop.truck, id, false);
+    shop.ticksUntil([&] { return shop.isWhole(id); });
+    EXPECT_TRUE(shop.isWhole(id));
+    EXPECT_EQ(shop.world.unit(id)->flight.takeoffCount, 0U);
+}
+
 TEST(Repair, IsRefusedToWhoNeedsNoneOrIsNoFriend) {
     Workshop shop;
     const std::int32_t whole = shop.add(shop.type("tank"), 400, 200).id,

@@ -53,5 +53,39 @@ TEST(SiteClearing, NoTwoUnitsGoToOnePlaceAndWhoStandsInAGapOfTheYardStays) {
               32);
 }
 
+// Shoulder to shoulder: the border of the site is full as well, and those in the middle have to wait until
+// others have gone.
+TEST(SiteClearing, AHouseComesToStandInTheMiddleOfAnArmy) {
+    for (const PathfindingMode mode : {PathfindingMode::Retail, PathfindingMode::Rirozo}) {
+        BuildingSite site;
+        site.world.rules.pathfindingMode = mode;
+        for (int row = -5; row <= 5; ++row)
+            for (int column = -5; column <= 5; ++column)
+                site.add(site.type("tank"), static_cast<float>(512 + 32 * column),
+                         static_cast<float>(512 + 32 * row));
+        const std::int32_t truck = site.add(site.type("truck"), 512 + 32 * 6, 512).id;
+        site.type("truck").buildDistance = 200;
+        site.run(60);
+        site.build(truck, 520, 520);
+        EXPECT_LT(site.ticksUntil([&] { return site.houseAt(520, 520) != 0; }), 1500)
+            << static_cast<int>(mode);
+    }
+}
+
+// Who is on the site decides how long a builder waits before he goes on with his next order.
+TEST(SiteClearing, WaitsLongerForTheOwnUnitsThanForOthers) {
+    for (const int owner : {0, 1}) {
+        BuildingSite site;
+        const std::int32_t truck = site.add(site.type("truck"), 600, 520).id;
+        site.build(truck, 520, 520);
+        site.build(truck, 680, 520);
+        Unit& guest = site.add(site.type("tank"), 520, 520, owner);
+        guest.paralysisTicks = 600;  // so that it cannot go
+        EXPECT_LT(site.ticksUntil([&] { return site.houseAt(520, 520) != 0 || site.houseAt(680, 520) != 0; }),
+                  1000);
+        EXPECT_EQ(site.houseAt(520, 520) != 0, owner == 0);
+    }
+}
+
 }  // namespace
 }  // namespace vh::sim::build

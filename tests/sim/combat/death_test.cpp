@@ -231,6 +231,29 @@ TEST(Death, TakesPassengersAlong) {
     EXPECT_GT(field.world.unit(beside)->health, Fixed());
 }
 
+// Taken apart, or taken away by a mission: its passengers have done nothing to go with it. At sea they cannot
+// stand.
+TEST(Death, InPeaceSetsPassengersFree) {
+    for (const std::uint8_t cause : {death_cause::reclaimed, std::uint8_t{0}})
+        for (const bool atSea : {false, true}) {
+            Battlefield field(50, atSea ? 200 : 0);
+            field.type("plane").canFly = true;
+            const std::int32_t truck = field.add(field.type("truck"), 200, 200).id,
+                               tank = field.add(field.tank(), 240, 200).id,
+                               plane = field.add(field.type("plane"), 280, 200).id;
+            for (const std::int32_t id : {tank, plane})
+                attachCargo(field.world, *field.world.unit(truck), *field.world.unit(id), -1);
+            Unit& carrier = *field.world.unit(truck);
+            carrier.health = Fixed();
+            carrier.death.deathCause = cause;
+            combat::sweepDeath(field.world, carrier);
+            EXPECT_EQ(field.world.unit(tank)->health > Fixed(), !atSea);
+            EXPECT_EQ(field.world.unit(tank)->carrierId, 0);
+            EXPECT_GT(field.world.unit(plane)->health, Fixed());
+            EXPECT_EQ(field.world.unit(plane)->flightState, flight_state::airborne);
+        }
+}
+
 TEST(Death, BuildingsGiveTheirGroundBack) {
     Battlefield field;
     UnitType& bunker = field.type("bunker");

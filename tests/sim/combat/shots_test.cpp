@@ -154,5 +154,29 @@ TEST(Shots, ThatFallExplodeOnWhoeverIsNearest) {
     EXPECT_EQ(sky.world.unit(own)->health, Fixed::fromInt(500));
 }
 
+// As a modded weapon would have it: each burst begins the next before it has fired a shot.
+TEST(Shots, WithoutEndTakeThePlaceOfTheOldest) {
+    constexpr std::size_t most = 65536, tooMany = 10;
+    Sky sky;
+    const Weapon& weapon = sky.weapon(0);
+    sky.type("gun").weapons.push_back(weapon);
+    const std::int32_t gun = sky.add(sky.type("gun"), 300, 300).id;
+    for (std::size_t i = 0; i < most + tooMany; ++i) {
+        sky.shoot(weapon, 500, 400, 500).vhLineOfSight = true;
+        WeaponBurst& burst = sky.world.combat.weaponBursts.emplace_back();
+        burst.unitId = gun;
+        burst.shotsLeft = 100;
+        burst.nextTick = 1000;
+        burst.targetId = static_cast<std::int32_t>(i);
+    }
+    tickProjectiles(sky.world);
+    const Combat& combat = sky.world.combat;
+    ASSERT_EQ(combat.projectiles.size(), most);
+    EXPECT_EQ(combat.projectiles.front().serial, tooMany + 1);
+    ASSERT_EQ(combat.weaponBursts.size(), most);
+    EXPECT_EQ(combat.weaponBursts.front().targetId, static_cast<std::int32_t>(tooMany));
+    EXPECT_TRUE(sky.world.output.hitFx.empty()) << "they do not explode";
+}
+
 }  // namespace
 }  // namespace vh::sim::combat

@@ -153,6 +153,27 @@ TEST(Transports, SaySoWhenTheyCannotReachTheirPassengers) {
     EXPECT_NEAR(yard.unit(truck).z.toFloat(), 600, 16) << "and goes on";
 }
 
+// A boat on board, and no water anywhere: nothing will change by trying again.
+TEST(Transports, SayAtOnceThatTheirCargoCannotStandThere) {
+    for (const PathfindingMode mode : {PathfindingMode::Retail, PathfindingMode::Rirozo}) {
+        Yard yard(mode);
+        const std::int32_t truck = yard.put("truck", 300, 300), boat = yard.put("cart", 400, 300);
+        ASSERT_TRUE(embarkInto(yard.world, boat, truck));
+        yard.type("cart").moveKind = MoveKind::Naval;
+        transports::unloadAt(yard.world, truck, 400, 300, false);
+        std::string_view said;
+        int ticks = 0;
+        for (; ticks < 3000 && said.empty(); ++ticks) {
+            yard.run(1);
+            if (!yard.world.output.speech.empty()) said = yard.world.output.speech.front().text;
+        }
+        EXPECT_EQ(said, "I can't get there");
+        EXPECT_LT(ticks, 300);
+        EXPECT_TRUE(yard.unit(truck).orders.empty());
+        EXPECT_EQ(yard.unit(boat).carrierId, truck);
+    }
+}
+
 TEST(Transports, WaitBeforeEachDropWhenAMissionSaysSo) {
     Yard yard;
     const std::int32_t truck = yard.put("truck", 200, 200);

@@ -7,6 +7,7 @@
 #include "sim/membership/stamps.h"
 #include "sim/navigator/navigator.h"
 #include "sim/planes/footprint.h"
+#include "sim/world/unit_facts.h"
 
 #include <algorithm>
 #include <cstddef>
@@ -108,9 +109,15 @@ bool hasFlyers(const Layers& layers, const Box& cells) {
     return false;
 }
 
+// Whether the unit is on its way to mend that one, or to take it apart: then it wants to find it there.
+bool hasBusinessWith(const Unit& unit, std::int32_t id) {
+    const Order* const order = currentOrder(unit);
+    return order && (order->repairTarget == id || order->reclaimTarget == -id);
+}
+
 void askToLift(World& world, const Unit& asker, std::int32_t id) {
     Unit* const flyer = id == 0 ? nullptr : world.unit(id);
-    if (!flyer || !flight::rirozoLiftable(world, *flyer, asker.owner)) return;
+    if (!flyer || !flight::rirozoLiftable(world, *flyer, asker.owner) || hasBusinessWith(asker, id)) return;
     const UnitFlight& lift = flyer->flight;
     const bool underneath =
         lift.liftRequested &&
