@@ -159,15 +159,10 @@ class SettleTest {
         return false;
     }
 
-    // Units that a factory sends to one place come one by one, so the area is that of all who came and will
-    // come.
     std::int64_t boundOfAllComers() const {
         constexpr std::int64_t most = 1 << 24;
-        const Point& point = mover.point;
-        const std::int64_t arrived = countIn(mover.nav.core.arrivedArea, destinationOf(member.commandKey), 0);
-        const std::int64_t cells = std::max(static_cast<std::int64_t>(point.footprintPeak),
-                                            arrived + static_cast<std::int64_t>(point.footprintSum));
-        const std::int64_t comers = std::min((cells + member.footprintArea - 1) / member.footprintArea, most);
+        const std::int64_t comers =
+            std::min((mover.point.crowdArea + member.footprintArea - 1) / member.footprintArea, most);
         return packedBound(mover.world, mover.group, mover.group.packBounds[member.targetCell],
                            member.targetCell, static_cast<std::int32_t>(comers));
     }

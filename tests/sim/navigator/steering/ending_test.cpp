@@ -1,0 +1,32 @@
+#include "sim/world/navigator/navigator_state.h"
+#include "tests/support/navigator/scene.h"
+
+#include <gmock/gmock.h>
+#include <set>
+
+namespace vh::sim::nav {
+namespace {
+
+using test::Army;
+using test::NavScene;
+
+// Each look at the whole crowd takes milliseconds, and in some ticks a hundred of it settle.
+TEST(Ending, ThoseWhoArriveDoNotHaveTheirCrowdMeasuredAnew) {
+    NavScene scene;
+    Army army;
+    for (const Cell corner : {Cell{20, 100}, Cell{200, 100}, Cell{100, 20}, Cell{100, 200}})
+        std::ranges::copy(scene.addArmy(scene.tank(), 100, 10, corner), std::back_inserter(army));
+    std::set<std::int32_t> sizes;
+    scene.afterTick.push_back([&] {
+        for (const Group& group : scene.world.navigator->core.groups)
+            for (const auto& [cell, bound] : group.packBounds) sizes.insert(bound.members);
+    });
+    scene.send(army, {128, 128});
+    scene.runUntilIdle(6000);
+    scene.expectArrived(army);
+    EXPECT_THAT(scene.faults(), testing::IsEmpty());
+    EXPECT_THAT(sizes, testing::ElementsAre(400));
+}
+
+}  // namespace
+}  // namespace vh::sim::nav
