@@ -28,5 +28,16 @@ TEST(Ending, ThoseWhoArriveDoNotHaveTheirCrowdMeasuredAnew) {
     EXPECT_THAT(sizes, testing::ElementsAre(400));
 }
 
+TEST(Ending, AFewUnitsDoNotArriveBehindAStrangerWhoBarsTheirWay) {
+    NavScene scene;
+    scene.wall(90, 119, {{50, 51}});
+    scene.place(scene.tank(), {104, 50});
+    const Army army = scene.addArmy(scene.tank(), 4, 4, {92, 50});
+    scene.send(army, {118, 51});
+    scene.runUntilIdle(3000);
+    scene.expectArrived(army);
+    EXPECT_THAT(scene.faults(), testing::IsEmpty());
+}
+
 }  // namespace
 }  // namespace vh::sim::nav
