@@ -82,15 +82,22 @@ bool isCrowded(const World& world, const Unit& unit, Cell goal) {
     const NavGrid& grid = navFor(world.terrain, unit.type);
     const CellRect around{goal.x - away, goal.z - away, 2 * away + 1, 2 * away + 1};
     const SearchBodyRect bodies(world, around, unit.id);
-    std::int32_t open = 0, taken = 0;
-    for (Cell cell{0, around.z}; cell.z < around.z + around.height; ++cell.z)
-        for (cell.x = around.x; cell.x < around.x + around.width; ++cell.x) {
-            if (!grid.open(cell)) continue;
-            ++open;
-            const Unit* const body = bodies.at(cell);
-            taken += body && body->orders.empty();
-        }
-    return 3 * taken >= open;
+    // Looks at one cell of each block. Its place in the block wanders, because armies stand in rows.
+    const auto isTaken = [&](std::int32_t part, std::int32_t block) {
+        std::int32_t open = 0, taken = 0;
+        for (std::int32_t row = 0; row * block < around.height; ++row)
+            for (std::int32_t column = 0; column * block < around.width; ++column) {
+                const Cell cell{around.x + column * block + row % block,
+                                around.z + row * block + column % block};
+                if (!grid.open(cell)) continue;
+                ++open;
+                const Unit* const body = bodies.at(cell);
+                taken += body && body->orders.empty();
+            }
+        return part * taken >= open;
+    };
+    // A thousand units ask when they are sent to a place close by, and hardly anybody stands there yet.
+    return isTaken(6, 1 + away / 8) && isTaken(3, 1);
 }
 
 // The unit's footprints on the next stretch of its way.

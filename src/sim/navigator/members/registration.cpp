@@ -133,7 +133,11 @@ class Registration {
         insertSorted(point.memberIds, unit.id);
         ++point.partCounts[member.partKey];
         point.footprintSum += at(member.footprintArea);
-        point.footprintPeak = std::max(point.footprintPeak, point.footprintSum);
+        // Units that a factory sends to one place come one by one, so those who are there count too. Each new
+        // number costs whoever settles a look at the whole crowd: it may not change with every arrival.
+        const auto arrived = nav.core.arrivedArea.find(destinationOf(member.commandKey));
+        point.crowdArea = static_cast<std::int64_t>(point.footprintSum) +
+                          (arrived != nav.core.arrivedArea.end() ? arrived->second : 0);
     }
 
     void joinGroup(Member& member) const {

@@ -53,8 +53,9 @@ struct alignas(64) Point {
     std::map<std::uint32_t, std::int32_t> partCounts;
 
     // Who belongs to it.
-    std::vector<std::int32_t> memberIds;                // Ascending.
-    std::uint64_t footprintSum = 0, footprintPeak = 0;  // Cells.
+    std::vector<std::int32_t> memberIds;  // Ascending.
+    std::uint64_t footprintSum = 0;       // Cells.
+    std::int64_t crowdArea = 0;           // What the crowd will cover, with those who are there already.
 
     // The formation at the goal.
     CellSet claimedCells;                     // The footprints of all places that members hold.

@@ -81,12 +81,31 @@ class SettleTest {
             return !other || !wantsToGoOn(mover.world, *other);
         });
     }
+    // True for a body that has nothing to do with the crowd here, and stays where it is.
+    bool isStranger(std::int32_t id) const {
+        const Unit* const other = living(mover.world, id);
+        if (!other) return false;
+        if (!mover.world.allied(other->owner, mover.unit.owner)) return true;
+        const Anchor* const anchor = mover.nav.core.anchors.find(id);
+        return other->orders.empty() &&
+               !(anchor && lengthSq(goalOf(anchor->commandKey) - goalOf(member.commandKey)) <=
+                               square(2 * mover.body.span()));
+    }
+    bool isBarredByStranger() const {
+        return std::ranges::any_of(neighbourSteps, [&](Cell by) {
+            const Cell to = mover.cell + by;
+            return field.known(to) < value && step(mover.plane, mover.cell, by) &&
+                   std::ranges::any_of(stepBodies(mover.world, mover.unit, mover.cell, to),
+                                       [&](std::int32_t id) { return isStranger(id); });
+        });
+    }
     // Units that were sent one by one to places in the same crowd would all wait for each other to move on.
+    // Past strangers they have other remedies.
     bool isJammedNearTarget() const {
         constexpr Tick jammedFor = 300;
         constexpr std::int64_t nearTarget = 16 * cellSize, fewMates = 8;
         return mover.rules.shares && mover.point.refs <= fewMates && mover.sinceProgress() >= jammedFor &&
-               toTarget <= nearTarget && !mover.waitedAtPassage && mayStopHere();
+               toTarget <= nearTarget && !mover.waitedAtPassage && mayStopHere() && !isBarredByStranger();
     }
     bool isInsideArea() const {
         return mover.rules.shares && rank == noRank && (member.slot != noSlot || sharesTarget()) &&
@@ -159,15 +178,10 @@ class SettleTest {
         return false;
     }
 
-    // Units that a factory sends to one place come one by one, so the area is that of all who came and will
-    // come.
     std::int64_t boundOfAllComers() const {
         constexpr std::int64_t most = 1 << 24;
-        const Point& point = mover.point;
-        const std::int64_t arrived = countIn(mover.nav.core.arrivedArea, destinationOf(member.commandKey), 0);
-        const std::int64_t cells = std::max(static_cast<std::int64_t>(point.footprintPeak),
-                                            arrived + static_cast<std::int64_t>(point.footprintSum));
-        const std::int64_t comers = std::min((cells + member.footprintArea - 1) / member.footprintArea, most);
+        const std::int64_t comers =
+            std::min((mover.point.crowdArea + member.footprintArea - 1) / member.footprintArea, most);
         return packedBound(mover.world, mover.group, mover.group.packBounds[member.targetCell],
                            member.targetCell, static_cast<std::int32_t>(comers));
     }
