@@ -247,35 +247,34 @@ TEST(AiSites, LeaveTheOnlyGapInAFactorysWallOpen) {
 }
 
 TEST(AiSites, LeaveTheSecondGapOpenOnceSomebodyElseTakesTheFirst) {
-    Scene scene("plainfield", AiLevel::Normal);
-    scene.add("tarfac", {656, 176});
-    const UnitId builder = scene.add("tareng", {656, 520});
+    Scene scene("broadlevels", AiLevel::Normal);
+    scene.add("tarfac", {1696, 1216});
+    const UnitId builder = scene.add("tareng", {1890, 1360});
     // The gaps are in the south and in the east.
-    for (const sim::CellRect wall : {sim::CellRect{32, 4, 18, 1},
-                                     {32, 4, 1, 26},
-                                     {49, 4, 1, 14},
-                                     {49, 22, 1, 8},
-                                     {32, 29, 7, 1},
-                                     {43, 29, 7, 1}})
+    for (const sim::CellRect wall : {sim::CellRect{97, 69, 18, 1},
+                                     {97, 69, 1, 26},
+                                     {114, 69, 1, 14},
+                                     {114, 87, 1, 8},
+                                     {97, 94, 7, 1},
+                                     {108, 94, 7, 1}})
         blockCells(scene.world, wall, true);
-    const Point south{656, 472}, east{792, 320};
-    const auto inGap = [](std::optional<Point> site, Point gap) {
-        return site && axisDistance(*site, gap) < 32;
+    const Point south{1696, 1512}, east{1832, 1360};
+    const KnownType& power = *scene.brain.types.find("tarsol");
+    const auto takesEast = [&](Turn& turn) {
+        scene.brain.base.centre = east;
+        scene.brain.builders.landLattice = drawLattice(scene.brain.dice, 10);
+        const std::optional<Point> site = SiteSearch(turn, *scene.world.unit(builder), power, 0).findSite();
+        return site && axisDistance(*site, east) < 32;
     };
-    int taken = 0;
-    for (int search = 0; search < 100; ++search)
+    int before = 0, after = 0;
+    for (int second = 0; second < 10; ++second)
         scene.run([&](Turn& turn) {
-            const KnownType& power = *scene.brain.types.find("tarsol");
-            const auto siteAbout = [&](Point centre) {
-                scene.brain.base.centre = centre;
-                scene.brain.builders.landLattice = drawLattice(scene.brain.dice, 10);
-                return SiteSearch(turn, *scene.world.unit(builder), power, 0).findSite();
-            };
-            taken += inGap(siteAbout(south), south);
+            for (int search = 0; search < 40; ++search) before += takesEast(turn);
             noteSite(turn, *power.type, south);
-            EXPECT_FALSE(inGap(siteAbout(east), east));
+            for (int search = 0; search < 40; ++search) after += takesEast(turn);
         });
-    EXPECT_GT(taken, 0) << "while there are two";
+    EXPECT_GT(before, 0);
+    EXPECT_EQ(after, 0);
 }
 
 TEST(AiSites, KnowThatNobodyLeavesAFactoryOverTheRimOfTheMap) {
