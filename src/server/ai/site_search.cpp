@@ -103,7 +103,12 @@ std::optional<Point> SiteSearch::onOre() {
                          cell.z - (type.footprintZ - depositSide) / 2};
         const std::int32_t metal = metalUnder(first);
         if (metal <= mostMetal || !accepts(siteAt(first))) continue;
-        if (!best) farthestSq = next->awaySq + hardlyFartherSq;
+        if (!best) {
+            // From the south-east its last cell is the nearest, and an extractor there would miss the rest.
+            const double wholeDeposit = std::sqrt(static_cast<double>(next->awaySq)) + 1.5 * depositSide;
+            farthestSq = std::max(next->awaySq + hardlyFartherSq,
+                                  static_cast<std::int64_t>(wholeDeposit * wholeDeposit));
+        }
         best = siteAt(first);
         mostMetal = metal;
     }

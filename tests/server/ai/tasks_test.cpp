@@ -17,6 +17,7 @@
 #include "server/ai/strikes.h"
 #include "server/ai/yards.h"
 #include "sim/commands/commands.h"
+#include "sim/economy/metal.h"
 #include "sim/planes/blocking.h"
 #include "sim/units/units.h"
 #include "tests/support/ai/ai_match.h"
@@ -54,6 +55,18 @@ struct Scene {
         funds.energy = funds.energyStorage = 50000;
         funds.metalIncome = metal;
         funds.energyIncome = energy;
+    }
+
+    // The brain then knows of no other ore.
+    Point leaveOneDeposit(const sim::CellRect& deposit) {
+        stampFeatureMetal(world.economy, deposit, 200, world.terrain.mapWidth, world.terrain.mapHeight);
+        MapSurvey survey = *brain.survey;
+        survey.oreCells.clear();
+        for (std::int32_t z = deposit.z; z < deposit.z + deposit.height; ++z)
+            for (std::int32_t x = deposit.x; x < deposit.x + deposit.width; ++x)
+                survey.oreCells.push_back({x, z});
+        brain.survey = std::make_shared<const MapSurvey>(survey);
+        return centreOf(deposit);
     }
 
     // Runs a task on fresh counts, and applies what it says.
@@ -244,6 +257,20 @@ TEST(AiSites, LeaveTheOnlyGapInAFactorysWallOpen) {
     scene.run([&](Turn& turn) { turn.move(tank, {850, 560}); });
     scene.wait(900);
     EXPECT_LT(distance(scene.at(tank), {850, 560}), 32);
+}
+
+// On a map that is the same for both sides, one of them would have less metal.
+TEST(AiSites, OfExtractorsCoverAWholeDepositFromAllSides) {
+    Scene scene("broadlevels", AiLevel::Normal);
+    const Point deposit = scene.leaveOneDeposit({90, 90, 3, 3});
+    for (const Point away : {Point{-500, -500}, {500, -500}, {-500, 500}, {500, 500}}) {
+        const UnitId builder = scene.add("tareng", deposit + away);
+        scene.run([&](Turn& turn) {
+            const KnownType& extractor = *scene.brain.types.find("tarmex");
+            EXPECT_EQ(SiteSearch(turn, *scene.world.unit(builder), extractor, 1000).findSite(), deposit)
+                << away.x << ", " << away.z;
+        });
+    }
 }
 
 TEST(AiSites, LeaveTheSecondGapOpenOnceSomebodyElseTakesTheFirst) {
