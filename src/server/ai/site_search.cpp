@@ -186,7 +186,7 @@ bool SiteSearch::accepts(Point site) {
     // He would be on his way there and back for as long as the enemy stays.
     if (turn.temper.wary && builder.type->commander && duellistNear(turn, site)) return false;
     const auto isNear = [&](const Builders::AvoidedSite& avoided) {
-        return distance(avoided.site, site) < avoidedRadius;
+        return turn.now < avoided.until && distance(avoided.site, site) < avoidedRadius;
     };
     const SiteBox body = boxOf(site, type);
     return std::ranges::none_of(turn.brain.builders.avoidSites, isNear) &&

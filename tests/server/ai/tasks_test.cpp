@@ -351,6 +351,29 @@ TEST(AiBuilders, AvoidASiteWhereNothingBeganAndStopWhoNeverArrives) {
     EXPECT_EQ(countOf(scene.run(taskBuilders), Cmd::Stop), 1);
 }
 
+TEST(AiBuilders, StayAwayForLongerEachTimeThatOneHasDied) {
+    Scene scene("broadlevels", AiLevel::Normal);
+    scene.brain.commander.alarmUntil = 1000000;  // He looks for sites, and builds nothing.
+    const KnownType& extractor = *scene.brain.types.find("tarmex");
+    const Point deposit = scene.leaveOneDeposit({90, 90, 3, 3});
+    const auto minutesAfterDeath = [&] {
+        const UnitId builder = scene.add("tareng", deposit);
+        scene.brain.builders.issued[builder] = {extractor.type, deposit};
+        scene.world.unit(builder)->health = {};
+        int minutes = -1;
+        for (bool goes = false; !goes; ++minutes) {
+            scene.wait(minutes < 0 ? 1 : 1800);
+            scene.run([&](Turn& turn) {
+                taskBuilders(turn);
+                goes = SiteSearch(turn, *scene.world.unit(1), extractor, 4000).findSite().has_value();
+            });
+        }
+        return minutes;
+    };
+    EXPECT_EQ(minutesAfterDeath(), 3);
+    EXPECT_EQ(minutesAfterDeath(), 6);
+}
+
 TEST(AiBuilders, PutUpATowerBeforeRaidersComeAndThenGoOn) {
     for (const auto& [level, isWary] : {std::pair(AiLevel::Normal, true), {AiLevel::Easy, false}}) {
         Scene scene("broadlevels", level);
