@@ -110,8 +110,10 @@ TEST(AiChoice, ClimbsFromExtractorsToTheGreatWeapons) {
         {"tarcmd", "tarmex"}, {"tarcmd", "tarmex"}, {"tarcmd", "tarsol"}, {"tarcmd", "tarfac"},
         {"tarfac", "tarwri"}, {"tareng", "tarfac"}, {"tareng", "tarfac"}, {"tareng", "tarfac"},
         {"tarcmd", "taryrd"}, {"tarwri", "tarant"}, {"tarwri", "tarnuk"}, {"tarwri", "targun"}};
-    EXPECT_NE(scene.choiceOf("tarfac"), "tarwri") << "without an army nobody protects him";
-    for (float x : {600, 650, 700, 750}) scene.add("tartnk", {x, 1000});
+    for (int tank = 0; tank < 16; ++tank) {
+        EXPECT_NE(scene.choiceOf("tarfac"), "tarwri") << "the army comes first";
+        scene.add("tartnk", {600 + 50 * static_cast<float>(tank), 1000});
+    }
     float x = 600;
     for (const auto& [builder, expected] : rungs) {
         ASSERT_EQ(scene.choiceOf(builder), expected) << x;
