@@ -126,7 +126,7 @@ class Ladder {
             std::erase_if(others, [](const KnownType* known) { return known->facts.firesOnlyAtFlyers; });
         if (!turn.temper.aggressive)
             std::erase_if(others, [&](const KnownType* known) {
-                return reachesHomesFromBase(turn, static_cast<float>(longestRange(*known->type)));
+                return reachesHomesFromBase(turn, static_cast<float>(groundRange(*known->type)));
             });
         if (KnownType* const drawn = drawByScore(turn, others)) return drawn;
         std::erase_if(others, [](const KnownType* known) { return known->type->weapons.empty(); });

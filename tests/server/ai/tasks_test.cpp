@@ -595,6 +595,22 @@ TEST(AiStrikes, BeginWithSixAndKeepTheirTargetsOnTheMarch) {
               6);
 }
 
+// Its flak reaches farther inland than its guns.
+TEST(AiStrikes, LeadAShipOnlyToWhatTheRightWeaponReaches) {
+    Scene scene("pearlbanks", AiLevel::Normal);
+    const UnitId ship = scene.add("tarshp", {600, 1016}), ashore = scene.add("scrsol", {800, 1016}, 1),
+                 inland = scene.add("scrsol", {940, 1016}, 1), plane = scene.add("scrftr", {940, 1016}, 1);
+    scene.world.unit(plane)->flightState = sim::flight_state::airborne;
+    scene.run([&](Turn& turn) {
+        const auto fights = [&](UnitId enemy) {
+            return canFight(turn, *scene.world.unit(ship), *scene.world.unit(enemy));
+        };
+        EXPECT_TRUE(fights(ashore));
+        EXPECT_FALSE(fights(inland));
+        EXPECT_TRUE(fights(plane));
+    });
+}
+
 TEST(AiAir, RaidsTheEdgeOfTheMapWithFive) {
     Scene scene("broadlevels", AiLevel::Normal);
     for (float x : {1200, 1240, 1280, 1320}) scene.add("tarftr", {x, 1200});
