@@ -118,8 +118,11 @@ bool engageable(const Turn& turn, const Unit& unit, const Unit& target) {
 }
 
 bool reachesEnemies(Turn& turn, const UnitType& type, Point from) {
+    const auto staysThere = [](const Unit& enemy) {
+        return !isMobile(*enemy.type) || (enemy.type->commander && !isAirborne(enemy));
+    };
     return type.canFly || std::ranges::any_of(turn.enemies(), [&](const Unit* enemy) {
-               return !isAirborne(*enemy) && comesWithinRange(turn.world, type, from, *enemy);
+               return staysThere(*enemy) && comesWithinRange(turn.world, type, from, *enemy);
            });
 }
 

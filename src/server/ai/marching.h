@@ -27,7 +27,8 @@ bool engageable(const Turn& turn, const Unit& unit, const Unit& target);
 // Returns the longest range of the weapons that could hit the target: flak hits nobody on the ground, and a
 // torpedo nobody ashore.
 std::int32_t rangeAgainst(const sim::World& world, const UnitType& type, const Unit& target);
-// True when a unit of the type that begins at the point can get at anybody. Tanks on an island cannot.
+// True when a unit of the type that begins at the point can get at a building or a commander. Tanks on an
+// island cannot, whatever sails past.
 bool reachesEnemies(Turn& turn, const UnitType& type, Point from);
 
 // Where the player's buildings stand, unfinished ones too.

@@ -179,7 +179,9 @@ TEST(AiChoice, LeavesItAtAFewTanksOnAnIsland) {
     for (int i = 0; i < 10; ++i) scene.add("tareng", home + Point{32.0f * static_cast<float>(i), -96});
     EXPECT_EQ(scene.drawsOf("tarfac")["tarhov"], 100);
     scene.add("scrtnk", home + Point{0, 200}, 1);
-    EXPECT_GT(scene.drawsOf("tarfac")["tartnk"], 0) << "somebody has landed";
+    EXPECT_EQ(scene.drawsOf("tarfac")["tarhov"], 100) << "whoever passes by is soon gone";
+    scene.add("scrsol", home + Point{0, 300}, 1);
+    EXPECT_GT(scene.drawsOf("tarfac")["tartnk"], 0) << "somebody has settled there";
 }
 
 TEST(AiChoice, OfADefenderIsNoArtilleryThatReachesTheNeighbourFromTheBase) {
