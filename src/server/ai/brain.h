@@ -60,10 +60,11 @@ struct Builders {
     struct AvoidedSite {
         Point site;
         Tick until = 0;
+        Tick pause = 0;  // How long it was avoided after the last builder's death.
     };
 
     std::map<UnitId, Issued> issued;      // The last build command of each builder.
-    std::vector<AvoidedSite> avoidSites;  // Where a building was ordered and never began.
+    std::vector<AvoidedSite> avoidSites;  // Where a building never began, or its builder died.
     std::map<UnitId, Tick> restUntil;
     float classicRadius = 0;  // A classic brain searches ever wider, whatever it builds.
     Lattice landLattice, waterLattice;

@@ -98,10 +98,13 @@ class Ladder {
         return firstOf(candidates, [](const KnownType& k) { return k.facts.makesSeaplaneYard; });
     }
 
+    // Two master builders cost as much as sixteen tanks, and whoever buys them first loses to those.
     KnownType* levelTwoBuilder() {
+        constexpr std::size_t escort = 16;
         const bool isNeeded =
             turn.temper.buildNukes || turn.temper.buildLongGuns || turn.temper.buildAntiNukes;
-        if (!isNeeded || needsSoldiers() || funds.metalIncome < 15 || census.levelTwoBuilders > 1)
+        if (!isNeeded || needsSoldiers() || armySize() < escort || funds.metalIncome < 15 ||
+            census.levelTwoBuilders > 1)
             return nullptr;
         return firstOf(candidates, [](const KnownType& k) { return k.facts.level2Builder; });
     }
@@ -123,7 +126,7 @@ class Ladder {
             std::erase_if(others, [](const KnownType* known) { return known->facts.firesOnlyAtFlyers; });
         if (!turn.temper.aggressive)
             std::erase_if(others, [&](const KnownType* known) {
-                return reachesHomesFromBase(turn, static_cast<float>(longestRange(*known->type)));
+                return reachesHomesFromBase(turn, static_cast<float>(groundRange(*known->type)));
             });
         if (KnownType* const drawn = drawByScore(turn, others)) return drawn;
         std::erase_if(others, [](const KnownType* known) { return known->type->weapons.empty(); });
@@ -250,14 +253,17 @@ class Ladder {
             return !known->type->weapons.empty() && reachesEnemies(turn, *known->type, at);
         });
     }
-    // A master builder costs as much as the few tanks that would have kept him alive.
-    bool needsSoldiers() const {
-        constexpr std::size_t fewest = 4;
+    std::size_t armySize() const {
         const Squads& squads = turn.brain.squads;
         std::size_t army = squads.flyers.size();
         for (const Force* const force : {&squads.land, &squads.sea})
             army += force->strikers.size() + force->recruits.size();
-        return turn.temper.wary && (!raidersOf(turn).empty() || army < fewest);
+        return army;
+    }
+    // Builders die without the few tanks that would have kept them alive.
+    bool needsSoldiers() const {
+        constexpr std::size_t fewest = 4;
+        return turn.temper.wary && (!raidersOf(turn).empty() || armySize() < fewest);
     }
     // Whoever never strikes has use for them all.
     bool hasEnoughDefenders() const {

@@ -173,6 +173,26 @@ void reviewLastSite(Turn& turn, const Unit& builder) {
         turn.brain.builders.avoidSites.push_back({issued.site, turn.now + 3 * minute});
 }
 
+// Where one builder has died, the enemy waits for the next. Each death keeps others away for twice as long.
+void noteDeaths(Turn& turn) {
+    constexpr float samePlace = 96;
+    constexpr Tick shortest = 3 * minute, longest = 48 * minute;
+    Builders& builders = turn.brain.builders;
+    std::erase_if(builders.issued, [&](const auto& order) {
+        const auto& [builder, issued] = order;
+        if (turn.living(builder)) return false;
+        const auto isThere = [&](const Builders::AvoidedSite& avoided) {
+            return distance(avoided.site, issued.site) < samePlace;
+        };
+        auto place = std::ranges::find_if(builders.avoidSites, isThere);
+        if (place == builders.avoidSites.end())
+            place = builders.avoidSites.insert(place, {.site = issued.site});
+        place->pause = std::clamp(2 * place->pause, shortest, longest);
+        place->until = turn.now + place->pause;
+        return true;
+    });
+}
+
 // Stops a builder that has been on its way to a site for too long.
 bool stopIfStuck(Turn& turn, const Unit& builder) {
     constexpr Tick patience = 2700;
@@ -238,8 +258,10 @@ void patrolBase(Turn& turn, const Unit& builder, Point base) {
 
 void taskBuilders(Turn& turn) {
     Brain& brain = turn.brain;
+    // A death is remembered for as long again, so that the next one there counts as the second.
     std::erase_if(brain.builders.avoidSites,
-                  [&](const Builders::AvoidedSite& site) { return site.until <= turn.now; });
+                  [&](const Builders::AvoidedSite& site) { return site.until + site.pause <= turn.now; });
+    noteDeaths(turn);
     for (const UnitId id : brain.squads.builders)
         if (const Unit* const builder = turn.living(id))
             turn.temper.smart ? buildSmart(turn, *builder) : buildClassic(turn, *builder);

@@ -1,5 +1,6 @@
 #include "server/ai/detours.h"
 
+#include "server/ai/marching.h"
 #include "server/ai/order_reading.h"
 #include "server/ai/yards.h"
 #include "sim/world/unit_facts.h"
@@ -62,8 +63,10 @@ std::optional<Aim> aimOf(const Turn& turn, const Unit& unit) {
     if (last.targetId == 0) return Aim{goalOf(last)};
     const Unit* const target = turn.living(last.targetId);
     if (!isGivenAttack(last) || !target || isAirborne(*target) || !turn.isEnemy(*target)) return std::nullopt;
-    return Aim{positionOf(*target),
-               std::max(Aim{}.reach, std::trunc(0.8f * static_cast<float>(longestRange(*unit.type))))};
+    return Aim{
+        positionOf(*target),
+        std::max(Aim{}.reach,
+                 std::trunc(0.8f * static_cast<float>(rangeAgainst(turn.world, *unit.type, *target))))};
 }
 
 // Plans the detours of one run. A field takes time by the size of the map, so only a few are made in each.

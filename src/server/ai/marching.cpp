@@ -4,6 +4,7 @@
 #include "server/ai/order_reading.h"
 #include "server/ai/squads.h"
 #include "server/ai/yards.h"
+#include "sim/combat/ranges.h"
 #include "sim/combat/targets.h"
 #include "sim/planes/nav_classes.h"
 #include "sim/world/world.h"
@@ -49,14 +50,25 @@ bool canStandAndReach(const sim::Terrain& terrain, const UnitType& type, Point f
            pathExists(terrain, &type, place.x, place.z, from.x, from.z);
 }
 
-bool comesWithinRange(const sim::Terrain& terrain, const UnitType& type, Point from, Point target) {
-    if (type.canFly || canStandAndReach(terrain, type, from, target)) return true;
-    const float range = 0.8f * static_cast<float>(longestRange(type));
+bool comesWithinRange(const sim::World& world, const UnitType& type, Point from, const Unit& enemy) {
+    const Point target = positionOf(enemy);
+    if (type.canFly || canStandAndReach(world.terrain, type, from, target)) return true;
+    const float range = 0.8f * static_cast<float>(rangeAgainst(world, type, enemy));
     return range > 0 && (distance(from, target) <= range ||
-                         canStandAndReach(terrain, type, from, toward(target, from, range)));
+                         canStandAndReach(world.terrain, type, from, toward(target, from, range)));
 }
 
 }  // namespace
+
+std::int32_t rangeAgainst(const sim::World& world, const UnitType& type, const Unit& target) {
+    std::int32_t longest = 0;
+    for (const sim::Weapon& weapon : type.weapons) {
+        const bool suits = (!weapon.has(sim::WeaponFlag::ToAirWeapon) || isAirborne(target)) &&
+                           (!weapon.has(sim::WeaponFlag::WaterWeapon) || sim::combat::swimsTo(world, target));
+        if (suits) longest = std::max(longest, weapon.range);
+    }
+    return longest;
+}
 
 void moveTo(Turn& turn, UnitId id, Point to, float spread) {
     const Unit* const unit = turn.living(id);
@@ -102,13 +114,15 @@ bool canFight(const Turn& turn, const Unit& unit, const Unit& target) {
 }
 
 bool engageable(const Turn& turn, const Unit& unit, const Unit& target) {
-    return comesWithinRange(turn.world.terrain, *unit.type, positionOf(unit), positionOf(target));
+    return comesWithinRange(turn.world, *unit.type, positionOf(unit), target);
 }
 
 bool reachesEnemies(Turn& turn, const UnitType& type, Point from) {
+    const auto staysThere = [](const Unit& enemy) {
+        return !isMobile(*enemy.type) || (enemy.type->commander && !isAirborne(enemy));
+    };
     return type.canFly || std::ranges::any_of(turn.enemies(), [&](const Unit* enemy) {
-               return !isAirborne(*enemy) &&
-                      comesWithinRange(turn.world.terrain, type, from, positionOf(*enemy));
+               return staysThere(*enemy) && comesWithinRange(turn.world, type, from, *enemy);
            });
 }
 

@@ -22,9 +22,13 @@ enum class Among : std::uint8_t { All, NotAirborne };
 const Unit* nearestEnemy(Turn& turn, Point from, Among among);
 // True when the unit can hurt the target and can get to it, or within range of it.
 bool canFight(const Turn& turn, const Unit& unit, const Unit& target);
-// True when the unit can get to the target or within range of it, whatever its weapons could do there.
+// True when the unit can get to the target, or within range for a weapon that suits it.
 bool engageable(const Turn& turn, const Unit& unit, const Unit& target);
-// True when a unit of the type that begins at the point can get at anybody. Tanks on an island cannot.
+// Returns the longest range of the weapons that could hit the target: flak hits nobody on the ground, and a
+// torpedo nobody ashore.
+std::int32_t rangeAgainst(const sim::World& world, const UnitType& type, const Unit& target);
+// True when a unit of the type that begins at the point can get at a building or a commander. Tanks on an
+// island cannot, whatever sails past.
 bool reachesEnemies(Turn& turn, const UnitType& type, Point from);
 
 // Where the player's buildings stand, unfinished ones too.

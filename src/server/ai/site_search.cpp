@@ -103,7 +103,12 @@ std::optional<Point> SiteSearch::onOre() {
                          cell.z - (type.footprintZ - depositSide) / 2};
         const std::int32_t metal = metalUnder(first);
         if (metal <= mostMetal || !accepts(siteAt(first))) continue;
-        if (!best) farthestSq = next->awaySq + hardlyFartherSq;
+        if (!best) {
+            // From the south-east its last cell is the nearest, and an extractor there would miss the rest.
+            const double wholeDeposit = std::sqrt(static_cast<double>(next->awaySq)) + 1.5 * depositSide;
+            farthestSq = std::max(next->awaySq + hardlyFartherSq,
+                                  static_cast<std::int64_t>(wholeDeposit * wholeDeposit));
+        }
         best = siteAt(first);
         mostMetal = metal;
     }
@@ -181,7 +186,7 @@ bool SiteSearch::accepts(Point site) {
     // He would be on his way there and back for as long as the enemy stays.
     if (turn.temper.wary && builder.type->commander && duellistNear(turn, site)) return false;
     const auto isNear = [&](const Builders::AvoidedSite& avoided) {
-        return distance(avoided.site, site) < avoidedRadius;
+        return turn.now < avoided.until && distance(avoided.site, site) < avoidedRadius;
     };
     const SiteBox body = boxOf(site, type);
     return std::ranges::none_of(turn.brain.builders.avoidSites, isNear) &&

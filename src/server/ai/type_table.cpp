@@ -116,8 +116,11 @@ bool needsVent(const UnitType& type) {
            type.yardMap.find_first_not_of(".CGOYcfowy") == std::string::npos;
 }
 
-std::int32_t longestRange(const UnitType& type) {
-    return type.weapons.empty() ? 0 : std::ranges::max_element(type.weapons, {}, &sim::Weapon::range)->range;
+std::int32_t groundRange(const UnitType& type) {
+    std::int32_t longest = 0;
+    for (const sim::Weapon& weapon : type.weapons)
+        if (!weapon.has(sim::WeaponFlag::ToAirWeapon)) longest = std::max(longest, weapon.range);
+    return longest;
 }
 
 float energyOutput(const UnitType& type, float wind) {

@@ -98,7 +98,8 @@ inline std::int32_t bodySize(const UnitType& type) {
     return std::clamp(std::max(type.footprintX, type.footprintZ), 1, 15);
 }
 bool needsVent(const UnitType& type);
-std::int32_t longestRange(const UnitType& type);
+// Returns how far the type hits what stands on the ground.
+std::int32_t groundRange(const UnitType& type);
 
 // Returns the energy that the type makes at this wind speed, less what it uses.
 float energyOutput(const UnitType& type, float wind);

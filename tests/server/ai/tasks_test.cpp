@@ -17,6 +17,7 @@
 #include "server/ai/strikes.h"
 #include "server/ai/yards.h"
 #include "sim/commands/commands.h"
+#include "sim/economy/metal.h"
 #include "sim/planes/blocking.h"
 #include "sim/units/units.h"
 #include "tests/support/ai/ai_match.h"
@@ -54,6 +55,18 @@ struct Scene {
         funds.energy = funds.energyStorage = 50000;
         funds.metalIncome = metal;
         funds.energyIncome = energy;
+    }
+
+    // The brain then knows of no other ore.
+    Point leaveOneDeposit(const sim::CellRect& deposit) {
+        stampFeatureMetal(world.economy, deposit, 200, world.terrain.mapWidth, world.terrain.mapHeight);
+        MapSurvey survey = *brain.survey;
+        survey.oreCells.clear();
+        for (std::int32_t z = deposit.z; z < deposit.z + deposit.height; ++z)
+            for (std::int32_t x = deposit.x; x < deposit.x + deposit.width; ++x)
+                survey.oreCells.push_back({x, z});
+        brain.survey = std::make_shared<const MapSurvey>(survey);
+        return centreOf(deposit);
     }
 
     // Runs a task on fresh counts, and applies what it says.
@@ -97,8 +110,10 @@ TEST(AiChoice, ClimbsFromExtractorsToTheGreatWeapons) {
         {"tarcmd", "tarmex"}, {"tarcmd", "tarmex"}, {"tarcmd", "tarsol"}, {"tarcmd", "tarfac"},
         {"tarfac", "tarwri"}, {"tareng", "tarfac"}, {"tareng", "tarfac"}, {"tareng", "tarfac"},
         {"tarcmd", "taryrd"}, {"tarwri", "tarant"}, {"tarwri", "tarnuk"}, {"tarwri", "targun"}};
-    EXPECT_NE(scene.choiceOf("tarfac"), "tarwri") << "without an army nobody protects him";
-    for (float x : {600, 650, 700, 750}) scene.add("tartnk", {x, 1000});
+    for (int tank = 0; tank < 16; ++tank) {
+        EXPECT_NE(scene.choiceOf("tarfac"), "tarwri") << "the army comes first";
+        scene.add("tartnk", {600 + 50 * static_cast<float>(tank), 1000});
+    }
     float x = 600;
     for (const auto& [builder, expected] : rungs) {
         ASSERT_EQ(scene.choiceOf(builder), expected) << x;
@@ -164,7 +179,9 @@ TEST(AiChoice, LeavesItAtAFewTanksOnAnIsland) {
     for (int i = 0; i < 10; ++i) scene.add("tareng", home + Point{32.0f * static_cast<float>(i), -96});
     EXPECT_EQ(scene.drawsOf("tarfac")["tarhov"], 100);
     scene.add("scrtnk", home + Point{0, 200}, 1);
-    EXPECT_GT(scene.drawsOf("tarfac")["tartnk"], 0) << "somebody has landed";
+    EXPECT_EQ(scene.drawsOf("tarfac")["tarhov"], 100) << "whoever passes by is soon gone";
+    scene.add("scrsol", home + Point{0, 300}, 1);
+    EXPECT_GT(scene.drawsOf("tarfac")["tartnk"], 0) << "somebody has settled there";
 }
 
 TEST(AiChoice, OfADefenderIsNoArtilleryThatReachesTheNeighbourFromTheBase) {
@@ -246,36 +263,49 @@ TEST(AiSites, LeaveTheOnlyGapInAFactorysWallOpen) {
     EXPECT_LT(distance(scene.at(tank), {850, 560}), 32);
 }
 
-TEST(AiSites, LeaveTheSecondGapOpenOnceSomebodyElseTakesTheFirst) {
-    Scene scene("plainfield", AiLevel::Normal);
-    scene.add("tarfac", {656, 176});
-    const UnitId builder = scene.add("tareng", {656, 520});
-    // The gaps are in the south and in the east.
-    for (const sim::CellRect wall : {sim::CellRect{32, 4, 18, 1},
-                                     {32, 4, 1, 26},
-                                     {49, 4, 1, 14},
-                                     {49, 22, 1, 8},
-                                     {32, 29, 7, 1},
-                                     {43, 29, 7, 1}})
-        blockCells(scene.world, wall, true);
-    const Point south{656, 472}, east{792, 320};
-    const auto inGap = [](std::optional<Point> site, Point gap) {
-        return site && axisDistance(*site, gap) < 32;
-    };
-    int taken = 0;
-    for (int search = 0; search < 100; ++search)
+// On a map that is the same for both sides, one of them would have less metal.
+TEST(AiSites, OfExtractorsCoverAWholeDepositFromAllSides) {
+    Scene scene("broadlevels", AiLevel::Normal);
+    const Point deposit = scene.leaveOneDeposit({90, 90, 3, 3});
+    for (const Point away : {Point{-500, -500}, {500, -500}, {-500, 500}, {500, 500}}) {
+        const UnitId builder = scene.add("tareng", deposit + away);
         scene.run([&](Turn& turn) {
-            const KnownType& power = *scene.brain.types.find("tarsol");
-            const auto siteAbout = [&](Point centre) {
-                scene.brain.base.centre = centre;
-                scene.brain.builders.landLattice = drawLattice(scene.brain.dice, 10);
-                return SiteSearch(turn, *scene.world.unit(builder), power, 0).findSite();
-            };
-            taken += inGap(siteAbout(south), south);
-            noteSite(turn, *power.type, south);
-            EXPECT_FALSE(inGap(siteAbout(east), east));
+            const KnownType& extractor = *scene.brain.types.find("tarmex");
+            EXPECT_EQ(SiteSearch(turn, *scene.world.unit(builder), extractor, 1000).findSite(), deposit)
+                << away.x << ", " << away.z;
         });
-    EXPECT_GT(taken, 0) << "while there are two";
+    }
+}
+
+TEST(AiSites, LeaveTheSecondGapOpenOnceSomebodyElseTakesTheFirst) {
+    Scene scene("broadlevels", AiLevel::Normal);
+    scene.add("tarfac", {1696, 1216});
+    const UnitId builder = scene.add("tareng", {1890, 1360});
+    // The gaps are in the south and in the east.
+    for (const sim::CellRect wall : {sim::CellRect{97, 69, 18, 1},
+                                     {97, 69, 1, 26},
+                                     {114, 69, 1, 14},
+                                     {114, 87, 1, 8},
+                                     {97, 94, 7, 1},
+                                     {108, 94, 7, 1}})
+        blockCells(scene.world, wall, true);
+    const Point south{1696, 1512}, east{1832, 1360};
+    const KnownType& power = *scene.brain.types.find("tarsol");
+    const auto takesEast = [&](Turn& turn) {
+        scene.brain.base.centre = east;
+        scene.brain.builders.landLattice = drawLattice(scene.brain.dice, 10);
+        const std::optional<Point> site = SiteSearch(turn, *scene.world.unit(builder), power, 0).findSite();
+        return site && axisDistance(*site, east) < 32;
+    };
+    int before = 0, after = 0;
+    for (int second = 0; second < 10; ++second)
+        scene.run([&](Turn& turn) {
+            for (int search = 0; search < 40; ++search) before += takesEast(turn);
+            noteSite(turn, *power.type, south);
+            for (int search = 0; search < 40; ++search) after += takesEast(turn);
+        });
+    EXPECT_GT(before, 0);
+    EXPECT_EQ(after, 0);
 }
 
 TEST(AiSites, KnowThatNobodyLeavesAFactoryOverTheRimOfTheMap) {
@@ -323,6 +353,29 @@ TEST(AiBuilders, AvoidASiteWhereNothingBeganAndStopWhoNeverArrives) {
     EXPECT_TRUE(scene.run(taskBuilders).empty());
     scene.wait(1);
     EXPECT_EQ(countOf(scene.run(taskBuilders), Cmd::Stop), 1);
+}
+
+TEST(AiBuilders, StayAwayForLongerEachTimeThatOneHasDied) {
+    Scene scene("broadlevels", AiLevel::Normal);
+    scene.brain.commander.alarmUntil = 1000000;  // He looks for sites, and builds nothing.
+    const KnownType& extractor = *scene.brain.types.find("tarmex");
+    const Point deposit = scene.leaveOneDeposit({90, 90, 3, 3});
+    const auto minutesAfterDeath = [&] {
+        const UnitId builder = scene.add("tareng", deposit);
+        scene.brain.builders.issued[builder] = {extractor.type, deposit};
+        scene.world.unit(builder)->health = {};
+        int minutes = -1;
+        for (bool goes = false; !goes; ++minutes) {
+            scene.wait(minutes < 0 ? 1 : 1800);
+            scene.run([&](Turn& turn) {
+                taskBuilders(turn);
+                goes = SiteSearch(turn, *scene.world.unit(1), extractor, 4000).findSite().has_value();
+            });
+        }
+        return minutes;
+    };
+    EXPECT_EQ(minutesAfterDeath(), 3);
+    EXPECT_EQ(minutesAfterDeath(), 6);
 }
 
 TEST(AiBuilders, PutUpATowerBeforeRaidersComeAndThenGoOn) {
@@ -542,6 +595,22 @@ TEST(AiStrikes, BeginWithSixAndKeepTheirTargetsOnTheMarch) {
     scene.wait(1);
     EXPECT_EQ(countOf(scene.run([&](Turn& turn) { retarget(turn, scene.brain.squads.land); }), Cmd::Attack),
               6);
+}
+
+// Its flak reaches farther inland than its guns.
+TEST(AiStrikes, LeadAShipOnlyToWhatTheRightWeaponReaches) {
+    Scene scene("pearlbanks", AiLevel::Normal);
+    const UnitId ship = scene.add("tarshp", {600, 1016}), ashore = scene.add("scrsol", {800, 1016}, 1),
+                 inland = scene.add("scrsol", {940, 1016}, 1), plane = scene.add("scrftr", {940, 1016}, 1);
+    scene.world.unit(plane)->flightState = sim::flight_state::airborne;
+    scene.run([&](Turn& turn) {
+        const auto fights = [&](UnitId enemy) {
+            return canFight(turn, *scene.world.unit(ship), *scene.world.unit(enemy));
+        };
+        EXPECT_TRUE(fights(ashore));
+        EXPECT_FALSE(fights(inland));
+        EXPECT_TRUE(fights(plane));
+    });
 }
 
 TEST(AiAir, RaidsTheEdgeOfTheMapWithFive) {
