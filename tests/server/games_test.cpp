@@ -344,6 +344,21 @@ TEST(Host, APausedGameGoesOnUnderItsNextHost) {
     EXPECT_EQ(players[2]->count(Msg::Resumed), 1U);
 }
 
+TEST(Host, WhoBecomesOneWhileHeIsAwayHearsOfItOnce) {
+    Rig rig;
+    const auto players = rig.game(2);
+    rig.watch(*players[0]);
+    players[1]->conn.closeNow();
+    rig.settle();
+    players[0]->say(Msg::LeaveGame);
+    rig.settle();
+    Bot& back = rig.resume(*players[1], players[1]->resumeToken);
+    EXPECT_EQ(back.last(Msg::Chat), payload("SERVER", "you are the host now"));
+    back.conn.closeNow();
+    rig.settle();
+    EXPECT_EQ(rig.resume(back, back.resumeToken).count(Msg::Chat), 0U);
+}
+
 TEST(Host, OfALanGameMayGiveUpWithoutEndingIt) {
     Rig rig([](Options& o) { o.lan = true; });
     const std::vector<Bot*> players = rig.game(3);
