@@ -359,6 +359,24 @@ TEST(Host, WhoBecomesOneWhileHeIsAwayHearsOfItOnce) {
     EXPECT_EQ(rig.resume(back, back.resumeToken).count(Msg::Chat), 0U);
 }
 
+TEST(Host, WhoLeavesAMatchToTheOthersMayBeginTheNext) {
+    for (const bool says : {true, false}) {
+        Rig rig([](Options& o) { o.limits.runningGames = 2; });
+        const auto players = rig.game(2);
+        Room& room = rig.roomOf(*players[0]);
+        room.seated(0)->peer.address = "10.0.0.1";
+        room.seated(1)->peer.address = "10.0.0.2";
+        const Party host = room.party = room.seated(0)->peer, heir = room.seated(1)->peer;
+        EXPECT_NE(rig.house->rooms.whyNoStart(host), "");
+        if (says) players[0]->say(Msg::LeaveGame);
+        else players[0]->conn.closeNow();
+        rig.pass(31s);
+        EXPECT_EQ(rig.house->rooms.whyNoStart(host), "");
+        EXPECT_NE(rig.house->rooms.whyNoStart(heir), "");
+        EXPECT_EQ(players[1]->last(Msg::Chat), payload("SERVER", "you are the host now"));
+    }
+}
+
 TEST(Host, OfALanGameMayGiveUpWithoutEndingIt) {
     Rig rig([](Options& o) { o.lan = true; });
     const std::vector<Bot*> players = rig.game(3);

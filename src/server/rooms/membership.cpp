@@ -4,6 +4,8 @@
 #include "server/rooms/publish.h"
 #include "server/rooms/waits.h"
 
+#include <algorithm>
+
 namespace vh::srv {
 
 namespace {
@@ -42,6 +44,16 @@ int heirOfRunningGame(Room& room) {
         if (!member && awaited == noSeat && room.game->waits[seat].isAwaited()) awaited = seat;
     }
     return awaited;
+}
+
+// A match takes its share of the server from somebody who is still in it. Who has left one to the others may
+// begin the next.
+void passShare(Room& room) {
+    const auto isPayer = [&](const Member& member) { return sameParty(member.peer, room.party); };
+    if (room.members.empty() || std::ranges::any_of(room.members, isPayer)) return;
+    const Member* heir = room.member(room.host);
+    for (int seat = 0; !heir && seat < net::seatCount; ++seat) heir = room.seated(seat);
+    room.party = heir ? heir->peer : room.members.front().peer;
 }
 
 void giveUpSeat(Room& room, int seat, Time now) {
@@ -126,6 +138,7 @@ void leaveRoom(Rooms& rooms, Room& room, Member& member, const std::string& reas
     else giveUpSeat(room, seat, now);
 
     if (wasHost && room.game) passHost(room, rooms.options, now);
+    else if (room.game) passShare(room);
     if (wasHost && !room.game && !passHostInLobby(room, rooms.options, peer, watched)) {
         releaseAll(room);
         rooms.all.erase(RoomId{room.id});
@@ -159,6 +172,7 @@ void passHost(Room& room, const Options& options, Time now) {
     room.host = heir ? heir->peer.id : 0;
     if (options.lan) return closeForEverybody(room);
 
+    passShare(room);
     game.hostKnows = heir;
     if (heir) tellNewHost(heir->peer);
     endPause(room, now);
