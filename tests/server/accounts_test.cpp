@@ -141,7 +141,7 @@ TEST(SignIn, AnAccountThatCannotBeWrittenDoesNotExist) {
     EXPECT_FALSE(rig.house->accounts->store.find("Ann"));
 }
 
-TEST(SignIn, GuessingLocksTheAddressAndNobodyElse) {
+TEST(SignIn, GuessingLocksTheAccountForThatAddressAlone) {
     Rig rig(requireAuth);
     signIn(rig, rig.guest("x"), "Ann", "secret");
     Bot& thief = rig.guest("x", "10.0.0.9");
@@ -150,6 +150,31 @@ TEST(SignIn, GuessingLocksTheAddressAndNobodyElse) {
     EXPECT_EQ(signIn(rig, thief, "Ann", "secret"), throttled);
     EXPECT_EQ(thief.lastText(Msg::AuthResult, 3), "too many failed sign-ins -- try again in 30s");
     EXPECT_EQ(signIn(rig, rig.guest("x"), "Ann", "secret"), signedIn);
+
+    for (const char* const name : {"Bob", "Carl", "Dora", "Emil", "Fred"}) {
+        rig.jump(1s);
+        signIn(rig, rig.guest("x"), name, "secret");
+        for (int i = 0; i < 5; ++i) EXPECT_EQ(signIn(rig, thief, name, "guess"), refused);
+    }
+    EXPECT_EQ(signIn(rig, thief, "Fred", "secret"), throttled)
+        << "or he would try one account after the other";
+}
+
+TEST(SignIn, AClassRegistersAndSignsInBehindOneAddress) {
+    Rig rig(requireAuth);
+    const char* const school = "10.0.0.1";
+    const auto nameOf = [](int pupil) { return "Pupil" + std::to_string(pupil); };
+    const auto arrives = [&](int pupil, const char* password) {
+        rig.jump(200ms);
+        return signIn(rig, rig.guest("x", school), nameOf(pupil), password);
+    };
+    for (int pupil = 0; pupil < 32; ++pupil) EXPECT_EQ(arrives(pupil, "secret"), created);
+    EXPECT_EQ(arrives(32, "secret"), created);
+    EXPECT_EQ(arrives(33, "secret"), throttled) << "one address must not fill the file";
+    EXPECT_EQ(rig.bots.back().lastText(Msg::AuthResult, 3),
+              "too many new accounts from your address -- try again in 60s");
+    for (int pupil = 0; pupil < 7; ++pupil) EXPECT_EQ(arrives(pupil, "secert"), refused);
+    for (int pupil = 0; pupil < 32; ++pupil) EXPECT_EQ(arrives(pupil, "secret"), signedIn);
 }
 
 TEST(SignIn, OneWhoComesWithoutEndKeepsNobodyOut) {
@@ -226,13 +251,15 @@ TEST(SignIn, TokensRotateOverTls) {
     // Strangers have locked the account, and a neighbour the address. That holds them off, and not its owner.
     Throttle& throttle = rig.house->accounts->throttle;
     for (int i = 0; i < 51; ++i) throttle.count("user:ann", rig.now, failuresOfAccount);
-    for (int i = 0; i < 6; ++i) throttle.count("ip:127.0.0.1", rig.now, failuresOfAddress);
+    for (int i = 0; i < 31; ++i) throttle.count("ip:127.0.0.1", rig.now, failuresOfAddress);
     const Bytes second = present(Msg::TokenSignIn, first);
     ASSERT_EQ(second.size(), 32U);
     EXPECT_GT(throttle.lockedFor("user:ann", rig.now), 0s);
     present(Msg::RevokeToken, second);
     EXPECT_EQ(rig.bots.back().lastText(Msg::AuthResult, 3), "signed out");
-    EXPECT_EQ(present(Msg::TokenSignIn, second), Bytes());
+    throttle.forget("ip:127.0.0.1");
+    for (int friends = 0; friends < 6; ++friends) EXPECT_EQ(present(Msg::TokenSignIn, second), Bytes());
+    EXPECT_EQ(throttle.lockedFor("ip:127.0.0.1", rig.now), 0s) << "they are no guesses at a password";
     EXPECT_FALSE(rig.logged(crypto::toHex(second)));
 }
 
@@ -271,12 +298,12 @@ TEST(Throttle, LocksDoubleUpToTheirCeilingAndAreForgotten) {
     Throttle throttle;
     const Time now(2h);
     for (const int seconds : {0, 0, 0, 0, 0, 30, 60, 120, 240, 480, 900, 900}) {
-        throttle.count("a", now, failuresOfAddress);
+        throttle.count("a", now, guessesAtAccount);
         EXPECT_EQ(throttle.lockedFor("a", now), std::chrono::seconds(seconds));
     }
-    throttle.count("b", now, failuresOfAddress);
+    throttle.count("b", now, guessesAtAccount);
     const Time later = now + 1h + 1ms;
-    throttle.count("a", later, failuresOfAddress);
+    throttle.count("a", later, guessesAtAccount);
     EXPECT_EQ(throttle.lockedFor("a", later), 0s);
     throttle.expire(later);
     EXPECT_EQ(throttle.size(), 1U);

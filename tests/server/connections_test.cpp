@@ -168,7 +168,7 @@ TEST(Admission, AFewLoudAddressesAreNotAllThatTheServerHears) {
         for (int call = 0; call < 32; ++call)
             mayEnter(rig.house->listener, rig.house->peers, address, rig.now);
         // A locked address gets an answer to each beginning, and may begin again.
-        for (int failure = 0; failure < 6; ++failure)
+        for (int failure = 0; failure < 31; ++failure)
             rig.house->accounts->throttle.count("ip:" + address, rig.now, failuresOfAddress);
         Bot& loud = rig.guest("Loud", address);
         for (int message = 0; message < 64; ++message) EXPECT_FALSE(signsIn(loud));

@@ -64,7 +64,7 @@ void SignIn::onRequired() {
 
 // Wrong passwords lock an account or an address for minutes, and strangers can cause that. A seat is kept for
 // seconds, and only a token gets past the lock. It is not the first choice: a server that has begun anew
-// knows no token, and would lock out a house full of players for it.
+// knows no token.
 bool SignIn::canResumeByToken() const {
     return purpose == Purpose::Resume && line.conn.isTls() && token && token->isFor(line.host, line.port) &&
            token->user == userName;
@@ -154,6 +154,9 @@ void SignIn::onResult(Reader& reader) {
         attempt = {};
         return beginWithToken();
     }
+    // A server that has begun anew knows neither our token nor the match that we want to return to.
+    if (attempt.byToken && purpose == Purpose::Resume)
+        return fail("the match has ended: the server was started anew");
     fail(result.text.empty() ? "the server refused the login" : result.text);
 }
 

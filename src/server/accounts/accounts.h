@@ -7,9 +7,12 @@
 
 namespace vh::srv {
 
-// Failed sign-ins count for the address and for the account. The account has many free ones, since anybody
-// can cause them to lock its owner out.
-constexpr Throttle::Policy failuresOfAccount = {50, 1min, 5min}, failuresOfAddress = {5, 30s, 15min};
+// Failed sign-ins count for one account at one address, and for each of the two. Those two have many free
+// ones: anybody could lock the owner out, and a whole class behind one address mistypes now and then.
+constexpr Throttle::Policy guessesAtAccount = {5, 30s, 15min}, failuresOfAccount = {50, 1min, 5min},
+                           failuresOfAddress = {30, 30s, 15min};
+// A whole class may register behind one address, which must not fill the file for everybody.
+constexpr Throttle::Policy accountsOfAddress = {32, 1min, 15min};
 
 // All that a server needs which asks its players to sign in.
 struct Accounts {
@@ -17,13 +20,14 @@ struct Accounts {
 
     AccountStore store;
     SessionTokens tokens;
-    Throttle throttle;
+    Throttle throttle, registrations{24h};
     KeyedBudget messagesByAddress, writesByAccount;
     RateWindow messages, writes;
 };
 
 inline void expire(Accounts& accounts, Time now) {
     accounts.throttle.expire(now);
+    accounts.registrations.expire(now);
     accounts.tokens.expire(now);
 }
 

@@ -4,12 +4,6 @@
 
 namespace vh::srv {
 
-namespace {
-
-constexpr Millis memory = 1h;  // Longer than any lock.
-
-}  // namespace
-
 Micros Throttle::lockedFor(const std::string& key, Time now) const {
     const auto entry = entries.find(key);
     return entry == entries.end() ? Micros() : std::max(Micros(), entry->second.lockedUntil - now);

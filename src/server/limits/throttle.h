@@ -16,12 +16,14 @@ class Throttle {
         Millis firstLock, longestLock;  // Each lock is twice as long as the one before.
     };
 
+    // Forgets a key that has done nothing for so long. No lock may be longer.
+    explicit Throttle(Millis keyMemory = 1h) : memory(keyMemory) {}
+
     Micros lockedFor(const std::string& key, Time now) const;
     void count(const std::string& key, Time now, const Policy& policy);
     void forget(const std::string& key) { entries.erase(key); }
 
-    // Forgets the keys that have done nothing for an hour. It looks once a minute, however often it is
-    // called.
+    // It looks once a minute, however often it is called.
     void expire(Time now);
     std::size_t size() const { return entries.size(); }
 
@@ -30,6 +32,7 @@ class Throttle {
         int times = 0;
         Time latest, lockedUntil;
     };
+    Millis memory;
     std::map<std::string, Entry> entries;
     Time nextSweep = Time::min();
 };

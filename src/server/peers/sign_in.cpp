@@ -15,8 +15,9 @@ using Awaits = Challenge::Awaits;
 using net::LoginStatus, net::Msg;
 
 constexpr std::uint64_t messagesOfSignIn = 3, messagesPerAddress = 64, messagesPerServer = 256;
-// Registrations and sign-ins are counted together, and registrations stop first.
-constexpr std::uint64_t writesForRegistering = 8, writesForSigningIn = 16, writesOfOneAccount = 2;
+// Registrations and sign-ins are counted together, and registrations stop first. What comes while the file is
+// being written goes into it at once, so a whole class costs no more than one pupil.
+constexpr std::uint64_t writesForRegistering = 32, writesForSigningIn = 64, writesOfOneAccount = 2;
 constexpr std::size_t saltSize = 16;
 
 constexpr const char* registrationRefused = "registration unavailable; retry later";
@@ -39,13 +40,14 @@ struct Exchange {
     void finishRegistration(const std::string& error);
     void useToken(ByteView payload, Msg type);
 
+    std::string guessKey(const std::string& name) const { return addressKey(peer) + " " + userKey(name); }
     bool awaits(Awaits what) const { return peer.challenge && peer.challenge->awaits == what; }
     void log(const std::string& what) const {
         logBy(peer, formatted("client %u (%s) %s", peer.id, peer.address.c_str(), what.c_str()));
     }
     void violation(const char* text) { rejectAndClose(peer, text, "bad auth"); }
     void answer(LoginStatus status, const std::string& text, ByteView signature = {}, Secret token = {});
-    bool isLockedOut(const std::string& key);
+    bool isLockedOut(const std::string& name);
     bool acceptsName(const std::string& name);
     void countFailure(const Account* account);
     void forgetFailures(const std::string& name);
@@ -60,10 +62,11 @@ void Exchange::answer(LoginStatus status, const std::string& text, ByteView sign
     crypto::wipe(message);
 }
 
-// Looks at this key and at the peer's address, and tells the peer if it has to wait.
-bool Exchange::isLockedOut(const std::string& key) {
-    const Micros wait =
-        std::max(accounts.throttle.lockedFor(key, now), accounts.throttle.lockedFor(addressKey(peer), now));
+// Tells the peer if it has to wait.
+bool Exchange::isLockedOut(const std::string& name) {
+    Micros wait{};
+    for (const std::string& key : {addressKey(peer), userKey(name), guessKey(name)})
+        wait = std::max(wait, accounts.throttle.lockedFor(key, now));
     if (wait == Micros()) return false;
     answer(LoginStatus::Throttled,
            formatted("too many failed sign-ins -- try again in %llds", secondsBegun(wait)));
@@ -81,13 +84,15 @@ bool Exchange::acceptsName(const std::string& name) {
 
 void Exchange::countFailure(const Account* account) {
     accounts.throttle.count(addressKey(peer), now, failuresOfAddress);
-    if (account) accounts.throttle.count(userKey(account->name), now, failuresOfAccount);
+    if (!account) return;
+    accounts.throttle.count(userKey(account->name), now, failuresOfAccount);
+    accounts.throttle.count(guessKey(account->name), now, guessesAtAccount);
 }
 
 // A lock stays although the owner has come in with a token: it holds off those who guess at his password.
 void Exchange::forgetFailures(const std::string& name) {
-    const std::string key = userKey(name);
-    if (accounts.throttle.lockedFor(key, now) == Micros()) accounts.throttle.forget(key);
+    for (const std::string& key : {userKey(name), guessKey(name)})
+        if (accounts.throttle.lockedFor(key, now) == Micros()) accounts.throttle.forget(key);
 }
 
 // A token is as good as the password, so it travels only encrypted.
@@ -120,7 +125,7 @@ void Exchange::begin(ByteView payload) {
     if (peer.challenge) return rejectAndClose(peer, "duplicate login", "dup auth");
     const auto request = net::readWhole<net::LoginRequest>(payload);
     if (!request) return violation("malformed login");
-    if (isLockedOut(userKey(request->name)) || !acceptsName(request->name)) return;
+    if (isLockedOut(request->name) || !acceptsName(request->name)) return;
     Challenge challenge;
     challenge.name = request->name;
     challenge.clientNonce = request->clientNonce;
@@ -149,7 +154,7 @@ void Exchange::checkProof(ByteView payload) {
     const auto answered = net::readWhole<net::LoginProof>(payload);
     if (!answered) return violation("malformed login proof");
     const Challenge challenge = *std::exchange(peer.challenge, std::nullopt);
-    if (isLockedOut(userKey(challenge.name))) return;
+    if (isLockedOut(challenge.name)) return;
     const Account* const account = accounts.store.find(challenge.name);
     if (!account) return answer(LoginStatus::Refused, "that account no longer exists");
 
@@ -166,9 +171,11 @@ void Exchange::registerAccount(ByteView payload) {
     const auto keys = net::readWhole<net::Registration>(payload);
     if (!keys) return violation("malformed registration");
     Challenge challenge = *std::exchange(peer.challenge, std::nullopt);
-    if (isLockedOut(addressKey(peer))) return;
-    countFailure(nullptr);  // Every attempt counts, so that one address cannot fill the file.
-
+    // This is no lock on signing in: the neighbours who have an account need not wait.
+    if (const Micros wait = accounts.registrations.lockedFor(addressKey(peer), now); wait > Micros())
+        return answer(
+            LoginStatus::Throttled,
+            formatted("too many new accounts from your address -- try again in %llds", secondsBegun(wait)));
     if (!options.openRegistration || accounts.store.size() >= options.limits.accounts ||
         !accounts.writes.take(now, writesForRegistering))
         return answer(LoginStatus::Unavailable, registrationRefused);
@@ -180,6 +187,7 @@ void Exchange::registerAccount(ByteView payload) {
     std::ranges::copy(viewOf(keys->storedKey.view()), credential.storedKey.begin());
     std::ranges::copy(viewOf(keys->serverKey.view()), credential.serverKey.begin());
     accounts.store.create(challenge.name, std::move(credential), std::time(nullptr));
+    accounts.registrations.count(addressKey(peer), now, accountsOfAddress);
     challenge.awaits = Awaits::Disk;
     peer.challenge = std::move(challenge);
 }
@@ -217,8 +225,9 @@ void Exchange::useToken(ByteView payload, Msg type) {
         answer(LoginStatus::SignedIn, "signed out");
         return peer.close("signed out");
     }
-    if (isLockedOut(addressKey(peer)) || !acceptsName(name)) return;
-    countFailure(account);
+    if (isLockedOut(name) || !acceptsName(name)) return;
+    // A server that has begun anew knows no tokens. Old ones of friends are no guesses at a password.
+    if (!account) countFailure(nullptr);
     answer(LoginStatus::Refused, "sign in with your password");
     log("failed token sign-in for '" + name + "'");
 }

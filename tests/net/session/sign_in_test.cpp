@@ -105,12 +105,19 @@ TEST_F(SigningIn, ResumesByTokenWhenStrangersHaveLockedTheAccount) {
     hangUp();
     meet([&] { session.reconnect(session.redial().get(), now); });
     say(Msg::SignInRequired);
-    EXPECT_FALSE(take(Msg::TokenSignIn)) << "a server that was started anew would count it as a failure";
+    EXPECT_FALSE(take(Msg::TokenSignIn)) << "a server that was started anew does not know it";
     say(Msg::AuthResult, payloadOf(U8{4}, "", "try again in 30s"));
     EXPECT_EQ(take(Msg::TokenSignIn), payloadOf("Ann", firstToken));
     say(Msg::AuthResult, payloadOf(U8{0}, "", "", secondToken));
     welcome();
     EXPECT_TRUE(take(Msg::ResumeSeat));
+
+    hangUp();
+    meet([&] { session.reconnect(session.redial().get(), now); });
+    say(Msg::SignInRequired);
+    say(Msg::AuthResult, payloadOf(U8{4}, "", "try again in 30s"));
+    say(Msg::AuthResult, payloadOf(U8{2}, "", "sign in with your password"));
+    EXPECT_EQ(session.error(), "the match has ended: the server was started anew");
 }
 
 TEST_F(SigningIn, ATokenIsSpentOnceAndNeverSentInTheClear) {
