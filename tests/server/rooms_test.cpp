@@ -149,10 +149,18 @@ TEST(Room, OnlyTheHostHasTheHostsPowers) {
     EXPECT_EQ(guest.lastText(Msg::Bye), "the host removed you from the game");
     EXPECT_EQ(host.room.slots[1].kind, SeatKind::Open);
 
-    // Before the host can close the seat, his guest would have it again.
-    EXPECT_EQ(rig.join(host).joinRefusal(), "the host removed you from the game -- try again in 30s");
+    // Before the host can close the seat, his guest would have it again. A neighbour behind the same address
+    // is welcome.
+    const auto joinAs = [&](const char* name) {
+        Bot& bot = rig.guest(name);
+        bot.say(Msg::JoinGame, host.room.gameId, "");
+        rig.settle();
+        return bot.joinRefusal();
+    };
+    EXPECT_EQ(joinAs("guest1"), "the host removed you from the game -- try again in 30s");
+    EXPECT_EQ(joinAs("Neighbour"), "");
     rig.pass(30s);
-    EXPECT_EQ(rig.join(host).joinRefusal(), "");
+    EXPECT_EQ(joinAs("Guest1"), "");
 }
 
 TEST(Room, AiSeatsGetNamesOfTheirOwnAndGiveWayOnASmallerMap) {

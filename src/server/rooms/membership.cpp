@@ -1,5 +1,6 @@
 #include "server/rooms/membership.h"
 
+#include "base/ascii.h"
 #include "base/report.h"
 #include "server/rooms/publish.h"
 #include "server/rooms/waits.h"
@@ -148,7 +149,10 @@ void leaveRoom(Rooms& rooms, Room& room, Member& member, const std::string& reas
     if (!watched) logBy(peer, formatted("client %u left game %u (%s)", peer.id, room.id, reason.c_str()));
 }
 
-std::string removedKey(const Peer& peer) { return "removed " + budgetKey(peer); }
+// A guest shares his address with others, whom nobody has removed.
+std::string removedKey(const Peer& peer) {
+    return "removed " + budgetKey(peer) + (peer.account.empty() ? " " + lowered(peer.name) : "");
+}
 
 void watchOn(Room& room, Member& member, Time now) {
     if (member.isWatcher()) return;
