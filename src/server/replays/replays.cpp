@@ -57,7 +57,7 @@ Replays::Replays(const Options& serverOptions, Runner& runner)
 
 bool Replays::mayKeep(std::uint32_t gameId, const Party& party, Time now) {
     const std::string& key = party.network.empty() ? party.account : party.network;
-    if (key.empty() || options.isAmongFriends()) return true;
+    if (key.empty() || options.replayDir.empty() || options.isAmongFriends()) return true;
     byParty.expire(now);
     const bool isFree = byParty.lockedFor(key, now) == Micros();
     if (isFree) byParty.count(key, now, {60, 1min, 1min});
