@@ -112,7 +112,7 @@ bool MapTransfer::setRoomMap(const std::string& map, std::uint8_t seats, bool sc
 
     const RoomView& room = lobby.room;
     if (map == room.map && keepsOptions(room, scenario, starts)) {
-        if (verifiedFor == room.gameId) return true;
+        if (verifiedFor == room.gameId || isUploading()) return true;
         isOffered = false;
         retryAtMs.reset();
         line.error.clear();
@@ -289,6 +289,7 @@ void MapTransfer::onRefusal(Reader& reader) {
         lobby.startRefusal = reason;
         return;
     }
+    sender = {};
     status = "MAP ERROR: " + reason;
     if (saysBusy(reason) && lobby.hostsOpenRoom() && retries < mostRetries) {
         retryAtMs = line.now + (firstRetryMs << retries++);

@@ -124,6 +124,17 @@ TEST_F(Transfers, AHostUploadsAndStartsWhenAllAreReady) {
     EXPECT_TRUE(session.lobby.startRefusal == "not everyone is ready" && session.lobby.roomEditable());
 }
 
+TEST_F(Transfers, AMapThatIsPickedAgainGoesOnUploading) {
+    host();
+    const maps::Offer offer = readWhole<maps::Offer>(take(Msg::MapOffer).value()).value();
+    server.send(Msg::MapRequest, written(maps::Request{roomId, offer.digest, 4}));
+    server.flushWrite();
+    while (!session.map.isUploading()) session.poll(now);
+    EXPECT_TRUE(session.map.setRoomMap(room.map, 2, false, fixedStarts));
+    settle();
+    EXPECT_FALSE(take(Msg::MapOffer)) << "it would begin again";
+}
+
 TEST_F(Transfers, ANewHostGoesOnWithTheRoomsModsAndMap) {
     const auto theirs = mods::build(test::demoInstallation(), {"Thicker Hulls"});
     session.folders.dataFolder = test::demoInstallation();
