@@ -112,7 +112,7 @@ bool MapTransfer::setRoomMap(const std::string& map, std::uint8_t seats, bool sc
 
     const RoomView& room = lobby.room;
     if (map == room.map && keepsOptions(room, scenario, starts)) {
-        if (verifiedFor == room.gameId) return true;
+        if (verifiedFor == room.gameId || isUploading()) return true;
         isOffered = false;
         retryAtMs.reset();
         line.error.clear();
@@ -183,7 +183,9 @@ void MapTransfer::step() {
         isOffered = false;
     }
     const RoomView& room = lobby.room;
-    if (lobby.hostsOpenRoom() && !room.map.empty() && needsMapPackage(room.map, room.mission) && !isOffered &&
+    // Who becomes the host has the room's map already, or is about to.
+    const bool isMissing = !isOffered && !isDownloading() && verifiedFor != room.gameId;
+    if (lobby.hostsOpenRoom() && !room.map.empty() && needsMapPackage(room.map, room.mission) && isMissing &&
         change.number == 0 && !retryAtMs)
         offer();
 }
@@ -259,7 +261,9 @@ void MapTransfer::onOffer(ByteView payload) {
 // old one in vain and drops us.
 void MapTransfer::onRequest(ByteView payload) {
     onUploadRequest(payload);
-    if (!isUploading()) isOffered = false;
+    if (isUploading()) return;
+    isOffered = false;
+    verifiedFor = 0;
 }
 
 void MapTransfer::onChunk(Reader& reader) {
@@ -285,6 +289,7 @@ void MapTransfer::onRefusal(Reader& reader) {
         lobby.startRefusal = reason;
         return;
     }
+    sender = {};
     status = "MAP ERROR: " + reason;
     if (saysBusy(reason) && lobby.hostsOpenRoom() && retries < mostRetries) {
         retryAtMs = line.now + (firstRetryMs << retries++);

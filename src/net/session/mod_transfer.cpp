@@ -1,5 +1,6 @@
 #include "net/session/mod_transfer.h"
 
+#include "base/strings.h"
 #include "data/archives/installation.h"
 #include "data/archives/mods.h"
 #include "data/archives/play_data.h"
@@ -33,6 +34,12 @@ Names packsIn(const std::filesystem::path& dataFolder,
     } catch (const std::runtime_error&) {
         return {};
     }
+}
+
+hpi::Vfs dataWith(const std::filesystem::path& dataFolder, const maps::PackagePtr& mods) {
+    hpi::Vfs data = hpi::mountRetailRoot(dataFolder, {}, {});
+    if (mods) data.modOverlay = mods->files;
+    return data;
 }
 
 }  // namespace
@@ -78,6 +85,7 @@ void ModTransfer::setGameModPacks(Names packs) {
     if (packs == selected && always == alwaysBefore) return;
 
     selected = std::move(packs);
+    isInherited = false;
     offeredFor = 0;
     if (line.state != SessionState::InRoom || !lobby.isHost() || !lobby.room.options.gameMods) return;
     lobby.room.mapReady = false;
@@ -87,16 +95,17 @@ void ModTransfer::setGameModPacks(Names packs) {
 }
 
 std::function<hpi::Vfs()> ModTransfer::hostData(const GameOptions& options) const {
+    if (options.gameMods && isInherited)
+        return [folder = folders.dataFolder, mods = package] { return dataWith(folder, mods); };
     return [folder = folders.dataFolder, packs = options.gameMods ? hostGameModPacks() : Names()] {
         return hpi::mountRetailRoot(folder, packs, {});
     };
 }
 
 hpi::Vfs ModTransfer::roomDataVfs() const {
-    if (lobby.isHost()) return hostData(lobby.room.options)();
-    hpi::Vfs data = hpi::mountRetailRoot(folders.dataFolder, {}, {});
-    if (lobby.room.options.gameMods && package) data.modOverlay = package->files;
-    return data;
+    const GameOptions& options = lobby.room.options;
+    if (lobby.isHost()) return hostData(options)();
+    return dataWith(folders.dataFolder, options.gameMods ? package : nullptr);
 }
 
 hpi::Vfs ModTransfer::modVfs(Names cosmeticPacks, bool cosmeticInUse, Names& leftOut) const {
@@ -111,9 +120,21 @@ bool ModTransfer::isReadyFor(const RoomState& state) const {
     return !state.options.gameMods || (package && verifiedFor == state.gameId);
 }
 
+void ModTransfer::inherit() {
+    const RoomView& room = lobby.room;
+    if (!lobby.hostsOpenRoom() || !room.options.gameMods || offeredFor == room.gameId || !isReadyFor(room))
+        return;
+    offeredFor = room.gameId;
+    isInherited = true;
+    always.clear();
+    selected.clear();
+    for (const std::string_view pack : piecesOf(package->name, ','))
+        selected.emplace_back(withoutBlanks(pack));
+}
+
 bool ModTransfer::isOfferDue() const {
     if (!lobby.hostsOpenRoom() || !lobby.room.options.gameMods) return false;
-    if (offeredFor != lobby.room.gameId) return true;
+    if (offeredFor != lobby.room.gameId) return !isDownloading();
     return offerAtMs && line.now >= *offerAtMs && !isOfferOpen && !isUploading() && !isDownloading();
 }
 
@@ -122,6 +143,7 @@ void ModTransfer::offer() {
     lobby.room.mapReady = false;
     offeredFor = lobby.room.gameId;
     verifiedFor = 0;
+    isInherited = false;
     didHeavyWork = true;
     try {
         package = mods::build(folders.dataFolder, hostGameModPacks());
@@ -137,7 +159,7 @@ void ModTransfer::offer() {
 
 void ModTransfer::reset() {
     stopTransfers();
-    isOfferOpen = false;
+    isOfferOpen = isInherited = false;
     package.reset();
     doubts.clear();
     offeredFor = 0;

@@ -37,6 +37,9 @@ class ModTransfer : public PackageExchange {
 
     // The rest is for MpClient.
     bool isReadyFor(const RoomState& state) const;
+    // A room keeps its mods when its host leaves: the next one goes on with them, whatever he would have
+    // chosen, until he chooses others.
+    void inherit();
     bool isOfferScheduled() const { return offerAtMs.has_value(); }
     bool isOfferDue() const;
     void offer();
@@ -49,6 +52,7 @@ class ModTransfer : public PackageExchange {
     bool allowed = true;
     std::vector<std::string> selected, always, doubts;
     std::uint32_t offeredFor = 0;
+    bool isInherited = false;  // `package` is of another host, and its packs may not be installed here.
     std::optional<std::uint64_t> offerAtMs;
     // The server ignores an offer while it still looks at the one before, and would wait for ever for an
     // upload that the new choice has replaced.

@@ -82,6 +82,7 @@ void MpClient::connectionLost() {
 }
 
 void MpClient::offerPackages() {
+    mods.inherit();
     if (mods.isOfferDue()) {
         map.forgetPackage();
         mods.offer();

@@ -178,6 +178,9 @@ void MpClient::onRoomState(Reader& reader) {
     // are not ready. A guest who has crossed our request must not leave us waiting for ever.
     if (next.mapReady && guestMaySpoilStart(room(), next)) lobby.startSent = false;
 
+    // The server has let go of the mods that we hold. If their host leaves now, others will never come.
+    if (!lobby.isHost() && next.revision != room().revision && next.changeFlags & modsChanged)
+        mods.verifiedFor = 0;
     const bool togglesMods = room().gameId != 0 && room().options.gameMods != next.options.gameMods;
     map.onRoomState(next);
     lobby.room = {std::move(next), room().mySeat};

@@ -21,11 +21,12 @@ void closeForEverybody(Room& room) {
 // False when the room cannot go on.
 bool passHostInLobby(Room& room, const Options& options, const Peer& former, bool hostWatched) {
     for (int seat = 0; seat < net::seatCount; ++seat) {
-        const Member* const heir = room.seated(seat);
+        Member* const heir = room.seated(seat);
         if (!heir) continue;
         if (options.lan) break;
         room.host = heir->peer.id;
         room.party = heir->peer;
+        tellNewHost(heir->peer);
         return true;
     }
     const bool isEmpty = hostWatched && room.members.empty();
@@ -85,6 +86,10 @@ void drop(Peer& peer, Rooms& rooms, Time now) {
 }
 
 }  // namespace
+
+void tellNewHost(Peer& host) {
+    host.send(net::Msg::Chat, written(net::ChatMessage{"SERVER", "you are the host now"}));
+}
 
 Member& enter(Room& room, Peer& peer, int seat) {
     Member& member = room.members.emplace_back(peer, seat);
@@ -167,7 +172,7 @@ void leaveGame(const Request& request) {
 void passHost(Room& room, const Options& options, Time now) {
     Game& game = *room.game;
     game.hostSeat = options.lan ? noSeat : heirOfRunningGame(room);
-    const Member* const heir = game.hostSeat == noSeat ? nullptr : room.seated(game.hostSeat);
+    Member* const heir = game.hostSeat == noSeat ? nullptr : room.seated(game.hostSeat);
     room.host = heir ? heir->peer.id : 0;
     if (options.lan) return closeForEverybody(room);
 

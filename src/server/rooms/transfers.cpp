@@ -113,8 +113,9 @@ bool Dealing::mayBringMods() {
 void Dealing::takeModOffer() {
     if (!mayBringMods() || transfer.isBringing()) return;
     const Offer offer = readOffer();
+    if (roomHas(offer.digest)) return offerPackage(room, request.from, kind);
     admit(offer.size, sizeOf(room.packages.mods) + sizeOf(room.packages.map));
-    if (room.packages.mods && !roomHas(offer.digest)) {
+    if (room.packages.mods) {
         const int unreadied = revise(room, net::modsChanged);
         logBy(peer, formatted("game %u: host changed the game mods (rev %u, %d unreadied)", room.id,
                               room.revision, unreadied));

@@ -124,6 +124,54 @@ TEST_F(Transfers, AHostUploadsAndStartsWhenAllAreReady) {
     EXPECT_TRUE(session.lobby.startRefusal == "not everyone is ready" && session.lobby.roomEditable());
 }
 
+TEST_F(Transfers, AMapThatIsPickedAgainGoesOnUploading) {
+    host();
+    const maps::Offer offer = readWhole<maps::Offer>(take(Msg::MapOffer).value()).value();
+    server.send(Msg::MapRequest, written(maps::Request{roomId, offer.digest, 4}));
+    server.flushWrite();
+    while (!session.map.isUploading()) session.poll(now);
+    EXPECT_TRUE(session.map.setRoomMap(room.map, 2, false, fixedStarts));
+    settle();
+    EXPECT_FALSE(take(Msg::MapOffer)) << "it would begin again";
+}
+
+TEST_F(Transfers, ANewHostGoesOnWithTheRoomsModsAndMap) {
+    const auto theirs = mods::build(test::demoInstallation(), {"Thicker Hulls"});
+    session.folders.dataFolder = test::demoInstallation();
+    room.options.gameMods = 1;
+    enterRoom();
+    say(Msg::ModOffer, maps::offer(roomId, "mods", *theirs));
+    say(Msg::MapOffer, maps::offer(roomId, room.map, *dune));
+    room.hostId = ownId;  // while both are on their way to him
+    publishRoom();
+    answerDownload(Msg::ModRequest, Msg::ModChunk, theirs);
+    answerDownload(Msg::MapRequest, Msg::MapChunk, dune);
+    settle();
+    EXPECT_TRUE(take(Msg::ModsAccepted) && take(Msg::MapAccepted));
+    EXPECT_FALSE(take(Msg::ModOffer) || take(Msg::MapOffer)) << "others would have to get ready again";
+    EXPECT_EQ(session.mods.roomDataVfs().read("units/tarlit.fbi"), theirs->files->at("units/tarlit.fbi"));
+
+    EXPECT_EQ(session.mods.selectedModPacks(), std::vector<std::string>{"Thicker Hulls"});
+    session.mods.setGameModPacks({});
+    wait(500);
+    EXPECT_TRUE(take(Msg::ModOffer)) << "now he has chosen for himself";
+}
+
+TEST_F(Transfers, ANewHostBringsHisOwnModsWhenTheLastOneHasLeftWhileHeChangedThem) {
+    const auto theirs = mods::build(test::demoInstallation(), {"Thicker Hulls"});
+    session.folders.dataFolder = test::demoInstallation();
+    room.options.gameMods = 1;
+    enterRoom();
+    say(Msg::ModOffer, maps::offer(roomId, "mods", *theirs));
+    answerDownload(Msg::ModRequest, Msg::ModChunk, theirs);
+    ++room.revision;
+    room.changeFlags = modsChanged;
+    publishRoom();
+    room.hostId = ownId;
+    publishRoom();
+    EXPECT_TRUE(take(Msg::ModOffer));
+}
+
 TEST_F(Transfers, AGuestWhoTakesBackHisReadyAtTheLastMomentDoesNotLockTheRoom) {
     room.mapReady = true;
     room.slots[2] = {.kind = SeatKind::Human, .ready = 1, .name = "Bob"};
