@@ -48,6 +48,7 @@ Due NetMatch::step(std::uint64_t nowMs) {
         showChat();
         followFate();
         watchForTheEnd(nowMs);
+        showPlan();
         recorder.pump(nowMs);
     }
     if (!connected) return {};
@@ -238,6 +239,28 @@ void NetMatch::queueTick(net::Bundle bundle) {
                   .wantHash = checked,
                   .watchOnly = viewer.spectator,
                   .wantPosition = checked && !viewer.spectator});
+}
+
+// Who pauses to think wants to see what he has ordered, and no tick will tell him until the game goes on.
+void NetMatch::showPlan() {
+    const bool standsStill = session.game.paused && session.game.bundles.empty();
+    if (!standsStill || viewer.watches() || catchingUp()) return;
+
+    const std::span<const net::Command> sent = match.sender.unanswered();
+    const std::span<const net::Command> unsent = outbox.pendingCommands;
+    const Plan now{match.played, match.sender.losses(), sent.size() + unsent.size()};
+    const Plan before = std::exchange(match.plan, now);
+    if (now == before || (now.orders == 0 && before.orders == 0)) return;
+
+    std::vector<net::Command> orders(sent.begin(), sent.end());
+    orders.insert(orders.end(), unsent.begin(), unsent.end());
+    const bool goesOn =
+        now.played == before.played && now.losses == before.losses && now.orders > before.orders;
+    if (goesOn) orders.erase(orders.begin(), orders.begin() + static_cast<std::ptrdiff_t>(before.orders));
+    driver.queue({.bundle = {std::move(orders), {}},
+                  .tick = std::max(match.played, 1U) - 1,
+                  .viewerFacts = viewer.facts(),
+                  .kind = goesOn ? SimJob::Kind::Plan : SimJob::Kind::PlanAnew});
 }
 
 std::optional<int> NetMatch::takeTicks(std::uint64_t nowMs) {
