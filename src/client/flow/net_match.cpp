@@ -46,6 +46,7 @@ Due NetMatch::step(std::uint64_t nowMs) {
         viewer.paused = session.game.paused;
         showSpeed();
         showChat();
+        followHost();
         followFate();
         watchForTheEnd(nowMs);
         showPlan();
@@ -146,6 +147,13 @@ void NetMatch::showChat() {
         messages.hear(
             {.sender = std::move(line.sender), .text = std::move(line.text), .system = line.isOurs});
     session.lobby.chatLines.clear();
+}
+
+// The host's powers may pass to a player in the middle of a match, and nobody else can use them.
+void NetMatch::followHost() {
+    const bool isHost = session.lobby.isHost();
+    if (!std::exchange(match.isHost, isHost) && isHost && match.played > 0 && !viewer.singlePlayer)
+        messages.systemChat("You are the host now: you can pause the game and change its speed");
 }
 
 // Computer players count as well unless only people are asked for.

@@ -81,6 +81,7 @@ class NetMatch {
         std::optional<std::uint8_t> shownSpeed;
         std::uint64_t spectatorPingMs = 0, lagSinceMs = 0, endSeenMs = 0;
         bool watchEnded = false;
+        bool isHost = false;
     };
 
     bool keepLine(std::uint64_t nowMs);
@@ -88,6 +89,7 @@ class NetMatch {
     bool catchingUp() const { return match.played < match.catchUpTarget; }
     void showSpeed();
     void showChat();
+    void followHost();
     int othersInMatch(bool people) const;
     void lookOn();
     void followFate();
