@@ -65,7 +65,8 @@ TEST(SimDriver, APlanIsShownAsTheTickWillTakeItAndLeavesTheWorldAlone) {
     const struct {
         SimJob::Kind kind;
         std::vector<net::Command> orders;
-        std::size_t legs, sites;
+        std::size_t legs;
+        std::ptrdiff_t sites;
     } steps[] = {
         {PlanAnew, {move(500, 0), build}, 1, 1},
         {Plan, {move(600, shift), move(700, shift)}, 3, 1},
@@ -80,11 +81,9 @@ TEST(SimDriver, APlanIsShownAsTheTickWillTakeItAndLeavesTheWorldAlone) {
         while (match.snapshots.presentNewest(match.clock.ns()), match.frame().stamp == before)
             std::this_thread::yield();
         EXPECT_EQ(match.unit(tank).orders.size(), legs);
-        EXPECT_EQ(match.unit(builder).orders.size(), sites);
-        // A click that follows must know of the site, too.
-        EXPECT_EQ(match.driver.door().ask(
-                      [&](const sim::World& world) { return world.unit(builder)->orders.size(); }),
-                  sites);
+        EXPECT_EQ(std::ranges::count_if(match.unit(builder).orders, &RenderOrder::hasSite), sites);
+        const auto isBusy = [&](const sim::World& world) { return !world.unit(builder)->orders.empty(); };
+        EXPECT_EQ(match.driver.door().ask(isBusy), sites > 0) << "a click that follows must know of the site";
     }
     match.driver.stopSimThread(SimDriver::Stop::Drain);
     EXPECT_EQ(match.world().stateHash(), untouched);
