@@ -167,6 +167,39 @@ TEST_F(Lockstep, AViewPlaysThroughADroppedLineAndItsRecordingPlaysTheSame) {
     EXPECT_FALSE(view->replay->diverged());
 }
 
+TEST_F(Lockstep, APauseShowsWhatHasBeenOrderedAndNotWhatTheLineHasLost) {
+    playTo(60);
+    const auto pause = [&](bool on) {
+        host.session.lobby.setPause(on);
+        runUntil([&] { return session.game.paused == on; });
+    };
+    const std::int32_t walker = commander();
+    const auto order = [&](float x) {
+        view->outbox.pendingCommands.push_back(
+            {.player = 1, .unit = walker, .x = x, .z = 500, .flags = net::queueAppend});
+    };
+    const auto showsOrders = [&](std::size_t count) {
+        runUntil([&] { return view->snapshots.frame().unit(walker)->orders.size() == count; });
+    };
+    pause(true);
+    order(500);
+    showsOrders(1);
+    order(600);
+    showsOrders(2);
+    dropLine("cut");
+    showsOrders(0);
+    order(700);
+    showsOrders(1);
+    const std::uint32_t tick = view->snapshots.frame().tick;
+
+    pause(false);
+    playTo(tick + 40);
+    const std::vector<RenderOrder>& orders = view->snapshots.frame().unit(walker)->orders;
+    ASSERT_FALSE(orders.empty());
+    EXPECT_NEAR(sim::Fixed::fromRaw(orders.back().requestX).toFloat(), 700, 16);
+    EXPECT_FALSE(rig.logged("DESYNCED") || rig.logged("SUSPECT"));
+}
+
 struct NavigatedLockstep : Lockstep {
     NavigatedLockstep() { options.pathfindingMode = static_cast<std::uint8_t>(sim::PathfindingMode::Rirozo); }
 };

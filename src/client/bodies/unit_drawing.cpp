@@ -4,6 +4,7 @@
 #include "client/bodies/bodies.h"
 #include "client/bodies/emotes.h"
 #include "client/view/moment.h"
+#include "client/view/site_place.h"
 #include "sim/types/unit_type.h"
 
 #include <algorithm>
@@ -95,7 +96,7 @@ void Bodies::drawGhostAt(const Moment& m, const sim::UnitType& type, WorldPoint 
                          std::optional<int> player) {
     const Visual* visual = art.loadVisual(type.modelName);
     if (!visual) return;
-    const ViewPoint origin = m.projectGround(point);
+    const ViewPoint origin = projectSite(m, type, point);
     const ScreenPlace place{{origin.x, origin.y}, m.camera.zoom};
     const Rect box = visual->hitBox;
     const SDL_FPoint least = place({box.x, box.y}), most = place({box.right(), box.bottom()});

@@ -15,7 +15,8 @@ namespace {
 using sim::Unit;
 
 constexpr std::int32_t creepSpeed = 2185, walkSpeed = 6554;  // 16.16 a tick: a thirtieth, and a tenth.
-constexpr float glideTicks = 8;
+constexpr float glideTicks = 8;    // Of a short way; a long one is made at fastestGlide.
+constexpr float fastestGlide = 8;  // Map units a tick: some four times the pace of a tank.
 constexpr float longestStep =
     200;  // What moves further in a frame was set down there, and is not seen to fly.
 
@@ -114,22 +115,23 @@ sim::nav::Tick swapTick(const sim::World& world, const Unit& unit) {
     return unit.motion.jumpedTick != 0 ? unit.motion.jumpedTick : sim::nav::never;
 }
 
-// Two bodies that have changed places are drawn gliding past each other, each on a slight curve.
+// Bodies that have changed places are drawn gliding past each other, each on a slight curve.
 void glideAfterSwap(const sim::World& world, const Unit& unit, Earlier earlier, UnitR& r) {
-    constexpr float longestSwap = 64, bulge = 0.35f;
+    constexpr float bulge = 0.35f, widestBulge = 24;
     const UnitR& before = *earlier.record;
     r.fromSwapX = before.swapX, r.fromSwapZ = before.swapZ;
     float baseX = before.swapBaseX, baseZ = before.swapBaseZ, age = before.swapAge;
 
     const sim::nav::Tick swapped = swapTick(world, unit);
     const float jumpX = r.x - r.fromX, jumpZ = r.z - r.fromZ;
-    if (swapped != sim::nav::never && swapped > earlier.tick &&
-        std::max(std::abs(jumpX), std::abs(jumpZ)) <= longestSwap)
+    if (swapped != sim::nav::never && swapped > earlier.tick)
         baseX = before.swapX - jumpX, baseZ = before.swapZ - jumpZ, age = 0;
-    age += static_cast<float>(std::max(world.clock.tick - earlier.tick, 1U));
-    if (age >= glideTicks) return;
+    age += static_cast<float>(world.clock.tick - earlier.tick);
+    const float way = std::hypot(baseX, baseZ), ticks = std::max(glideTicks, way / fastestGlide);
+    if (way == 0 || age >= ticks) return;
 
-    const float done = age / glideTicks, aside = bulge * std::sin(std::numbers::pi_v<float> * done);
+    const float done = age / ticks,
+                aside = std::min(bulge, widestBulge / way) * std::sin(std::numbers::pi_v<float> * done);
     r.swapBaseX = baseX, r.swapBaseZ = baseZ, r.swapAge = age;
     r.swapX = (1 - done) * baseX + aside * baseZ;
     r.swapZ = (1 - done) * baseZ - aside * baseX;

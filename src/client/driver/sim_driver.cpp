@@ -133,6 +133,7 @@ void SimDriver::stopSimThread(Stop how) {
     jobReady.notify_one();
     thread.join();
     simJobs.clear();  // What a fault has left.
+    forgetPlan();
 }
 
 void SimDriver::queue(SimJob job) {
@@ -182,10 +183,34 @@ std::optional<SimJob> SimDriver::nextJob() {
     return job;
 }
 
+void SimDriver::forgetPlan() {
+    worldDoor.world = world.get();
+    plannedWorld.reset();
+}
+
+// The World itself must not obey before its tick, or it would no longer be that of the other peers. A copy
+// knows exactly what the tick will refuse, take back or append, which no rule written for the picture would.
+void SimDriver::plan(const SimJob& job) {
+    const std::unique_lock inside = worldDoor.enter();
+    if (job.kind == SimJob::Kind::PlanAnew) forgetPlan();
+    try {
+        if (!plannedWorld && !job.bundle.commands.empty())
+            plannedWorld = std::make_unique<sim::World>(*world);
+    } catch (const std::bad_alloc&) {
+        return logLine("no memory to show orders before the game goes on");
+    }
+    sim::World& shown = plannedWorld ? *plannedWorld : *world;
+    worldDoor.world = &shown;
+    for (const net::Command& command : job.bundle.commands) sim::applyCommand(shown, registry, command);
+    capture->frame(shown, job.viewerFacts, snapshots, clock.ns());
+}
+
 void SimDriver::run(const SimJob& job) {
+    if (job.kind != SimJob::Kind::Tick) return plan(job);
     HashJob report{job.tick};
     {
         const std::unique_lock inside = worldDoor.enter();
+        forgetPlan();
         tick(job.bundle, job.viewerFacts);
         captureFrame(job.viewerFacts);
         if (job.wantHash && !job.watchOnly) report.stateHash = world->stateHash();

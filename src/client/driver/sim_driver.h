@@ -30,14 +30,21 @@ class Capture;
 class OutcomeWatch;
 class Snapshots;
 
-// One tick of a networked match.
+// One tick of a networked match, or orders that still wait for one.
 struct SimJob {
+    enum class Kind : std::uint8_t {
+        Tick,
+        Plan,     // The bundle holds more orders that no tick has taken. The picture shows them as obeyed.
+        PlanAnew  // The same, and those of earlier plans are forgotten.
+    };
+
     net::Bundle bundle;
     std::uint32_t tick = 0;
     ViewerFacts viewerFacts;
     bool wantHash = false;      // Report a HashJob for this tick.
     bool watchOnly = false;     // Nobody checks a spectator: report 0 and save the time.
     bool wantPosition = false;  // Report the digest of positions too.
+    Kind kind = Kind::Tick;
 };
 
 struct HashJob {
@@ -123,12 +130,15 @@ class SimDriver {
     void work();
     std::optional<SimJob> nextJob();
     void run(const SimJob& job);
+    void plan(const SimJob& job);
+    void forgetPlan();
     void recordSimFault(std::uint32_t tick, const char* message);
 
     const sim::TypeRegistry& registry;
     Snapshots& snapshots;
     const WallClock& clock;
     std::unique_ptr<sim::World> world;
+    std::unique_ptr<sim::World> plannedWorld;  // A copy that has obeyed what no tick has taken yet.
     WorldDoor worldDoor;
     std::unique_ptr<Capture> capture;
     std::unique_ptr<OutcomeWatch> outcome;

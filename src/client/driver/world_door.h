@@ -16,13 +16,13 @@ namespace vh::client {
 // `const sim::World&` and answers with a value: no pointer into the World may leave it.
 class WorldDoor {
   public:
-    explicit WorldDoor(const sim::World& behind) : world(behind) {}
+    explicit WorldDoor(const sim::World& behind) : world(&behind) {}
 
     // Waits for the end of the tick that runs, and gets in before the next.
     template <class Question>
     auto ask(Question&& question) const {
         const std::unique_lock lock = enter();
-        return question(world);
+        return question(*world);
     }
 
     // Never waits: the answer is empty while a tick runs.
@@ -31,7 +31,7 @@ class WorldDoor {
         -> std::optional<std::invoke_result_t<Question, const sim::World&>> {
         const std::unique_lock lock(mutex, std::try_to_lock);
         if (!lock) return std::nullopt;
-        return question(world);
+        return question(*world);
     }
 
     // Another number whenever a feature has changed. Takes no lock.
@@ -47,7 +47,7 @@ class WorldDoor {
         return std::unique_lock(mutex);
     }
 
-    const sim::World& world;
+    const sim::World* world;  // Guarded by the mutex: during a pause it is one that knows the player's plans.
     mutable std::mutex mutex, turnstile;
     std::atomic<std::uint32_t> featureRevision = 0;
 };

@@ -14,41 +14,53 @@ bool isOrder(const net::Command& command) { return command.type == net::Cmd::Sel
 }  // namespace
 
 void CommandSender::orderAnswered(std::uint32_t number) {
-    std::erase_if(ordersInFlight, [number](const OrderInFlight& order) { return order.number == number; });
+    std::erase_if(sent, [number](const net::Command& c) { return isOrder(c) && c.order->number == number; });
+}
+
+// Plain commands are answered in the order in which they left.
+void CommandSender::commandsAnswered(std::size_t count) {
+    std::erase_if(sent, [&count](const net::Command& c) { return !isOrder(c) && count > 0 && count-- > 0; });
 }
 
 void CommandSender::noteAnswers(const net::Bundle& bundle, int seat) {
+    std::size_t plain = 0;
     for (const net::Command& command : bundle.commands) {
         if (command.player != seat) continue;
-        if (isOrder(command)) {
-            orderAnswered(command.order->number);
-        } else if (unanswered > 0) {
-            --unanswered;
-        }
+        if (isOrder(command)) orderAnswered(command.order->number);
+        else ++plain;
     }
+    commandsAnswered(plain);
+}
+
+void CommandSender::forgetUnanswered(std::uint32_t played) {
+    sent.clear();
+    credit = commandsPerTick;
+    creditTick = played;
+    ++timesLost;
 }
 
 // Both return how many commands have left.
 std::size_t CommandSender::sendRun(std::span<const net::Command> waiting, net::GameTraffic& traffic) {
+    const auto unanswered = sent.size() - static_cast<std::size_t>(std::ranges::count_if(sent, isOrder));
     const auto allowed = waiting.first(std::min({waiting.size(), credit, mostUnanswered - unanswered}));
     const std::span run(allowed.begin(), std::ranges::find_if(allowed, isOrder));
     if (!run.empty()) traffic.sendCommands(run);
     credit -= run.size();
-    unanswered += run.size();
+    sent.insert(sent.end(), run.begin(), run.end());
     return run.size();
 }
 
-std::size_t CommandSender::sendOrder(const net::SelectionOrder& order, Outbox& outbox,
-                                     net::GameTraffic& traffic) {
-    const std::size_t size = net::orderRecordBytes(order);
-    std::size_t bytes = size;
-    for (const OrderInFlight& earlier : ordersInFlight) bytes += earlier.bytes;
-    if (ordersInFlight.size() >= mostOrders || bytes > mostOrderBytes) return 0;
+std::size_t CommandSender::sendOrder(const net::Command& carrier, Outbox& outbox, net::GameTraffic& traffic) {
+    std::size_t orders = 1, bytes = net::orderRecordBytes(*carrier.order);
+    for (const net::Command& earlier : sent)
+        if (isOrder(earlier)) ++orders, bytes += net::orderRecordBytes(*earlier.order);
+    if (orders > mostOrders || bytes > mostOrderBytes) return 0;
 
-    net::SelectionOrder numbered = order;
-    numbered.number = outbox.nextOrderId++;
-    traffic.sendOrder(numbered);
-    ordersInFlight.push_back({numbered.number, size});
+    const auto numbered = std::make_shared<net::SelectionOrder>(*carrier.order);
+    numbered->number = outbox.nextOrderId++;
+    traffic.sendOrder(*numbered);
+    sent.push_back(carrier);
+    sent.back().order = numbered;
     return 1;
 }
 
@@ -56,16 +68,17 @@ void CommandSender::send(Outbox& outbox, net::GameTraffic& traffic, std::uint32_
     credit =
         std::min(credit + (played - std::exchange(creditTick, played)) * commandsPerTick, mostUnanswered);
     for (const net::DroppedInput& dropped : std::exchange(traffic.droppedInputs, {})) {
-        unanswered -= std::min<std::size_t>(dropped.commands, unanswered);
+        commandsAnswered(dropped.commands);
         orderAnswered(dropped.orderNumber);
+        ++timesLost;
     }
 
     std::span<const net::Command> waiting = outbox.pendingCommands;
     while (!waiting.empty()) {
-        const std::size_t sent =
-            isOrder(waiting[0]) ? sendOrder(*waiting[0].order, outbox, traffic) : sendRun(waiting, traffic);
-        if (sent == 0) break;
-        waiting = waiting.subspan(sent);
+        const std::size_t left =
+            isOrder(waiting[0]) ? sendOrder(waiting[0], outbox, traffic) : sendRun(waiting, traffic);
+        if (left == 0) break;
+        waiting = waiting.subspan(left);
     }
     outbox.pendingCommands.erase(outbox.pendingCommands.begin(),
                                  outbox.pendingCommands.end() - std::ssize(waiting));

@@ -4,6 +4,7 @@
 #include "net/wire/bundle.h"
 
 #include <cstdint>
+#include <span>
 #include <vector>
 
 namespace vh::net {
@@ -24,27 +25,25 @@ class CommandSender {
     void noteAnswers(const net::Bundle& bundle, int seat);
 
     // What was on its way when the line dropped is lost, and nothing will answer it.
-    void forgetUnanswered(std::uint32_t played) {
-        *this = {};
-        creditTick = played;
-    }
+    void forgetUnanswered(std::uint32_t played);
+
+    // What has been sent and not answered, the oldest first.
+    std::span<const net::Command> unanswered() const { return sent; }
+    // One up whenever some of that has been lost.
+    std::uint32_t losses() const { return timesLost; }
 
   private:
     static constexpr std::size_t commandsPerTick = 64, mostUnanswered = 512;
     static constexpr std::size_t mostOrders = 64, mostOrderBytes = 393216;
 
-    struct OrderInFlight {
-        std::uint32_t number = 0;
-        std::size_t bytes = 0;
-    };
-
     std::size_t sendRun(std::span<const net::Command> waiting, net::GameTraffic& traffic);
-    std::size_t sendOrder(const net::SelectionOrder& order, Outbox& outbox, net::GameTraffic& traffic);
+    std::size_t sendOrder(const net::Command& carrier, Outbox& outbox, net::GameTraffic& traffic);
     void orderAnswered(std::uint32_t number);
+    void commandsAnswered(std::size_t count);
 
-    std::size_t credit = commandsPerTick, unanswered = 0;
-    std::uint32_t creditTick = 0;
-    std::vector<OrderInFlight> ordersInFlight;
+    std::size_t credit = commandsPerTick;
+    std::uint32_t creditTick = 0, timesLost = 0;
+    std::vector<net::Command> sent;  // A few hundred at most.
 };
 
 }  // namespace vh::client

@@ -29,7 +29,7 @@ bool teamPlaysOn(const Moment& m) {
 
 }  // namespace
 
-ResultStats resultStats(const Moment& m) {
+ResultStats resultStats(const Moment& m, const std::string& brokenOffBy) {
     ResultStats stats;
     std::vector<std::string> winners;
     for (int seat = 0; seat < std::min(m.frame.playerCount, seatCount); ++seat) {
@@ -40,7 +40,7 @@ ResultStats resultStats(const Moment& m) {
     if (!m.viewer.spectator) {
         if (m.frame.winningTeam < 0 && teamPlaysOn(m)) {
             stats.headline = "Game Over";
-            stats.outcomeLine = "Your team plays on";
+            stats.outcomeLine = brokenOffBy.empty() ? "Your team plays on" : brokenOffBy;
         }
         return stats;
     }

@@ -46,8 +46,10 @@ Due NetMatch::step(std::uint64_t nowMs) {
         viewer.paused = session.game.paused;
         showSpeed();
         showChat();
+        followHost();
         followFate();
         watchForTheEnd(nowMs);
+        showPlan();
         recorder.pump(nowMs);
     }
     if (!connected) return {};
@@ -147,6 +149,13 @@ void NetMatch::showChat() {
     session.lobby.chatLines.clear();
 }
 
+// The host's powers may pass to a player in the middle of a match, and nobody else can use them.
+void NetMatch::followHost() {
+    const bool isHost = session.lobby.isHost();
+    if (!std::exchange(match.isHost, isHost) && isHost && match.played > 0 && !viewer.singlePlayer)
+        messages.systemChat("You are the host now: you can pause the game and change its speed");
+}
+
 // Computer players count as well unless only people are asked for.
 int NetMatch::othersInMatch(bool people) const {
     const auto& slots = session.room().slots;
@@ -238,6 +247,28 @@ void NetMatch::queueTick(net::Bundle bundle) {
                   .wantHash = checked,
                   .watchOnly = viewer.spectator,
                   .wantPosition = checked && !viewer.spectator});
+}
+
+// Who pauses to think wants to see what he has ordered, and no tick will tell him until the game goes on.
+void NetMatch::showPlan() {
+    const bool standsStill = session.game.paused && session.game.bundles.empty();
+    if (!standsStill || viewer.watches() || catchingUp()) return;
+
+    const std::span<const net::Command> sent = match.sender.unanswered();
+    const std::span<const net::Command> unsent = outbox.pendingCommands;
+    const Plan now{match.played, match.sender.losses(), sent.size() + unsent.size()};
+    const Plan before = std::exchange(match.plan, now);
+    if (now == before || (now.orders == 0 && before.orders == 0)) return;
+
+    std::vector<net::Command> orders(sent.begin(), sent.end());
+    orders.insert(orders.end(), unsent.begin(), unsent.end());
+    const bool goesOn =
+        now.played == before.played && now.losses == before.losses && now.orders > before.orders;
+    if (goesOn) orders.erase(orders.begin(), orders.begin() + static_cast<std::ptrdiff_t>(before.orders));
+    driver.queue({.bundle = {std::move(orders), {}},
+                  .tick = std::max(match.played, 1U) - 1,
+                  .viewerFacts = viewer.facts(),
+                  .kind = goesOn ? SimJob::Kind::Plan : SimJob::Kind::PlanAnew});
 }
 
 std::optional<int> NetMatch::takeTicks(std::uint64_t nowMs) {

@@ -59,12 +59,21 @@ class NetMatch {
     bool watchEnded() const { return match.watchEnded; }
 
   private:
+    // The orders that a pause shows although no tick has taken them: how many, and of which moment. Once
+    // another tick was played or some have been lost, all of it is told anew.
+    struct Plan {
+        std::uint32_t played = 0, losses = 0;
+        std::size_t orders = 0;
+        bool operator==(const Plan&) const = default;
+    };
+
     // All that begins anew when a spectator starts over.
     struct Match {
         bool started = false;
         std::uint32_t played = 0;
         std::uint32_t catchUpTarget = 0;  // Until so many are played, the player's commands wait.
         CommandSender sender;
+        Plan plan;
         Intake intake;
         SpeedMeter meter;
         StallWatch stalls;
@@ -72,6 +81,7 @@ class NetMatch {
         std::optional<std::uint8_t> shownSpeed;
         std::uint64_t spectatorPingMs = 0, lagSinceMs = 0, endSeenMs = 0;
         bool watchEnded = false;
+        bool isHost = false;
     };
 
     bool keepLine(std::uint64_t nowMs);
@@ -79,6 +89,7 @@ class NetMatch {
     bool catchingUp() const { return match.played < match.catchUpTarget; }
     void showSpeed();
     void showChat();
+    void followHost();
     int othersInMatch(bool people) const;
     void lookOn();
     void followFate();
@@ -88,6 +99,7 @@ class NetMatch {
     bool stoppedByFault();
     std::optional<int> takeTicks(std::uint64_t nowMs);
     void queueTick(net::Bundle bundle);
+    void showPlan();
     void report(std::uint64_t nowMs);
     void watchPace(std::uint64_t nowMs);
     void fail(std::string text);

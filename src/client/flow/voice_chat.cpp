@@ -50,6 +50,15 @@ bool VoiceChat::listening() const { return parts.engine.enabled() && inRoom(); }
 
 bool VoiceChat::talksInVain() const { return pushToTalkHeld && !parts.settings.voiceMicEnabled; }
 
+bool VoiceChat::talksToNobody() const {
+    const Diplomacy& chosen = parts.viewer.diplomacy;
+    const unsigned others = chosen.humanSeats & ~(1u << parts.viewer.localPlayer);
+    return parts.session.state() == net::SessionState::Playing && !chosen.voiceToSpectators &&
+           (chosen.voiceTargets & others) == 0;
+}
+
+std::string VoiceChat::recipientsKey() const { return chordName(parts.hotkeys.chord(Act::Diplomacy)); }
+
 bool VoiceChat::inRoom() const {
     using enum net::SessionState;
     const Viewer& viewer = parts.viewer;

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <SDL_events.h>
+#include <string>
 
 namespace vh {
 class Hotkeys;
@@ -42,6 +43,10 @@ class VoiceChat {
     bool listening() const;
     // Whether the player holds the key although the microphone is switched off.
     bool talksInVain() const;
+    // Whether the player of a running match has chosen nobody who would hear him, and the key that leads to
+    // that choice.
+    bool talksToNobody() const;
+    std::string recipientsKey() const;
     const VoiceEngine& engine() const { return parts.engine; }
 
   private:

@@ -78,6 +78,7 @@ void Census::countIdleBuilders(const Moment& m, int player) {
 
 bool isIdleBuilder(const UnitR& unit, int player) {
     if (unit.owner != player || !unit.type->builder || !isReady(unit) || !unit.commandable) return false;
+    if (unit.carrierId != 0) return false;  // It hangs from a transport, or is mended on a pad.
     if (!isMobile(*unit.type)) return isFactory(*unit.type) && unit.buildQueue.empty() && !unit.producing;
     const bool works =
         unit.helpTarget != 0 || unit.repairTarget != 0 || unit.reclaimTarget != 0 || unit.nanoTarget != 0;

@@ -124,7 +124,9 @@ Rect HoverCard::placeOf(const Moment& m, float width, float height) const {
     float y = at.y + gap + height <= bottom ? at.y + gap : at.y - gap - height;
     if (subject.type) {  // It must not cover the pictures beside its own.
         const Rect& icon = subject.icon;
-        const bool inColumn = std::ranges::count(links.control.hudRects.idleBuilders, icon) != 0;
+        const bool inColumn =
+            std::ranges::any_of(links.control.hudRects.idleBuilders,
+                                [&](const Rect& place) { return place.holds(icon.x, icon.y); });
         const float clear = m.layout.pad;
         x = !inColumn              ? icon.x + (icon.w - width) / 2
             : m.prefs.hudSide == 0 ? icon.right() + clear

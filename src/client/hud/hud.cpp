@@ -142,6 +142,8 @@ bool Hud::press(const Moment& m, const SDL_MouseButtonEvent& event) {
         if (left) idleBuilders.click(m, *idle->type, held);
         return true;
     }
+    if (std::ranges::any_of(rects.idleBuilders, [at](const Rect& place) { return place.holds(at); }))
+        return true;
     if (rects.portraits.holds(at)) {
         if (left) portraits.click(m, at, held);
         return true;

@@ -32,9 +32,10 @@ std::string percentText(std::optional<double> percent) {
 }
 
 Row speedRow(const Moment& m, const NetStatus& status) {
-    if (status.measuredSpeed <= 0) return {"SPEED", notMeasured};  // Also when it stands still.
-    const float speed = m.viewer.replaying ? m.viewer.speedMult() : status.measuredSpeed;
-    const float asked = static_cast<float>(m.viewer.sessionSpeed.value_or(0)) / 10;
+    const float speed = status.measuredSpeed;
+    if (speed <= 0 || m.viewer.paused) return {"SPEED", notMeasured};
+    const float asked = m.viewer.replaying ? m.viewer.speedMult()
+                                           : static_cast<float>(m.viewer.sessionSpeed.value_or(0)) / 10;
     return {"SPEED", printed("%.2fX", speed), speed < 0.9f * asked ? hud_colour::bad : hud_colour::text};
 }
 

@@ -61,22 +61,28 @@ void IdleBuilders::draw(const Moment& m) {
     const float top = onTheLeft ? rects.statusTop : rects.replayBar.bottom() + layout.overscrollTop();
     const float room = static_cast<float>(layout.view.h) - layout.overscrollBottom() - top;
     const int count = static_cast<int>(census.idleBuilders.size());
-    const int rows = std::max(1, std::min(count, static_cast<int>(room / step)));
-    const float slack = std::max(0.0f, room - static_cast<float>(rows) * step);
-    const float firstY = std::round(top + slack * static_cast<float>(m.prefs.idleBuilders - Top) / 2);
+    // The column begins where a single icon stands, and grows by whole steps. So no icon slips from under the
+    // pointer when another type comes behind it or goes.
+    const bool upwards = m.prefs.idleBuilders == Bottom;
+    const int rows = std::clamp(count, 1, std::max(1, static_cast<int>(room / step)));
+    float firstY = top + std::max(0.0f, room - step) * static_cast<float>(m.prefs.idleBuilders - Top) / 2;
+    const int below = std::max(1, static_cast<int>((top + room - firstY) / step));
+    if (!upwards) firstY -= step * static_cast<float>(std::max(0, rows - below));
     const int player = hudPlayer(links.control, m.frame, m.viewer);
 
     for (int i = 0; i < count; ++i) {
         const Census::IdleType& idle = census.idleBuilders[static_cast<std::size_t>(i)];
         const float inwards = margin + step * static_cast<float>(i / rows);
+        const float along = step * static_cast<float>(upwards ? -(i % rows) : i % rows);
         const Rect area{onTheLeft ? layout.column.right() + inwards : layout.column.x - inwards - side,
-                        firstY + step * static_cast<float>(i % rows), side, side};
+                        std::round(firstY) + along, side, side};
         const Paint paint(links, {area, layout.s});
         paint.picture(m, area, *idle.type, player);
         paint.badge(area, Corner::BottomRight, printed("%d", idle.count), hud_text::small, hud_colour::text);
         paint.outline(area, links.pointsAt(area) ? hud_colour::text : hud_colour::gold);
         drawnIcons.push_back({area, idle.type});
-        rects.idleBuilders.push_back(area);
+        rects.idleBuilders.push_back(
+            area.inset(area.w - step));  // With the gaps, which are no place to click.
     }
 }
 

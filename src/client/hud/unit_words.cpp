@@ -9,7 +9,8 @@
 namespace vh::client {
 
 std::string healthText(const UnitR& unit) {
-    return printed("%d / %d", toInt32(std::ceil(unit.health)), unit.type->maxDamage);
+    // Who dies has lost more than he had.
+    return printed("%d / %d", std::max(toInt32(std::ceil(unit.health)), 0), unit.type->maxDamage);
 }
 
 std::string killsText(const UnitR& unit) {
@@ -22,6 +23,13 @@ std::string killsText(const UnitR& unit) {
 std::string metalRate(char sign, float perSecond) { return printed("%c%.1f", sign, std::abs(perSecond)); }
 std::string energyRate(char sign, float perSecond) { return printed("%c%.0f", sign, std::abs(perSecond)); }
 
+// A capture and a resurrection have the same target as a reclaim. Only the order tells them apart.
+static const char* workOnTarget(const UnitR& unit) {
+    const auto order = std::ranges::find(unit.orders, unit.reclaimTarget, &RenderOrder::reclaimTarget);
+    if (order == unit.orders.end()) return "RECLAIMING";
+    return order->capture ? "CAPTURING" : order->resurrect ? "RESURRECTING" : "RECLAIMING";
+}
+
 Activity activityOf(const Frame& frame, const UnitR& unit) {
     const auto other = [&](std::int32_t id) { return id > 0 ? frame.unit(id) : nullptr; };
     if (unit.underConstruction) return {"UNDER CONSTRUCTION", 1 - unit.buildLeft};
@@ -31,7 +39,7 @@ Activity activityOf(const Frame& frame, const UnitR& unit) {
     if (const UnitR* const patient = other(unit.repairTarget))
         return {"REPAIRING " + nameOf(*patient),
                 patient->health / static_cast<float>(patient->type->maxDamage)};
-    if (unit.reclaimTarget != 0) return {"RECLAIMING", {}};
+    if (unit.reclaimTarget != 0) return {workOnTarget(unit), {}};
     if (hasStockpile(*unit.type)) return {printed("MISSILES %d", unit.stock), unit.stockProgress};
     if (!unit.passengers.empty()) return {printed("CARRYING %zu", unit.passengers.size()), {}};
     return {};

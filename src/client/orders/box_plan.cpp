@@ -1,5 +1,6 @@
 #include "client/orders/box_plan.h"
 
+#include "client/orders/water_reach.h"
 #include "client/view/moment.h"
 
 #include <algorithm>
@@ -15,7 +16,7 @@ using Units = std::vector<const UnitR*>;
 // Knows for each attacking type which of the enemies it can hurt at all.
 class Enemies {
   public:
-    explicit Enemies(const Units& units) : all(units) {}
+    Enemies(const Moment& moment, const Units& units) : m(moment), all(units) {}
 
     const Units& hurtBy(const sim::UnitType& attacker) {
         const auto [entry, isNew] = byAttacker.try_emplace(&attacker);
@@ -24,7 +25,7 @@ class Enemies {
         for (const UnitR* const enemy : all) {
             const auto [answer, isFirst] = answers.try_emplace({enemy->type, isFlying(*enemy)});
             if (isFirst) answer->second = canHurt(attacker, *enemy->type, isFlying(*enemy));
-            if (answer->second) entry->second.push_back(enemy);
+            if (answer->second && reachesThroughWater(m, attacker, *enemy)) entry->second.push_back(enemy);
         }
         return entry->second;
     }
@@ -35,6 +36,7 @@ class Enemies {
     }
 
   private:
+    const Moment& m;
     const Units& all;
     std::map<const sim::UnitType*, Units> byAttacker;
 };
@@ -67,7 +69,7 @@ void planWork(const Moment& m, const Units& units, ArmedOrder armed, std::span<c
     Units targets;
     for (const UnitR* const unit : inBox)
         if (isShown(m, *unit) && cursorHoverKind(m, unit) == HoverKind::Enemy) targets.push_back(unit);
-    Enemies enemies(targets);
+    Enemies enemies(m, targets);
     for (const UnitR* const unit : units) {
         if (armed != ArmedOrder::Reclaim && isCursorAttacker(*unit) && enemies.anyInReachOf(*unit))
             plan.attackers.push_back(unit);
@@ -105,7 +107,8 @@ std::vector<std::int32_t> issueAttacks(OrderIssuer& orders, const Moment& m, con
     for (const UnitR* const target : inIssueOrder(plan.attackTargets, queue))
         for (std::size_t i = 0; i < plan.attackers.size(); ++i) {
             const UnitR& attacker = *plan.attackers[i];
-            if (!cursorCanAttackEnemy(attacker, *target)) continue;
+            if (!cursorCanAttackEnemy(attacker, *target) || !reachesThroughWater(m, *attacker.type, *target))
+                continue;
             const std::uint8_t flags = hasOrder[i] && replaces ? net::queueAppend : queue;
             orders.issue(m, {.type = Cmd::Attack, .unit = attacker.id, .param = target->id, .flags = flags});
             if (!hasOrder[i]) ordered.push_back(attacker.id);

@@ -1,5 +1,6 @@
 #include "client/orders/click_plan.h"
 
+#include "client/orders/water_reach.h"
 #include "client/view/moment.h"
 #include "sim/missions/suppress.h"
 
@@ -172,7 +173,7 @@ class Planner {
         if (hurtsByType.size() <= unit.type->index) hurtsByType.resize(unit.type->index + 1u);
         std::optional<bool>& hurts = hurtsByType[unit.type->index];
         if (!hurts) hurts = canHurt(*unit.type, *hovered->type, isFlying(*hovered));
-        return *hurts && reachesFromHere(unit, *hovered);
+        return *hurts && reachesFromHere(unit, *hovered) && reachesThroughWater(m, *unit.type, *hovered);
     }
 
     const Moment& m;

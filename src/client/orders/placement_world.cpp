@@ -140,7 +140,7 @@ std::vector<net::Command> planLine(const World& world, const sim::Unit& builder,
     for (const CellRect& cells : line) {
         const Site site{type, centreOf(cells), builder.owner, builder.id};
         const bool clashes = std::ranges::any_of(
-            outlook.reserved, [&](const CellRect& other) { return other != cells && overlap(other, cells); });
+            outlook.reserved, [&](const CellRect& other) { return overlap(other, cells); });
         if (clashes || !(site.isFree(world) || site.featuresInTheWay(world) > 0) || !site.isReachable(world))
             continue;
         if (!body.canFly && line.size() > 1)

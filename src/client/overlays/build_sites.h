@@ -18,8 +18,9 @@ struct Ghost {
 // Whether the extractors' drag has become a box.
 bool draggingMetalBox(const Moment& m, const Control& control, const Pointer& pointer);
 // Fills `ghosts` with the places on which a click, or the release of the drag, would put the armed building.
-void findGhosts(const Moment& m, const Control& control, const Pointer& pointer, Placement& placement,
-                std::vector<Ghost>& ghosts);
+// `appends` says that the click would leave the builder its other orders.
+void findGhosts(const Moment& m, const Control& control, const Pointer& pointer, bool appends,
+                Placement& placement, std::vector<Ghost>& ghosts);
 
 inline WorldPoint toWorld(std::int32_t fixedX, std::int32_t fixedZ) {
     return {sim::Fixed::fromRaw(fixedX).toFloat(), sim::Fixed::fromRaw(fixedZ).toFloat()};

@@ -36,7 +36,7 @@ void Overlays::outlines(const Moment& m) {
 
 void Overlays::orders(const Moment& m, const Held& held, bool typing) {
     const UnitIds asked = held.shift ? UnitIds(control.selection) : UnitIds();
-    findGhosts(m, control, pointer, placement, ghosts);
+    findGhosts(m, control, pointer, held.shift && !held.ctrl, placement, ghosts);
     trails.draw(m, asked);
     rings.draw(m, ghosts, typing ? UnitIds() : asked);
     spots.draw(m, asked);

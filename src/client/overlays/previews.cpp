@@ -5,6 +5,7 @@
 #include "client/orders/selection.h"
 #include "client/overlays/reclaimables.h"
 #include "client/scene/unit_place.h"
+#include "client/view/site_place.h"
 #include "ui/text/text.h"
 
 #include <algorithm>
@@ -43,7 +44,7 @@ void Previews::drawPlacement(const Moment& m, std::span<const Ghost> ghosts) {
         outline(gpu, dragBox(m, *control.metalDrag, mouse), {255, 220, 90, 220});
     } else if (!ghosts.empty()) {
         // At the top of the view it moves down over the building, or the resource bar would hide it.
-        const ViewPoint at = m.projectGround(ghosts.front().at);
+        const ViewPoint at = projectSite(m, type, ghosts.front().at);
         drawLabel(
             m, type.displayName, at.x - uiTextWidth(type.displayName, labelSize) / 2,
             std::max(m.layout.overscrollTop() + 8, at.y - 8 * float(type.footprintZ) * m.camera.zoom - 20));

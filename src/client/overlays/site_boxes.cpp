@@ -2,6 +2,7 @@
 
 #include "client/orders/unit_roles.h"
 #include "client/scene/unit_place.h"
+#include "client/view/site_place.h"
 #include "client/visuals/features.h"
 
 namespace vh::client {
@@ -28,7 +29,7 @@ void SiteBoxes::drawObstacles(const Moment& m) {
     pushBuildings(m);
     forEachQueuedBuild(m.frame, hudPlayer(control, m.frame, m.viewer),
                        [&](const sim::UnitType& type, WorldPoint at) {
-                           push(m, m.projectGround(at), type.footprintX, type.footprintZ,
+                           push(m, projectSite(m, type, at), type.footprintX, type.footprintZ,
                                 {{150, 255, 210, 220}, {112, 191, 157, 220}});
                        });
     drawTriangles(gpu, vertices);
@@ -38,7 +39,7 @@ void SiteBoxes::drawGhostBoxes(const Moment& m, const sim::UnitType& type, std::
     vertices.clear();
     for (const Ghost& ghost : ghosts) {
         const SDL_Color colour = ghost.fits ? SDL_Color{70, 240, 90, 255} : SDL_Color{240, 50, 40, 255};
-        push(m, m.projectGround(ghost.at), type.footprintX, type.footprintZ, {colour, colour});
+        push(m, projectSite(m, type, ghost.at), type.footprintX, type.footprintZ, {colour, colour});
     }
     drawTriangles(gpu, vertices);
 }

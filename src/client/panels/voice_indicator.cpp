@@ -40,7 +40,8 @@ void drawLoudspeaker(Gpu& gpu, float y, SDL_Color colour) {
 void drawVoiceIndicator(Gpu& gpu, const VoiceChat& chat, const Seats& seats, int width, float& top) {
     if (!chat.listening()) return;
     std::vector<Line> lines;
-    if (chat.engine().transmitting()) lines.push_back({"YOU", {255, 200, 110, 255}});
+    const std::string heard = chat.talksToNobody() ? ", TO NOBODY (" + chat.recipientsKey() + ")" : "";
+    if (chat.engine().transmitting()) lines.push_back({"YOU" + heard, {255, 200, 110, 255}});
     else if (chat.talksInVain()) lines.push_back({"MIC OFF", {150, 155, 165, 255}});
     for (const voice::Speaker& speaker : chat.engine().speaking()) lines.push_back(lineOf(speaker, seats));
     if (lines.empty()) return;

@@ -10,6 +10,10 @@ namespace {
 
 float markerScale(const Moment& m) { return std::clamp(m.prefs.uiScale, 0.5f, 2.0f); }
 
+// Marks that grew with the map would make one patch of an army also where there is room to tell its units
+// apart.
+constexpr float largestMark = 4;
+
 float longerSide(const sim::UnitType& type) {
     return sim::cellSize * static_cast<float>(std::max(type.footprintX, type.footprintZ));
 }
@@ -25,7 +29,8 @@ float dotSide(const Moment& m, const sim::UnitType& type) {
 
 MinimapMarkers::MinimapMarkers(const Moment& moment, const Rect& map)
     : scale(map.w / std::max(1.0f, moment.camera.visW)),
-      side(std::clamp(std::round(std::max(map.w, map.h) / 64), 2.0f, 8.0f)),
+      side(std::clamp(std::round(std::max(map.w, map.h) / 64), 2.0f,
+                      std::round(largestMark * markerScale(moment)))),
       m(moment),
       area(map) {}
 

@@ -39,6 +39,11 @@ bool RoomNews::step() {
         if (!links.singlePlayer()) tellInChat(changes);
     }
     note(roomChangeNote(changes, links.isHost()), noteMs);
+    if (links.isHost() && previous.hostId != room.hostId) {
+        note("YOU ARE THE HOST NOW", noteMs);
+        links.session.lobby.addChat(
+            {"SYSTEM", "YOU ARE THE HOST NOW: YOU CHOOSE THE MAP AND THE RULES, AND START THE GAME", true});
+    }
     const bool lostSeats = room.capacity < previous.capacity || changes.aiRemoved > 0;
     previous = room;
     previousCount = links.session.lobby.roomStateCount;

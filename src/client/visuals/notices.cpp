@@ -36,15 +36,28 @@ void updateSelfDestructNotice(const Frame& frame, SelfDestructWatch& watch, Mess
     if (showing) messages.noticeSeconds = std::max(messages.noticeSeconds, leastShownSeconds);
 }
 
+// A count that goes on is one message for its reader, and would fill the chat.
+bool differInNumbersOnly(std::string a, std::string b) {
+    const auto isDigit = [](char c) { return c >= '0' && c <= '9'; };
+    std::erase_if(a, isDigit), std::erase_if(b, isDigit);
+    return a == b;
+}
+
 }  // namespace
 
 std::string selfDestructNotice(float seconds) {
     return std::string(countdown) + std::to_string(std::max(toInt32(std::ceil(seconds)), 1)) + "...";
 }
 
+// There is one notice at a time. A message that gives way to the next within a second goes on in the chat.
 void showScenarioMessages(std::span<const ScenarioMessage> due, Messages& messages) {
     constexpr float shownSeconds = 8;
-    for (const ScenarioMessage& message : due) messages.postNotice(message.text, shownSeconds);
+    for (const ScenarioMessage& message : due) {
+        const float left = messages.noticeSeconds;
+        const bool isUnread = left > shownSeconds - 1 && left <= shownSeconds;
+        if (isUnread && !differInNumbersOnly(messages.notice, message.text)) messages.remark(messages.notice);
+        messages.postNotice(message.text, shownSeconds);
+    }
 }
 
 void ageNotices(const Frame& frame, Control& control, Messages& messages, float dt) {

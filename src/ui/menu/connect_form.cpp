@@ -130,12 +130,18 @@ void ConnectForm::stepFocus(int step) {
     while (focus == Field::Address && row().kind != Kind::New);
 }
 
-bool ConnectForm::ready(Role role) const {
+std::string_view ConnectForm::obstacle() const {
     const ServerRow& chosen = row();
-    if (account.empty()) return false;
-    if (role == Role::Spectator) return chosen.kind == Kind::Lan && chosen.game.allowSpectators;
-    if (!chosen.needsAccount()) return !chosen.game.started;
-    return !password.empty() && (chosen.kind != Kind::New || !address.empty());
+    if (chosen.kind == Kind::New && address.empty()) return "ENTER THE SERVER'S ADDRESS";
+    if (account.empty()) return "ENTER A NAME";
+    if (chosen.needsAccount()) return password.empty() ? "ENTER A PASSWORD" : "";
+    if (isAwaited(chosen)) return "THE GAME IS NOT HEARD YET";
+    return chosen.game.started ? "THE GAME HAS STARTED" : "";
+}
+
+bool ConnectForm::ready(Role role) const {
+    if (role == Role::Player) return obstacle().empty();
+    return !account.empty() && row().kind == Kind::Lan && row().game.allowSpectators;
 }
 
 std::optional<Connection> ConnectForm::submit(Role role) {

@@ -61,6 +61,8 @@ class ConnectForm {
     // Moves the focus by 1 or -1 among the fields that are shown.
     void stepFocus(int step);
 
+    // What the player still has to enter, or why nobody can join; empty when he can.
+    std::string_view obstacle() const;
     bool ready(Role role) const;
     // Returns nothing when the form is not ready or the name is refused; a refusal is put into `error`.
     std::optional<Connection> submit(Role role);

@@ -18,7 +18,7 @@ using Kind = ServerRow::Kind;
 using Field = ConnectForm::Field;
 using Role = ConnectForm::Role;
 
-constexpr int rowStep = 40, mostSavedInView = 6;
+constexpr int rowStep = 40, mostSavedInView = 6, gamesInView = 3;
 constexpr float margin = 30, tagRoom = 140, addressStep = 56, errorRoom = 26, savedGap = 8;
 constexpr float rowText = 2.4F, smallText = 1.8F, tagText = 1.6F, fieldText = 2.8F;
 constexpr SDL_Color typed{230, 235, 245, 255}, chosenEdge{160, 185, 235, 255};
@@ -77,6 +77,19 @@ void drawButton(Pen& pen, const Rect& box, std::string_view text, bool enabled, 
         pen.box(box, {30, 34, 46, 255}, {110, 120, 150, 255});
     }
     pen.label(text, box, 2.2F, enabled ? SDL_Color{230, 238, 250, 255} : SDL_Color{185, 190, 205, 255});
+}
+
+// Draws the track of a list that scrolls, and returns the room that is left for its rows.
+Rect besideTrack(Pen& pen, const RowList& list) {
+    Rect rows = list.area;
+    if (!list.scrolls()) return rows;
+    const Rect track(rows.right() - 10, rows.y, 10, rows.h - 6);
+    const float height = std::max(20.0F, track.h * list.rowsInView() / list.count);
+    const float offset = list.top * (track.h - height) / (list.count - list.rowsInView());
+    fill(pen.gpu, track, well);
+    fill(pen.gpu, {track.x, track.y + offset, track.w, height}, {110, 125, 165, 255});
+    rows.w -= 16;
+    return rows;
 }
 
 void setRows(RowList& list, int count, int inView) {
@@ -141,9 +154,10 @@ float ConnectPage::fitLists(int windowHeight) {
     const int heard = form.count(Kind::Lan), kept = form.count(Kind::Saved);
     const float fixed = fixedHeight() + (kept > 0 ? savedGap : 0);
     const int room = static_cast<int>(windowHeight - fixed) / rowStep;
-    const int savedInView = std::min({kept, mostSavedInView, std::max({1, room / 2, room - heard})});
+    const int savedInView = std::min({kept, mostSavedInView, std::max({1, room / 2, room - gamesInView})});
     setRows(saved, kept, savedInView);
-    setRows(games, heard, std::min(heard, std::max(1, room - savedInView)));
+    // Games come and go by themselves. What stands below them must not move away under the pointer.
+    setRows(games, heard, std::clamp(room - savedInView, 1, gamesInView));
     if (std::exchange(revealed, form.selected()) != form.selected()) {
         if (form.row().kind == Kind::Lan) games.select(form.selected() - firstLanRow);
         if (form.row().kind == Kind::Saved) saved.select(form.selected() - firstSaved());
@@ -194,7 +208,11 @@ void ConnectPage::drawError(Pen& pen, const Rect& line) const {
 void ConnectPage::drawServers(Pen& pen, Rect& line) {
     for (int index = 0; index < firstLanRow; ++index) drawRow(pen, line, index);
     games.area = {line.x, line.y, line.w, games.area.h};
-    for (int game = games.top; game < games.endInView(); ++game) drawRow(pen, line, firstLanRow + game);
+    Rect rows = besideTrack(pen, games);
+    for (int game = games.top; game < games.endInView(); ++game) drawRow(pen, rows, firstLanRow + game);
+    if (games.count == 0)
+        uiText(pen.gpu, "GAMES ON YOUR NETWORK APPEAR HERE", rows.x + 14, rows.y + 11, smallText, faint);
+    line.y = games.area.bottom();
     drawRow(pen, line, firstSaved() - 1);
     if (form.row().kind != Kind::New) return;
     drawField(pen, {line.x, line.y, line.w, 46}, Field::Address);
@@ -205,15 +223,7 @@ void ConnectPage::drawSaved(Pen& pen, Rect& line) {
     if (saved.count == 0) return;
     saved.area = {line.x, line.y + savedGap, line.w, saved.area.h};
     line.y = saved.area.bottom();
-    Rect rows = saved.area;
-    if (saved.scrolls()) {
-        const Rect track(rows.right() - 10, rows.y, 10, rows.h - 6);
-        const float height = std::max(20.0F, track.h * saved.rowsInView() / saved.count);
-        const float offset = saved.top * (track.h - height) / (saved.count - saved.rowsInView());
-        fill(pen.gpu, track, well);
-        fill(pen.gpu, {track.x, track.y + offset, track.w, height}, {110, 125, 165, 255});
-        rows.w -= 16;
-    }
+    Rect rows = besideTrack(pen, saved);
     for (int server = saved.top; server < saved.endInView(); ++server)
         drawRow(pen, rows, firstSaved() + server);
 }
@@ -270,6 +280,9 @@ void ConnectPage::drawField(Pen& pen, const Rect& box, Field field) {
 
 void ConnectPage::drawButtons(Pen& pen, const Rect& line) {
     drawButton(pen, {line.x, line.y, 150, 36}, "BACK", true, [this] { visit.goBack(); });
+    const std::string_view missing = form.obstacle();
+    uiText(pen.gpu, missing, line.right() - 412 - uiTextWidth(missing, smallText), line.y + 12, smallText,
+           {230, 200, 120, 255});
     drawButton(pen, {line.right() - 396, line.y, 170, 36}, "SPECTATE", form.ready(Role::Spectator),
                [this] { submit(Role::Spectator); });
     drawButton(pen, {line.right() - 210, line.y, 210, 36},

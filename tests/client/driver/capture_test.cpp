@@ -81,20 +81,21 @@ TEST(Capture, NavigatedUnitsShowTheirOwnPlacesAndGlideWhenTheyAreSwapped) {
               32);
 
     sim::World& world = match.world();
-    const float before = match.unit(first).z;
-    sim::groundUnstamp(world, *world.unit(first));
-    world.unit(first)->z -= sim::Fixed::fromInt(32);
-    sim::groundStamp(world, *world.unit(first));
-    world.navigator->steering.swapTicks[first] = world.clock.tick + 1;
-    float drawn = before;
-    for (int tick = 0; tick < 8; ++tick) {
-        match.run(1);
-        const UnitR& unit = match.unit(first);
-        EXPECT_NEAR(unit.fromZ + unit.fromSwapZ, drawn, 0.01) << tick;
-        EXPECT_NEAR(unit.z + unit.swapZ, drawn, 7) << tick;
-        drawn = unit.z + unit.swapZ;
+    for (const auto& [way, ticks] : {std::pair{32, 8}, {160, 20}}) {
+        float drawn = match.unit(first).z;
+        sim::groundUnstamp(world, *world.unit(first));
+        world.unit(first)->z -= sim::Fixed::fromInt(way);
+        sim::groundStamp(world, *world.unit(first));
+        world.navigator->steering.swapTicks[first] = world.clock.tick + 1;
+        for (int tick = 0; tick < ticks; ++tick) {
+            match.run(1);
+            const UnitR& unit = match.unit(first);
+            EXPECT_NEAR(unit.fromZ + unit.fromSwapZ, drawn, 0.01) << way << ' ' << tick;
+            EXPECT_NEAR(unit.z + unit.swapZ, drawn, 12) << way << ' ' << tick;
+            drawn = unit.z + unit.swapZ;
+        }
+        EXPECT_EQ(match.unit(first).swapZ, 0);
     }
-    EXPECT_EQ(match.unit(first).swapZ, 0);
 }
 
 TEST(Capture, EnemiesAreSeenHeardOfOrUnknown) {

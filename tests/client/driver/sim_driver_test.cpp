@@ -3,6 +3,7 @@
 #include "tests/support/client/captured_match.h"
 
 #include <gtest/gtest.h>
+#include <thread>
 
 namespace vh::client {
 namespace {
@@ -47,6 +48,45 @@ TEST(SimDriver, LookingAtAMatchChangesNothing) {
     EXPECT_EQ(reports.back().tick, ticks - 1);
     EXPECT_EQ(reports.back().stateHash, unseen.world().stateHash());
     EXPECT_EQ(reports.back().posDigest, unseen.world().posDigest());
+}
+
+TEST(SimDriver, APlanIsShownAsTheTickWillTakeItAndLeavesTheWorldAlone) {
+    CapturedMatch match;
+    const std::int32_t tank = match.add("tartnk", 400, 400), builder = match.add("tareng", 400, 500);
+    match.run(1);
+    const std::uint64_t untouched = match.world().stateHash();
+    const auto move = [&](float x, std::uint8_t flags) {
+        return net::Command{.unit = tank, .x = x, .z = 400, .flags = flags};
+    };
+    net::Command build{.type = net::Cmd::Build, .unit = builder, .x = 608, .z = 608};
+    build.setTypeName("tarsol");
+    constexpr std::uint8_t shift = net::queueAppend | net::queueRemove;
+    using enum SimJob::Kind;
+    const struct {
+        SimJob::Kind kind;
+        std::vector<net::Command> orders;
+        std::size_t legs;
+        std::ptrdiff_t sites;
+    } steps[] = {
+        {PlanAnew, {move(500, 0), build}, 1, 1},
+        {Plan, {move(600, shift), move(700, shift)}, 3, 1},
+        {Plan, {move(600, shift), {.type = net::Cmd::Attack, .unit = tank, .param = 999}}, 2, 1},
+        {PlanAnew, {build}, 0, 1},
+        {PlanAnew, {}, 0, 0},
+    };
+    match.driver.startSimThread();
+    for (const auto& [kind, orders, legs, sites] : steps) {
+        match.driver.queue({.bundle = {orders, {}}, .viewerFacts = match.viewer.facts(), .kind = kind});
+        const std::uint32_t before = match.frame().stamp;
+        while (match.snapshots.presentNewest(match.clock.ns()), match.frame().stamp == before)
+            std::this_thread::yield();
+        EXPECT_EQ(match.unit(tank).orders.size(), legs);
+        EXPECT_EQ(std::ranges::count_if(match.unit(builder).orders, &RenderOrder::hasSite), sites);
+        const auto isBusy = [&](const sim::World& world) { return !world.unit(builder)->orders.empty(); };
+        EXPECT_EQ(match.driver.door().ask(isBusy), sites > 0) << "a click that follows must know of the site";
+    }
+    match.driver.stopSimThread(SimDriver::Stop::Drain);
+    EXPECT_EQ(match.world().stateHash(), untouched);
 }
 
 TEST(SimDriver, ATickThatThrowsEndsTheThreadWithItsText) {

@@ -62,6 +62,28 @@ TEST(Click, GivesTheOrderThatItsCursorPromises) {
     }
 }
 
+TEST(Click, PromisesNoAttackThatWaterPrevents) {
+    const struct {
+        const char *attacker, *target;
+        bool attacks;
+    } cases[] = {{"tarshp", "scrshp", true}, {"tarshp", "scrsub", false}, {"tarbmr", "scrsub", false},
+                 {"tarsub", "scrsub", true}, {"tarsub", "scrhov", false}, {"tarhov", "scrhov", true},
+                 {"tarbmr", "scrhov", true}};
+    for (const auto& [attacker, target, attacks] : cases) {
+        SCOPED_TRACE(std::string(attacker) + " at " + target);
+        Player p(openMatch(), {}, {1280, 720}, "alderbrook");
+        p.local.lookAt({1000, 1000});
+        const std::int32_t unit = p.add(attacker, 900, 1000), enemy = p.add(target, 1080, 1000, 1);
+        p.select({unit});
+        const CursorId cursor = p.cursorAt(p.at(enemy));
+        EXPECT_EQ(cursor == CursorId::Attack || cursor == CursorId::AirStrike, attacks);
+        p.rightClick(p.at(enemy));
+        p.deliver();
+        EXPECT_EQ(p.order(unit).targetId, attacks ? enemy : 0);
+        EXPECT_TRUE(p.order(unit).base) << "whoever cannot attack goes there";
+    }
+}
+
 TEST(Click, ReclaimsOrRaisesAWreck) {
     Player p;
     const std::int32_t engineer = p.add("tareng", 400, 440), raiser = p.add("tarrez", 400, 520);

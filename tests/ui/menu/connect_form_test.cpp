@@ -63,6 +63,23 @@ TEST(ConnectForm, EachRowLeadsToItsOwnKindOfGame) {
     }
 }
 
+TEST(ConnectForm, SaysWhyNobodyCanConnect) {
+    const struct {
+        int row;
+        std::string_view account, password, obstacle;
+    } cases[] = {{0, "anna", "", "ENTER A PASSWORD"}, {0, "", "secret", "ENTER A NAME"},
+                 {0, "anna", "secret", ""},           {1, "anna", "", ""},
+                 {2, "anna", "", "THE GAME HAS STARTED"}};
+    for (const auto& c : cases) {
+        ConnectForm form({}, std::string(c.account));
+        form.showGames(std::vector{lanGame(1, true)});
+        form.select(c.row);
+        form.password = Secret(c.password);
+        EXPECT_EQ(form.obstacle(), c.obstacle) << c.row;
+        EXPECT_EQ(form.ready(Role::Player), c.obstacle.empty());
+    }
+}
+
 TEST(ConnectForm, TheSelectionStaysWithItsServerWhileOthersComeAndGo) {
     ConnectForm form(Servers{"a.test", "A.TEST", "b.test", "c.test"}, "");
     ASSERT_EQ(form.count(ServerRow::Kind::Saved), 3);

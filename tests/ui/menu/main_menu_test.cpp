@@ -69,7 +69,7 @@ TEST(ConnectPage, GrowsWithTheWindowAndItsButtonsWithIt) {
         menu.openConnect();
         menu.draw(screen.size());
         screen.show("menu-connect-" + std::to_string(scale));
-        menu.input(test::mouseDown(295 * scale, 494 * scale));
+        menu.input(test::mouseDown(295 * scale, 554 * scale));
         EXPECT_FALSE(menu.isOpen()) << "BACK, at scale " << scale;
     }
 }
