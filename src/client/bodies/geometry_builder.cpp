@@ -24,6 +24,7 @@ struct GeometryBuilder::Inputs {
 namespace {
 
 constexpr float shadowAside = 5;
+constexpr SDL_Color soot{24, 22, 20, 255};
 
 // How the shape of a unit differs from the one that is built. Each includes those before it.
 enum class ShapeChange { None, Surface, Outline };
@@ -40,6 +41,7 @@ BodyLook lookOf(const BuildContext& context, const UnitR& unit, const EmoteMotio
         look.seconds = (static_cast<float>(context.m.frame.tick) + context.m.alpha) / ticksPerSecond;
     if (unit.corpseShown)
         look.alpha = unit.hasSink ? std::min(unit.sinkAlpha, unit.fadeAlpha) : unit.fadeAlpha;
+    if (context.visuals.burntOut(unit.id)) look.tint = soot, look.tintStrength = 0.85F;
     return look;
 }
 
@@ -122,7 +124,9 @@ GeometryBuilder::Inputs GeometryBuilder::inputsOf(const BuildContext& context, c
     geom.mayBeDistant = !geom.special && !geom.selected && !unit.working && !unit.corpseShown;
 
     Inputs inputs;
-    if (const Anim* anim = unit.corpseShown ? nullptr : context.visuals.anim(unit.id))
+    // A wreck has its own shape. A body that stands in for one stays as its script has left it.
+    const bool isWreck = unit.corpseShown && !context.visuals.burntOut(unit.id);
+    if (const Anim* anim = isWreck ? nullptr : context.visuals.anim(unit.id))
         inputs.pose = {*anim->pieceNames, anim->vm.pieces()};
     const Attitude attitude = bodyAttitude(m, context.visuals, unit);
     inputs.key = {.mesh = &mesh,

@@ -119,7 +119,7 @@ void PickerScreen::drawRow(const MapInfo& map, const Rect& row) {
     const std::string size = map.sizeW > 0 ? std::to_string(map.sizeW) + "x" + std::to_string(map.sizeH) : "";
     const float right = row.right() - 6, y = row.y + 6.5F, sizeColumn = uiTextWidth(" 00x00", 1.5F);
     pen.rightAligned(size, right, y, 1.5F, second);
-    const std::string players = std::to_string(map.players) + "P";
+    const std::string players = map.players > 0 ? std::to_string(map.players) + "P" : "-";
     const float playersRight = right - std::max(sizeColumn, uiTextWidth(" " + size, 1.5F));
     pen.rightAligned(players, playersRight, y, 1.5F, fits ? second : redTone);
     if (map.scenario.isPlayed(false) || canChooseScenario(map.scenario, state.mods))

@@ -40,7 +40,7 @@ void MapPicker::open() {
         maps.sortBy(static_cast<MapSort>(last.mapSort), last.mapSortDir);
         shownTab = mapgen::isGeneratedMapId(links.room().map) ? Tab::Random : Tab::Existing;
         recipe.load(shownTab == Tab::Random ? links.room().map : last.generator);
-        if (shownTab == Tab::Existing) recipe.apply();
+        if (shownTab == Tab::Existing) recipe.applyOffered(links.data.vfs);
     }
     if (!maps.ready) return;
     const std::string& current = links.room().map;
@@ -138,7 +138,10 @@ PickStatus MapPicker::status() const {
     if (!roller.errorOf(chosen().name).empty())
         return {"MAP UNAVAILABLE: CHECK RETAIL DATA", Tone::Refusal, false};
     const std::string plan = seatPlanText(net::planCapacity(links.room().slots, seats));
-    return {plan.empty() ? "" : "PICK " + plan, Tone::Warning, canPick};
+    std::string text = plan.empty() ? "" : "PICK " + plan;
+    if (const MapInfo* const row = maps.find(chosen().name); row && row->starts == 0 && !usesScenario())
+        text = "NO START POSITIONS: ALL BEGIN IN THE MIDDLE" + (text.empty() ? "" : ", " + text);
+    return {text, Tone::Warning, canPick};
 }
 
 void MapPicker::pick() {

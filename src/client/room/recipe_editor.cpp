@@ -19,6 +19,11 @@ void RecipeEditor::apply() {
     applied = encodeMapId(genParams);
 }
 
+void RecipeEditor::applyOffered(const hpi::Vfs& data) {
+    if (worldAvailable(genParams.world, data)) apply();
+    else stepWorld(1, data);
+}
+
 void RecipeEditor::stepWorld(int step, const hpi::Vfs& data) {
     changeWorld(genParams, nextAvailableWorld(genParams.world, step, data));
     apply();

@@ -24,6 +24,8 @@ class RecipeEditor {
     void load(const std::string& mapId);
     // What has been edited is a recipe of the current version.
     void apply();
+    // The same, on the next world that the installed game can make.
+    void applyOffered(const hpi::Vfs& data);
 
     void stepWorld(int step, const hpi::Vfs& data);
     void stepPlayers(int step);

@@ -3,6 +3,7 @@
 #include "base/ascii.h"
 #include "base/strings.h"
 #include "client/room/map_seats.h"
+#include "client/room/recipe_editor.h"
 #include "client/view/game_data.h"
 #include "data/archives/play_data.h"
 #include "data/archives/virtual_path.h"
@@ -33,8 +34,9 @@ std::vector<RoomOpener::Try> RoomOpener::mapsToTry(std::string& whyNotRemembered
         else if (!last.generated) whyNotRemembered = "it is not installed";
     }
     tries.push_back({vpath::stem(links.data.mapPath), links.data.mapPath, false});
-    const std::string lastResort = mapgen::encodeMapId({});
-    tries.push_back({lastResort, lastResort, false});
+    RecipeEditor lastResort;
+    lastResort.applyOffered(data);
+    tries.push_back({lastResort.id(), lastResort.id(), false});
     return tries;
 }
 

@@ -20,6 +20,12 @@ bool hasBody(const UnitR& unit) {
     return !unit.stowed() && (unit.deadSeconds < float(unit.corpseFrom) * tickSeconds || unit.corpseShown);
 }
 
+PaintItem itemOf(const FeatureInst& feature) {
+    return {.depth = feature.z,
+            .feature = &feature,
+            .layer = feature.low ? paint_layer::low : paint_layer::ground};
+}
+
 PaintItem itemOf(const Frame& frame, const UnitVisuals& visuals, const UnitR& unit) {
     const UnitR* const carrier = unit.carrierId != 0 ? frame.unit(unit.carrierId) : nullptr;
     const bool rides = carrier && carrier->alive();
@@ -48,9 +54,7 @@ void PaintItems::addFeatures(const Moment& m, const Features& features) {
     for (const std::uint32_t index : features.drawIndex().query(low.x, low.z, high.x, high.z)) {
         const FeatureInst& feature = features.all()[index];
         if (band.touches(m.projectGround(feature.point())) && featureDrawnR(m, feature))
-            items.push_back({.depth = feature.z,
-                             .feature = &feature,
-                             .layer = feature.low ? paint_layer::low : paint_layer::ground});
+            items.push_back(itemOf(feature));
     }
 }
 
@@ -62,8 +66,9 @@ void PaintItems::addUnits(const Moment& m, const UnitVisuals& visuals) {
         const UnitR& unit = *m.frame.liveUnits[index];
         if (!hasBody(unit) || !m.viewer.sees(unit) || !visuals.registered(unit.id)) continue;
         const ViewPoint at = m.camera.project(unit.point(), uLiftY(m, visuals, unit));
-        if (at.x >= band.left && at.x <= band.right && at.y >= band.top && at.y <= band.bottom)
-            items.push_back(itemOf(m.frame, visuals, unit));
+        if (at.x < band.left || at.x > band.right || at.y < band.top || at.y > band.bottom) continue;
+        const FeatureInst* const remains = visuals.remainsPicture(unit.id);
+        items.push_back(remains ? itemOf(*remains) : itemOf(m.frame, visuals, unit));
     }
 }
 

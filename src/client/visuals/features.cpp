@@ -36,7 +36,30 @@ void ignite(FeatureInst& feature, GameArt& art) {
     feature.backFlame = flame("seqnamebackflame");
 }
 
+void place(FeatureInst& feature, std::int32_t cellX, std::int32_t cellZ) {
+    const auto middle = [](std::int32_t cell, std::int32_t size) {
+        return sim::cellSize * static_cast<float>(cell) + 8 * static_cast<float>(size);
+    };
+    feature.x = middle(cellX, feature.footprintX);
+    feature.z = middle(cellZ, feature.footprintZ);
+}
+
 }  // namespace
+
+std::optional<FeatureInst> featureAt(GameArt& gameArt, const std::string& name, std::int32_t cellX,
+                                     std::int32_t cellZ) {
+    const FeatArt* const art = featureArtNamed(gameArt, name, FeatureLook::Normal);
+    if (!art) return std::nullopt;
+    const tdf::Node& definition = *featureNamed(gameArt, name);
+    FeatureInst feature;
+    feature.name = name;
+    feature.footprintX = definition.intOr("footprintx", 1);
+    feature.footprintZ = definition.intOr("footprintz", 1);
+    feature.sways = sameName(definition.valueOr("category", ""), "trees");
+    takeLook(feature, definition, art);
+    place(feature, cellX, cellZ);
+    return feature;
+}
 
 void Features::loadFeatures(const WorldDoor& door, const tnt::Map& map) {
     FeaturePlane plane = askFeaturePlane(door);
@@ -61,28 +84,12 @@ void Features::resetDisplay() {
 }
 
 FeatureInst* Features::addFeature(const std::string& name, std::int32_t id) {
-    const FeatArt* const art = featureArtNamed(gameArt, name, FeatureLook::Normal);
-    if (!art) return nullptr;
-    const tdf::Node& definition = *featureNamed(gameArt, name);
+    std::optional<FeatureInst> feature = featureAt(gameArt, name, id % heights.width(), id / heights.width());
+    if (!feature) return nullptr;
+    feature->id = id;
     placeOfId.emplace(id, instances.size());
-    FeatureInst& feature = instances.emplace_back();
-    feature.id = id;
-    feature.name = name;
-    feature.footprintX = definition.intOr("footprintx", 1);
-    feature.footprintZ = definition.intOr("footprintz", 1);
-    feature.sways = sameName(definition.valueOr("category", ""), "trees");
-    takeLook(feature, definition, art);
-    place(feature);
     indexesStale = true;
-    return &feature;
-}
-
-void Features::place(FeatureInst& feature) const {
-    const auto middle = [](std::int32_t cell, std::int32_t size) {
-        return sim::cellSize * static_cast<float>(cell) + 8 * static_cast<float>(size);
-    };
-    feature.x = middle(feature.id % heights.width(), feature.footprintX);
-    feature.z = middle(feature.id / heights.width(), feature.footprintZ);
+    return &instances.emplace_back(std::move(*feature));
 }
 
 void Features::syncBurningFeatures(const WorldDoor& door, const MatchFacts& facts) {
@@ -112,7 +119,7 @@ void Features::follow(FeatureInst& feature, const FeatureSync& now, const MatchF
     if (feature.footprintX != now.footprintX || feature.footprintZ != now.footprintZ) {
         feature.footprintX = now.footprintX;
         feature.footprintZ = now.footprintZ;
-        place(feature);
+        place(feature, feature.id % heights.width(), feature.id / heights.width());
         indexesStale = true;
     }
 

@@ -63,6 +63,10 @@ FeatureSprite featureSprite(const Moment& m, const FeatureInst& feature, float f
 // Whether it has art, is still on the map, and is not hidden by the fog.
 bool featureDrawnR(const Moment& m, const FeatureInst& feature);
 
+// A feature that stands on no map yet, with its first cell; nothing when it has no pictures.
+std::optional<FeatureInst> featureAt(GameArt& art, const std::string& name, std::int32_t cellX,
+                                     std::int32_t cellZ);
+
 // A picture of a feature that has only a model, for the hover card; null when it has none.
 const FeatArt* modelFeaturePicture(GameArt& art, const hpi::Vfs& vfs, std::string_view name);
 
@@ -91,7 +95,6 @@ class Features {
     FeatureInst* addFeature(const std::string& name, std::int32_t id);
     void follow(FeatureInst& feature, const FeatureSync& now, const MatchFacts& facts);
     void swapFeatureArt(FeatureInst& feature, const std::string& name);
-    void place(FeatureInst& feature) const;
     void rebuildIndexes();
 
     GameArt& gameArt;

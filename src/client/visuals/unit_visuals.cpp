@@ -125,12 +125,19 @@ void UnitVisuals::ageBirths(float dt) {
     std::erase_if(births, [&](std::int32_t id) { return birthProgress(id) == 1; });
 }
 
-void UnitVisuals::maybeSwapCorpseModel(const Moment& m, const UnitR& unit, Record& record) {
+void UnitVisuals::showRemains(const Moment& m, const UnitR& unit, Record& record) {
     const sim::FeatType* const wreck = m.facts.featType(unit.corpseDef);
-    if (!wreck || wreck->object.empty() || record.modelName == &wreck->object) return;
-    if (const Visual* const visual = art.loadVisual(wreck->object)) {
+    if (!wreck || std::exchange(record.wreck, wreck) == wreck) return;
+    record.picture.reset();
+    if (const Visual* const visual = wreck->object.empty() ? nullptr : art.loadVisual(wreck->object)) {
         record.model = visual;
         record.modelName = &wreck->object;
+        record.burntOut = false;
+    } else if (auto picture = featureAt(art, wreck->name, unit.corpseCellX, unit.corpseCellZ)) {
+        record.picture = std::make_unique<FeatureInst>(std::move(*picture));
+    } else if (record.modelName == &unit.type->modelName) {
+        // A wall becomes a feature when it is finished, and looks as it was built.
+        record.burntOut = !unit.type->isFeature;
     }
 }
 
@@ -149,7 +156,7 @@ void UnitVisuals::callIns(const Moment& m, const Features& features, const TickE
         for (const UnitR* unit : m.frame.liveUnits) {
             if (!registered(unit->id)) continue;
             Record& record = records[unit->id];
-            if (unit->corpseShown) maybeSwapCorpseModel(m, *unit, record);
+            if (unit->corpseShown) showRemains(m, *unit, record);
             if (unit->buildTarget != 0) noteBirth(unit->buildTarget);
             if (!record.anim) continue;
             callChanges(m, features, *unit, *record.anim);

@@ -2,6 +2,7 @@
 
 #include "client/visuals/anim.h"
 #include "client/visuals/cob_cache.h"
+#include "client/visuals/features.h"
 #include "client/visuals/nano_spray.h"
 #include "client/visuals/script_clock.h"
 #include "client/visuals/script_host.h"
@@ -14,8 +15,9 @@
 #include <vector>
 
 namespace vh::sim {
+struct FeatType;
 struct UnitType;
-}
+}  // namespace vh::sim
 
 namespace vh::client {
 
@@ -58,6 +60,10 @@ class UnitVisuals {
     const std::string* modelName(std::int32_t id) const { return recordOf(id).modelName; }
     // The model that the unit is drawn with, or null.
     const Visual* model(std::int32_t id) const { return recordOf(id).model; }
+    // What is left of a dead unit whose remains have a picture and no model; else null.
+    const FeatureInst* remainsPicture(std::int32_t id) const { return recordOf(id).picture.get(); }
+    // It is dead, and for want of anything else drawn with the model of the living.
+    bool burntOut(std::int32_t id) const { return recordOf(id).burntOut; }
     bool registered(std::int32_t id) const { return model(id) != nullptr; }
     // How far a unit that a factory has just begun has faded in, from 0 to 1; 1 for all others. Only one that
     // is finished at once is ever drawn like that: the others are nanoframes meanwhile.
@@ -74,6 +80,9 @@ class UnitVisuals {
         const sim::UnitType* type = nullptr;  // Set also when its model is missing, which is not tried again.
         const Visual* model = nullptr;
         const std::string* modelName = nullptr;
+        const sim::FeatType* wreck = nullptr;  // For which the model and the next two were chosen.
+        std::unique_ptr<FeatureInst> picture;
+        bool burntOut = false;
         std::unique_ptr<Anim> anim;
         float birthProgress = 1;
         std::uint32_t lastSeen = 0;  // A tick.
@@ -88,7 +97,7 @@ class UnitVisuals {
     void registerUnit(const Moment& m, const UnitR& unit, Record& record);
     void forget(Record& record);
     void noteBirth(std::int32_t id);
-    void maybeSwapCorpseModel(const Moment& m, const UnitR& unit, Record& record);
+    void showRemains(const Moment& m, const UnitR& unit, Record& record);
     void unfold();
     void tickScripts(double seconds);
     void deliverOutput(std::span<const std::int32_t> selection);

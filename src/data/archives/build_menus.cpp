@@ -56,11 +56,11 @@ struct MenuFile {
     std::string owner;
     bool ownsAll = false;
 
-    void addTo(BuildMenus& menus, const tdf::Node& sections, const IsUnit& isUnit) const {
+    void addTo(BuildLists& lists, const tdf::Node& sections, const IsUnit& isUnit) const {
         for (const auto& [name, section] : sections.orderedChildren()) {
             const std::string own(name);
-            addUnitsOf(*section, isUnit, menus[!ownsAll && isUnit(own) ? own : owner]);
-            addTo(menus, *section, isUnit);
+            addUnitsOf(*section, isUnit, lists[!ownsAll && isUnit(own) ? own : owner].units);
+            addTo(lists, *section, isUnit);
         }
     }
 };
@@ -89,41 +89,44 @@ Menu readBuildPages(const Vfs& data, const std::string& builder, const IsUnit& i
 
 }  // namespace
 
-BuildMenus readBuildLists(const Vfs& data, std::string_view folder, const IsUnit& isUnit,
+BuildLists readBuildLists(const Vfs& data, std::string_view folder, const IsUnit& isUnit,
                           std::vector<std::string>& faults) {
     std::set<std::string> files;  // two machines may spell, and so list, the same files differently
     for (const std::string& file : data.list(folder))
         if (vpath::extension(file) == ".tdf") files.insert(vpath::key(file));
-    BuildMenus menus;
+    BuildLists lists;
     for (const std::string& file : files) {
         const std::string stem(vpath::stem(file));
         const std::string_view above(file.data(), file.size() - vpath::filename(file).size() - 1);
-        MenuFile lists{std::string(vpath::filename(above)), true};
-        if (isUnit(lists.owner)) {
-            if (isUnit(stem)) add(stem, menus[lists.owner]);
-        } else {
-            lists = {stem, false};
+        MenuFile menu{std::string(vpath::filename(above)), true};
+        if (!isUnit(menu.owner)) {
+            menu = {stem, false};
+        } else if (isUnit(stem)) {
+            BuildList& list = lists[menu.owner];
+            add(stem, list.units);
+            list.inOrder = false;
         }
         try {
-            lists.addTo(menus, tdf::parseText(data.read(file), file), isUnit);
+            menu.addTo(lists, tdf::parseText(data.read(file), file), isUnit);
         } catch (const std::runtime_error& fault) {
             faults.push_back(std::string(fault.what()) + "; its build menus are left out");
         }
     }
-    std::erase_if(menus, [](const auto& menu) { return menu.second.empty(); });
-    return menus;
+    std::erase_if(lists, [](const auto& entry) { return entry.second.units.empty(); });
+    return lists;
 }
 
-Menu buildMenuOf(const std::string& builder, const BuildMenus& lists, const Vfs& data, const IsUnit& isUnit) {
+Menu buildMenuOf(const std::string& builder, const BuildLists& lists, const Vfs& data, const IsUnit& isUnit) {
     Menu menu = readBuildPages(data, builder, isUnit);
-    const auto list = lists.find(builder);
-    if (list == lists.end()) return menu;
+    const auto found = lists.find(builder);
+    if (found == lists.end()) return menu;
+    const auto& [units, inOrder] = found->second;
     // A list that leaves nothing out gives the order as well: how screens are laid out is a matter of taste.
     const auto isListed = [&](const std::string& unit) {
-        return std::ranges::find(list->second, unit) != list->second.end();
+        return std::ranges::find(units, unit) != units.end();
     };
-    if (std::ranges::all_of(menu, isListed)) return list->second;
-    for (const std::string& unit : list->second) add(unit, menu);
+    if (inOrder && std::ranges::all_of(menu, isListed)) return units;
+    for (const std::string& unit : units) add(unit, menu);
     return menu;
 }
 

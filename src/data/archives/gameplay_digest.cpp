@@ -69,10 +69,11 @@ void addPageMenus(Fnv& digest, const Vfs& view) {
             if (const auto unit = readUnitInfo(view, file)) units.insert(unitNameOf(*unit, file));
     const IsUnit isUnit = [&units](const std::string& name) { return units.contains(name); };
     std::vector<std::string> faults;
-    const BuildMenus lists = readBuildLists(view, "canbuild", isUnit, faults);
+    const BuildLists lists = readBuildLists(view, "canbuild", isUnit, faults);
     for (const std::string& builder : units) {
         const std::vector<std::string> menu = buildMenuOf(builder, lists, view, isUnit);
-        if (const auto list = lists.find(builder); list != lists.end() && list->second == menu) continue;
+        if (const auto list = lists.find(builder); list != lists.end() && list->second.units == menu)
+            continue;
         for (const std::string& unit : menu) {
             addField(digest, builder);
             addField(digest, unit);

@@ -3,11 +3,13 @@
 #include "base/ascii.h"
 #include "data/archives/installation.h"
 #include "data/archives/mods.h"
+#include "data/archives/virtual_path.h"
 #include "data/generator/map_id.h"
 
 #include <algorithm>
 #include <deque>
 #include <memory>
+#include <tuple>
 
 namespace vh::hpi {
 
@@ -158,8 +160,9 @@ std::vector<std::pair<std::string, std::string>> listMaps(const Vfs& data) {
 std::pair<std::string, std::string> usualMap(const Vfs& data) {
     const auto maps = listMaps(data);
     if (maps.empty()) return {};
-    return std::ranges::min(maps, {}, [](const auto& map) {
-        return std::pair(mapgen::isSavedMapName(map.first), lowered(map.first));
+    return std::ranges::min(maps, {}, [&](const auto& map) {
+        const bool isWhole = data.has(vpath::replaceExtension(map.second, ".ota"));
+        return std::tuple(!isWhole, mapgen::isSavedMapName(map.first), lowered(map.first));
     });
 }
 

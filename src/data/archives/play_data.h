@@ -25,7 +25,8 @@ std::string findMap(const Vfs& data, const std::string& name);
 std::vector<std::pair<std::string, std::string>> listMaps(const Vfs& data);
 
 // Returns the same of the map for a player who has not chosen any: the first by name. A random map that was
-// saved after a match is taken only when there is no other. Empty without maps.
+// saved after a match is taken only when there is no other, and one without its .ota file, which has no start
+// positions, after all others. Empty without maps.
 std::pair<std::string, std::string> usualMap(const Vfs& data);
 
 }  // namespace vh::hpi

@@ -167,7 +167,7 @@ void TypeRegistry::numberTypes() {
 
 void TypeRegistry::loadBuildTree(const hpi::Vfs& data, std::string_view folder) {
     const hpi::IsUnit isUnit = [this](const std::string& name) { return byName.contains(name); };
-    const hpi::BuildMenus lists = hpi::readBuildLists(data, folder, isUnit, faults);
+    const hpi::BuildLists lists = hpi::readBuildLists(data, folder, isUnit, faults);
     bool buildersExist = false, menusExist = false;
     for (auto& [name, type] : byName) {
         if (!type.builder) continue;

@@ -3,6 +3,7 @@
 #include "base/ascii.h"
 #include "base/report.h"
 #include "data/archives/optional_file.h"
+#include "data/archives/virtual_path.h"
 #include "data/maps/minimap.h"
 #include "ui/gfx/art.h"
 #include "ui/gfx/shapes.h"
@@ -40,11 +41,24 @@ std::vector<gaf::Sequence> tryLoad(const hpi::Vfs& vfs, const std::string& path)
         .value_or(std::vector<gaf::Sequence>());
 }
 
+// Decoding all art of a game takes seconds; looking for a word in it does not.
+bool mayHoldCursors(const hpi::Vfs& vfs, const std::string& path) {
+    constexpr std::string_view first = "cursornormal";
+    const std::optional<Bytes> file = vfs.tryRead(path);
+    return file && !std::ranges::search(*file, first, {}, [](std::uint8_t byte) {
+                        return lowered(static_cast<char>(byte));
+                    }).empty();
+}
+
+// Their file may have any name, but mostly it speaks of cursors.
 std::vector<gaf::Sequence> findCursorArt(const hpi::Vfs& vfs) {
     if (std::vector<gaf::Sequence> art = tryLoad(vfs, "anims/cursors.gaf"); !art.empty()) return art;
-    for (const std::string& path : vfs.list("anims")) {
-        const std::string name = lowered(path);
-        if (!name.ends_with(".gaf") || name.find("cursor") == std::string::npos) continue;
+    std::vector<std::string> files = vfs.list("anims");
+    std::erase_if(files, [](const std::string& path) { return vpath::extension(path) != ".gaf"; });
+    std::ranges::stable_partition(
+        files, [](const std::string& path) { return lowered(path).find("cursor") != std::string::npos; });
+    for (const std::string& path : files) {
+        if (!mayHoldCursors(vfs, path)) continue;
         if (std::vector<gaf::Sequence> art = tryLoad(vfs, path); namedExactly(art, "normal")) return art;
     }
     return {};

@@ -2,9 +2,11 @@
 #include "client/visuals/impacts.h"
 #include "client/visuals/poses.h"
 #include "client/visuals/unit_candidates.h"
+#include "data/archives/installation.h"
 #include "sim/combat/corpses.h"
 #include "sim/planes/features.h"
 #include "sim/world/world.h"
+#include "tests/support/data_set.h"
 #include "tests/support/game/local_view.h"
 #include "tests/support/ui/surface.h"
 
@@ -60,6 +62,35 @@ TEST_F(CosmeticStep, AFightGivesExplosionsSmokeAndAWreckAndLeavesNothingInTheAir
     local.play(1);
     EXPECT_NE(*visuals.modelName(victim), "screng");
     EXPECT_TRUE(effects.detachedPieces.empty()) << "it does not die again";
+}
+
+TEST(Remains, WithoutAModelNeverLookAlive) {
+    const struct {
+        const char* keys;
+        bool picture;
+    } cases[] = {{"filename=corpses; seqname=screng_dead;", true},
+                 {"filename=corpses; seqname=screng_dead; object=missing;", true},
+                 {"object=missing;", false}};
+    for (const auto& [keys, picture] : cases) {
+        const std::string corpse =
+            "[screng_dead] { footprintx=2; footprintz=2; blocking=1; " + std::string(keys) + " }";
+        hpi::Vfs data = hpi::mountRetailRoot(test::demoInstallation(), {}, {});
+        data.modOverlay = std::make_shared<const hpi::FileMap>(
+            hpi::FileMap{{"features/corpses/eng.tdf", Bytes(corpse.begin(), corpse.end())}});
+        test::Surface surface{640, 480};
+        test::LocalView local(surface.gpu, surface.clock, "plainfield", test::matchOf(2), {},
+                              std::move(data));
+        const std::int32_t victim = local.add("screng", 540, 400);
+        local.play(2);
+        sim::Unit& unit = *local.world().unit(victim);
+        unit.health = sim::Fixed();
+        unit.death.deathCause = sim::death_cause::killed;
+        for (int i = 0; i < 300 && !local.frame().unit(victim)->corpseShown; ++i) local.play(1);
+        local.play(2);
+        const UnitVisuals& visuals = local.stage().visuals;
+        EXPECT_EQ(visuals.remainsPicture(victim) != nullptr, picture) << keys;
+        EXPECT_EQ(visuals.burntOut(victim), !picture) << keys;
+    }
 }
 
 TEST_F(CosmeticStep, TheWreckOfAnAircraftLiesLevelOnTheGroundBelow) {

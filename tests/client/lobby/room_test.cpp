@@ -290,6 +290,14 @@ TEST_F(Room, AHostMakesARandomMapByMouse) {
     EXPECT_EQ(picker.chosen().name, id);
 }
 
+TEST_F(Room, TheFirstRandomMapIsOfAWorldThatTheGameCanMake) {
+    Visitor& owner = host();
+    owner.settings.value.mpRoom.generator = mapgen::encodeMapId({.world = mapgen::worlds::acid});
+    owner.state.buildMapList();
+    owner.state.picker.open();
+    EXPECT_EQ(owner.state.picker.recipe.genParams.world, mapgen::worlds::lush);
+}
+
 TEST_F(Room, OnlyTheNewestRandomMapIsShownAndOneThatFailsCannotBePicked) {
     Visitor& owner = host();
     client::MapPicker& picker = owner.state.picker;

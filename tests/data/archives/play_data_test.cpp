@@ -94,11 +94,17 @@ TEST(PlayData, FindsMapsByTheNamesThatPlayersUse) {
                   {"bar [0123456789abcdef]", "kmap/bar [0123456789abcdef].tnt"}, {"foo", "maps/foo.tnt"}}));
 }
 
-TEST(PlayData, ASavedRandomMapIsTheUsualOneOnlyWithoutAnyOther) {
-    const std::string path = "kmap/generated-random 8x8 2p green-35906d38956330ea.tnt";
-    EXPECT_EQ(usualMap(test::dataSet({{path, ""}, {"maps/lake.tnt", ""}, {"maps/Moor.tnt", ""}})).first,
-              "lake");
-    EXPECT_EQ(usualMap(test::dataSet({{path, ""}})).second, path);
+TEST(PlayData, TheUsualMapIsTheFirstThatIsWholeAndMadeBySomebody) {
+    const std::string saved = "kmap/generated-random 8x8 2p green-35906d38956330ea", terrain = saved + ".tnt",
+                      scenario = saved + ".ota";
+    std::vector<test::DataFile> files{{"maps/bare.tnt", ""}};
+    EXPECT_EQ(usualMap(test::dataSet(files)).second, "maps/bare.tnt");
+    files.insert(files.end(), {{terrain, ""}, {scenario, ""}});
+    EXPECT_EQ(usualMap(test::dataSet(files)).second, terrain);
+    files.insert(
+        files.end(),
+        {{"maps/lake.tnt", ""}, {"maps/lake.ota", ""}, {"maps/Moor.tnt", ""}, {"maps/Moor.ota", ""}});
+    EXPECT_EQ(usualMap(test::dataSet(files)).second, "maps/lake.tnt");
     EXPECT_EQ(usualMap({}).second, "");
 }
 

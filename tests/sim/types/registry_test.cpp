@@ -162,7 +162,8 @@ TEST(TypeRegistry, TellsFightersFromTheRest) {
 
 TEST(BuildMenus, AreFoundInWhateverFormTheyHave) {
     TypeData data;
-    for (const char* builder : {"alone", "first", "second", "folder", "words", "keys", "paged", "whole"})
+    for (const char* builder :
+         {"alone", "first", "second", "folder", "words", "keys", "paged", "whole", "files"})
         data.unit(builder, "builder=1;");
     for (const char* unit : {"idle", "one", "two", "three", "nine", "ten"}) data.unit(unit, "");
     data.add("canbuild/alone.tdf", "[MENU] { build10=TEN; build9=nine; build1=one; b2=unknown; note=x; }")
@@ -179,7 +180,12 @@ TEST(BuildMenus, AreFoundInWhateverFormTheyHave) {
         // An add-on lists only what is new. A list that holds everything gives the order.
         .add("guis/alone1.gui", "[GADGET1] { name=three; } [GADGET2] { name=nine; }")
         .add("canbuild/whole.tdf", "[WHOLE] { build1=one; build2=two; build3=ten; }")
-        .add("guis/whole1.gui", "[GADGET1] { name=two; } [GADGET2] { name=one; }");
+        .add("guis/whole1.gui", "[GADGET1] { name=two; } [GADGET2] { name=one; }")
+        // Files in a folder give none, so that of the buttons stays.
+        .add("canbuild/files/one.tdf", "[ENTRY] { }")
+        .add("canbuild/files/three.tdf", "[ENTRY] { }")
+        .add("canbuild/files/two.tdf", "[ENTRY] { }")
+        .add("guis/files1.gui", "[GADGET1] { name=two; } [GADGET2] { name=one; }");
     TypeRegistry registry;
     data.load(registry);
     using Menu = std::vector<std::string>;
@@ -191,6 +197,7 @@ TEST(BuildMenus, AreFoundInWhateverFormTheyHave) {
     EXPECT_EQ(registry.buildable("keys"), (Menu{"ten", "nine", "three"}));
     EXPECT_EQ(registry.buildable("paged"), (Menu{"two", "one"}));
     EXPECT_EQ(registry.buildable("whole"), (Menu{"one", "two", "ten"}));
+    EXPECT_EQ(registry.buildable("files"), (Menu{"two", "one", "three"}));
     EXPECT_TRUE(registry.buildable("idle").empty());
     EXPECT_TRUE(registry.buildable("nobody").empty());
 }

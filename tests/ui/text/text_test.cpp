@@ -73,6 +73,10 @@ TEST(Cursors, TheDemoHasAllAndTheirHotSpotIsAtThePointer) {
     screen.show("cursors");
     EXPECT_EQ(screen.pixel(20, 10), pureWhite);
     EXPECT_FALSE(cursors.load(screen.gpu, dataSet({{"anims/cursors.gaf", "broken"}})));
+    // Who packs a game anew may call the file anything.
+    const Bytes art = screen.data.read("anims/cursors.gaf");
+    EXPECT_TRUE(
+        cursors.load(screen.gpu, dataSet({{"anims/cursor old.gaf", "broken"}, {"anims/Pointers.GAF", art}})));
 }
 
 TEST(Cursors, TheSystemsPictureHoldsItsHotSpot) {
