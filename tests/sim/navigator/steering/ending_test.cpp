@@ -39,5 +39,17 @@ TEST(Ending, AFewUnitsDoNotArriveBehindAStrangerWhoBarsTheirWay) {
     EXPECT_THAT(scene.faults(), testing::IsEmpty());
 }
 
+TEST(Ending, AUnitThatWasSetDownInAPocketGetsOutByACorner) {
+    NavScene scene;
+    scene.close({40, 40, 60, 60});
+    scene.open({50, 50, 51, 51});
+    scene.open({51, 51, 60, 60});
+    const Army tank{scene.place(scene.tank(), {50, 50})};
+    scene.send(tank, {90, 80});
+    scene.runUntilIdle(1200);
+    scene.expectArrived(tank);
+    EXPECT_THAT(scene.faults(), testing::IsEmpty());
+}
+
 }  // namespace
 }  // namespace vh::sim::nav

@@ -5,11 +5,16 @@
 #include "sim/membership/marks.h"
 #include "sim/navigator/ground/proximity.h"
 #include "sim/navigator/members/registration.h"
+#include "sim/navigator/rings/geometry.h"
 #include "sim/navigator/steering/ending/liveness.h"
 #include "sim/navigator/steering/ending/progress.h"
+#include "sim/navigator/steering/field_watch.h"
 #include "sim/navigator/steering/motion.h"
 #include "sim/navigator/steering/remedies/stuck.h"
 #include "sim/world/unit_facts.h"
+
+#include <array>
+#include <utility>
 
 namespace vh::sim::nav {
 namespace {
@@ -31,8 +36,10 @@ bool slidesToOffCell(Mover& mover) {
     const Vec stride = strideAlong(wayTo(unit, stepAim(mover, wanted)), speed);
     const bool moved = ++member.offTries <= maxOffTries && bodiesFree(mover.world, unit, wanted) &&
                        pushBody(mover, groundStepOf(stride));
-    if (!moved || mover.plane.fitsAt(cellOf(unit))) member.offCell = noCell;
-    if (!moved) return false;
+    if (!moved) {
+        member.offCell = noCell;
+        return false;
+    }
     showLife(member, mover.now);
     unit.speed = Fixed::fromRaw(saturate32(lengthOf(stride)));
     return true;
@@ -80,6 +87,59 @@ void getOut(Mover& mover) {
     }
 }
 
+// Among trees or between buildings a unit may be able to stand on a few cells only, with a gap from corner to
+// corner as its way out. Routes cut no corners, but whoever was set down there has to. Returns the next cell
+// on the shortest such way to open country.
+std::optional<Cell> wayOutOfPocket(const Mover& mover) {
+    constexpr std::int32_t reach = 12;
+    constexpr std::size_t side = 2 * reach + 1;
+    const Plane& plane = mover.plane;
+    const Box window = boxAround(mover.cell, reach);
+    std::array<Cell, side * side> queue;
+    std::array<Cell, side * side> firstStep;
+    std::array<bool, side * side> seen{};
+    std::size_t queued = 0;
+    queue[queued++] = mover.cell;
+    seen[slotIn(window, mover.cell)] = true;
+    for (std::size_t next = 0; next < queued; ++next) {
+        const Cell from = queue[next];
+        if (plane.component(plane.labelAt(from)).cells >= largeComponentCells) return firstStep[next];
+        for (const Cell direction : neighbourSteps) {
+            const Cell to = from + direction;
+            if (!window.contains(to) || !plane.fitsAt(to) || std::exchange(seen[slotIn(window, to)], true))
+                continue;
+            firstStep[queued] = next == 0 ? to : firstStep[next];
+            queue[queued++] = to;
+        }
+    }
+    return std::nullopt;
+}
+
+// Returns true when the step is spent on the way out of a pocket that holds neither the goal nor a way to it.
+bool leavesPocket(Mover& mover) {
+    constexpr Tick period = 30;
+    Member& member = mover.member;
+    if (!member.cutOff && member.state != MemberState::Trapped) {
+        member.offCell = noCell;
+        return false;
+    }
+    if (!inPocket(mover)) {
+        if (std::exchange(member.offCell, noCell) == noCell) return false;
+        // Its goal is within reach now, or another place is nearer to it.
+        registerNow(mover.world, mover.unit);
+        ground::brakeGround(mover.world, mover.unit);
+        return true;
+    }
+    if (member.offCell == noCell || member.offCell == mover.here) {
+        const bool isDue = member.offCell != noCell || (mover.now - member.registerTick) % period <= 1;
+        const std::optional<Cell> next = isDue ? wayOutOfPocket(mover) : std::nullopt;
+        member.offCell = next ? mover.plane.indexOf(*next) : noCell;
+        member.offTries = 0;
+        if (!next) return false;
+    }
+    return slidesToOffCell(mover);
+}
+
 bool replaceGoal(Mover& mover) {
     Member& member = mover.member;
     releaseSlot(mover.world, member);
@@ -100,10 +160,7 @@ bool replaceGoal(Mover& mover) {
 }  // namespace
 
 bool regainsPlane(Mover& mover) {
-    if (mover.plane.fitsAt(mover.cell)) {
-        mover.member.offCell = noCell;
-        return false;
-    }
+    if (mover.plane.fitsAt(mover.cell)) return leavesPocket(mover);
     getOut(mover);
     return true;
 }
