@@ -20,6 +20,7 @@
 #include "sim/navigator/steering/manoeuvres.h"
 #include "sim/navigator/steering/motion.h"
 #include "sim/navigator/steering/patience.h"
+#include "sim/navigator/steering/remedies/detours.h"
 #include "sim/navigator/steering/remedies/stuck.h"
 
 #include <utility>
@@ -229,6 +230,10 @@ void driveToGoal(Mover& mover) {
         member.aimSource = AimSource::Goal;
     } else {
         if (!mover.field || mover.field->cellAt(mover.cell) == unreached) return driveWithoutRoute(mover);
+        // The field ends at the point of the command. It would lead whoever has a place behind an obstacle
+        // there back again and again.
+        if (mover.field->cellAt(mover.cell) == 0 && detourToPlace(mover))
+            return driveToNextStep(mover, Pace::Careful);
         if (!followField(mover, aim)) return holdBlocked(mover, Why::HoldNoAim);
         if (!lanes) member.commitCell = noCell;
         if (lanes && mover.nav.tuning.instrumentProbes) instrument(mover);

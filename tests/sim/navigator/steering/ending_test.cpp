@@ -51,5 +51,15 @@ TEST(Ending, AUnitThatWasSetDownInAPocketGetsOutByACorner) {
     EXPECT_THAT(scene.faults(), testing::IsEmpty());
 }
 
+TEST(Ending, AUnitWhosePlaceLiesBehindARockGoesRoundItOnce) {
+    NavScene scene;
+    scene.close({125, 129, 129, 136});
+    const Army army = scene.addArmy(scene.tank(), 6, 3, {90, 124});
+    scene.send(army, {128, 128});
+    EXPECT_LT(scene.runUntilIdle(1000), 500) << "the field leads back to the point of the command";
+    scene.expectArrived(army);
+    EXPECT_THAT(scene.faults(), testing::IsEmpty());
+}
+
 }  // namespace
 }  // namespace vh::sim::nav
