@@ -160,7 +160,6 @@ void leaveByTheDoor(World& world, Unit& unit, const Unit& factory) {
     }
     if (legs.empty()) return;
     legs.push_back(order);
-    legs.back().segmentStarted = false;
     replaceLeg(unit, legs);
     unit.orders[currentIndex(unit) - 1].exitSet = true;
 }
