@@ -139,7 +139,7 @@ void leaveByTheDoor(World& world, Unit& unit, const Unit& factory) {
     if (unit.type->canFly || unit.orders.empty() || currentIndex(unit) != 0 || nav::supports(world, unit))
         return;
     const Order& order = unit.orders.front();
-    if (!leadsAway(order) && !isAttack(order) && !order.guard) return;
+    if (!isGroundWay(order, true) && !isAttack(order) && !order.guard) return;
 
     // Far enough for the next one to get past while this one waits for its route.
     const std::int32_t room = std::max(unit.type->footprintX, unit.type->footprintZ) + 2;
@@ -160,7 +160,6 @@ void leaveByTheDoor(World& world, Unit& unit, const Unit& factory) {
     }
     if (legs.empty()) return;
     legs.push_back(order);
-    legs.back().segmentStarted = false;
     replaceLeg(unit, legs);
     unit.orders[currentIndex(unit) - 1].exitSet = true;
 }

@@ -123,14 +123,15 @@ std::vector<CellRect> wayAhead(const Unit& unit) {
 // ground.
 std::optional<Cell> placeOff(const World& world, const Unit& unit, std::span<const CellRect> taken,
                              std::span<const std::int32_t> lifted = {}) {
-    constexpr std::int32_t reach = 16, side = 2 * reach + 1;
+    // In a crowd without free ground a search goes to its border, for each of the hundreds who want to pass.
+    const std::int32_t reach = lifted.empty() ? 16 : 6, side = 2 * reach + 1;
     constexpr std::array<Cell, 4> neighbours{Cell{1, 0}, Cell{0, 1}, Cell{-1, 0}, Cell{0, -1}};
     const CellRect body = footprintOf(unit);
     const auto at = [&](Cell by) { return CellRect{body.x + by.x, body.z + by.z, body.width, body.height}; };
     const SearchBodyRect bodies(
         world, {body.x - reach, body.z - reach, side + body.width, side + body.height}, unit.id);
 
-    std::vector<bool> seen(std::size_t{side} * side);
+    std::vector<bool> seen(static_cast<std::size_t>(side * side));
     const auto isFresh = [&](Cell by) {
         if (std::abs(by.x) > reach || std::abs(by.z) > reach) return false;
         const auto slot = static_cast<std::size_t>((by.z + reach) * side + by.x + reach);
