@@ -230,8 +230,9 @@ std::optional<MapPoint> flightOut(const World& world, const Unit& unit, OutsideQ
 }
 
 // The place to which the unit goes now. None if it cannot get out, or has to wait until others have gone.
-std::optional<MapPoint> placeOff(World& world, const Unit& unit, const OutsideQuery& query,
+std::optional<MapPoint> placeOff(World& world, const Unit& unit, OutsideQuery query,
                                  std::vector<CellRect>& taken) {
+    query.claimed = taken;
     if (unit.type->canFly) return flightOut(world, unit, query);
     const auto beside = pointOutside(world, unit, query);
     // In a crowd the border is full, or others stand before the place.
@@ -264,8 +265,7 @@ void clearBuildSite(World& world, const Unit& builder, const UnitType* type, Fix
                                    {.rect = ground,
                                     .near = {near.x.floorInt(), near.z.floorInt()},
                                     .avoid = {builderX < ground.x0, builderX >= ground.x1,
-                                              builderZ < ground.z0, builderZ >= ground.z1},
-                                    .claimed = taken},
+                                              builderZ < ground.z0, builderZ >= ground.z1}},
                                    taken);
         if (!spot) continue;
         taken.push_back(bodyAt(unit, *spot));

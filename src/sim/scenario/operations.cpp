@@ -48,6 +48,14 @@ void callOffBuilders(World& world, const Unit& frame) {
     }
 }
 
+// Rules could make and unmake units for ever. An id takes some memory for the rest of the match, and the
+// record of a dead unit until its wreck is gone.
+bool hasMadeTooMany(const World& world) {
+    constexpr std::int32_t mostIds = 1'000'000;
+    constexpr std::size_t mostRecords = 1 << 16;
+    return world.roster.nextUnitId >= mostIds || world.roster.units.size() >= mostRecords;
+}
+
 bool hasHealth(const Unit& unit) { return unit.alive() && (unit.health > Fixed() || unit.underConstruction); }
 
 void dieNow(World& world, Unit& unit, std::uint8_t cause) {
@@ -62,7 +70,7 @@ void dieNow(World& world, Unit& unit, std::uint8_t cause) {
 }  // namespace
 
 std::int32_t createUnit(World& world, const UnitType& type, int player, const Area& area) {
-    if (!world.isPlayer(player) || !units::mayOwnAnother(world, player)) return 0;
+    if (!world.isPlayer(player) || !units::mayOwnAnother(world, player) || hasMadeTooMany(world)) return 0;
     const Cell cell = freeCellIn(world, onMap(world.terrain, area.first), onMap(world.terrain, area.last));
     const std::int32_t id = units::spawn(world, &type, centreOf(cell.x, type.footprintX).toFloat(),
                                          centreOf(cell.z, type.footprintZ).toFloat(), {}, player, true);

@@ -262,5 +262,19 @@ TEST(ScenarioSetUp, SeatsAreListedInRunsAndCountedWhenTheListIsTooLong) {
     EXPECT_TRUE(lines[2].warning);
 }
 
+TEST(ScenarioRules, CannotMakeAndUnmakeUnitsForEver) {
+    Played game;
+    game.add(0, {rule(If::Always)},
+             {rule(Do::CreateUnit, {"screng", "home"}), rule(Do::DestroyUnits, {"screng", "home"})});
+    game.start();
+    game.run(90);
+    const std::int32_t made = game.world.roster.nextUnitId;
+    game.run(90);
+    EXPECT_GT(game.world.roster.nextUnitId, made);
+    game.world.roster.nextUnitId = 999'999;
+    game.run(300);
+    EXPECT_EQ(game.world.roster.nextUnitId, 1'000'000);
+}
+
 }  // namespace
 }  // namespace vh::sim
