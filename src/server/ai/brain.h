@@ -97,6 +97,7 @@ struct Army {
     std::map<UnitId, UnitId> defenders;  // With the intruder that each was sent against.
     std::map<UnitId, SpotFail> spotFails;
     std::map<UnitId, Tick> yardWaits;  // When a unit was last sent out of a yard.
+    Tick atWarUntil = 0;               // Whoever only defends fires first no longer than that.
 };
 
 struct Detours {

@@ -49,6 +49,7 @@ void reviewArmy(Turn& turn) {
         retarget(turn, turn.brain.squads.sea);
     }
     if (turn.temper.wary || !turn.temper.aggressive) taskDefend(turn);
+    if (!turn.temper.aggressive) taskPeace(turn);
     if (turn.temper.wary) taskRetreat(turn);
     clearYards(turn);
     taskDetours(turn);

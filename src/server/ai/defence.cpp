@@ -14,19 +14,21 @@
 namespace vh::ai {
 namespace {
 
+constexpr float tooNear = 768;  // to a building
+
 struct Intruder {
     const Unit* unit = nullptr;
     std::int32_t defenders = 0;
 };
 
-std::vector<Intruder> intrudersOf(Turn& turn, const Settlement& base, float tooNear) {
+std::vector<Intruder> intrudersOf(Turn& turn, const Settlement& base, float reach) {
     std::vector<Intruder> found;
     for (const Unit* const enemy : turn.enemies()) {
         const Point at = positionOf(*enemy);
-        if (distance(at, base.centre) > base.radius + tooNear || !isMobile(*enemy->type) ||
+        if (distance(at, base.centre) > base.radius + reach || !isMobile(*enemy->type) ||
             enemy->carrierId != 0 || enemy->underConstruction)
             continue;
-        const auto isNear = [&](Point building) { return distanceSq(building, at) < tooNear * tooNear; };
+        const auto isNear = [&](Point building) { return distanceSq(building, at) < reach * reach; };
         if (std::ranges::any_of(base.buildings, isNear) && !isOthersGround(turn, at))
             found.push_back({enemy});
     }
@@ -95,6 +97,13 @@ void stopWhoWouldPassOthers(Turn& turn, Point rally) {
             turn.stop(unit.id);
             turn.brain.army.spotFails[unit.id] = {turn.now + pause, rally};
         });
+}
+
+// Towers reach no farther than his own ground.
+bool mayDisturbOthers(Turn& turn, const Unit& unit) {
+    const Armament armament = turn.typeOf(unit).facts.armament;
+    return !unit.type->weapons.empty() && (unit.type->orderMask & sim::order_mask::fire) != 0 &&
+           (isMobile(*unit.type) || armament == Armament::LongGun || armament == Armament::CostlyLongGun);
 }
 
 void assignToNearest(Turn& turn, const Unit& unit, std::vector<Intruder>& intruders) {
@@ -217,7 +226,6 @@ const std::vector<const Unit*>& raidersOf(Turn& turn) {
 }
 
 void taskDefend(Turn& turn) {
-    constexpr float tooNear = 768;
     const std::optional<Settlement> base = settlementOf(turn);
     if (!base) return;
     std::vector<Intruder> intruders = intrudersOf(turn, *base, tooNear);
@@ -235,6 +243,25 @@ void taskDefend(Turn& turn) {
         eachOffDuty(turn, {&force->recruits}, assign);
     }
     eachOffDuty(turn, {&squads.flyers}, assign);
+}
+
+void taskPeace(Turn& turn) {
+    constexpr Tick aWhile = 5400, lately = 60;
+    const std::optional<Settlement> base = settlementOf(turn);
+    if (!base) return;
+    const auto isArmed = [](const Intruder& intruder) { return !intruder.unit->type->weapons.empty(); };
+    const auto isShelled = [&](const Unit* unit) {
+        return !isMobile(*unit->type) && unit->hits.lastHitTick > 0 &&
+               static_cast<Tick>(unit->hits.lastHitTick) + lately > turn.now;
+    };
+    Tick& atWarUntil = turn.brain.army.atWarUntil;
+    if (std::ranges::any_of(intrudersOf(turn, *base, tooNear), isArmed) ||
+        std::ranges::any_of(turn.own(), isShelled))
+        atWarUntil = turn.now + aWhile;
+    const std::uint8_t wanted = turn.now < atWarUntil ? sim::fire_order::atWill : sim::fire_order::returns;
+    for (const Unit* const unit : turn.own())
+        if (unit->standing.fireOrder != wanted && !unit->underConstruction && mayDisturbOthers(turn, *unit))
+            turn.setFireOrder(unit->id, wanted);
 }
 
 void taskRetreat(Turn& turn) {

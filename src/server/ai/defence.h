@@ -12,6 +12,10 @@ const std::vector<const Unit*>& raidersOf(Turn& turn);
 // that does not strike also keeps the others before the base, and out of their neighbours' sight.
 void taskDefend(Turn& turn);
 
+// Lets the army of a player who only defends fire first while somebody attacks him, and only fire back in
+// peace. At will, his guns would also kill who stands idle on his own half.
+void taskPeace(Turn& turn);
+
 // Returns an enemy whose D-gun a commander at the point would have to fear, or nothing.
 const Unit* duellistNear(Turn& turn, Point at);
 

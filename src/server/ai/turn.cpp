@@ -60,6 +60,10 @@ void Turn::train(UnitId unit, std::string_view name) {
 }
 void Turn::stop(UnitId unit) { send(net::Cmd::Stop, unit, {}, 0, Queue::Replace); }
 void Turn::activate(UnitId unit, bool on) { send(net::Cmd::Activate, unit, {}, on ? 1 : 0, Queue::Replace); }
+void Turn::setFireOrder(UnitId unit, std::uint8_t order) {
+    constexpr auto fire = Queue::Append;  // The field says which of the two standing orders is meant.
+    send(net::Cmd::StandingOrder, unit, {}, order, fire);
+}
 
 bool Turn::hasCommanded(UnitId unit) const { return std::ranges::find(commanded, unit) != commanded.end(); }
 

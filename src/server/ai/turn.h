@@ -105,6 +105,7 @@ class Turn {
     void train(UnitId unit, std::string_view name);
     void stop(UnitId unit);
     void activate(UnitId unit, bool on);
+    void setFireOrder(UnitId unit, std::uint8_t order);  // one of sim::fire_order
     bool hasCommanded(UnitId unit) const;
 
     const sim::World& world;

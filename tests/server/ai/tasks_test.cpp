@@ -576,6 +576,27 @@ TEST(AiDefence, StopsWhoseWayLeadsPastOthers) {
     EXPECT_FALSE(scene.world.unit(neighbour)->orders.empty());
 }
 
+TEST(AiDefence, FiresFirstOnlyWhileSomebodyAttacks) {
+    Scene scene("alderbrook", AiLevel::AbsurdlyDefensive);
+    scene.run(noteHomes);
+    const Point home = scene.at(1);
+    const UnitId artillery = scene.add("tarart", home + Point{0, 96}),
+                 tower = scene.add("tarlit", home + Point{96, 0});
+    const auto ordersAfter = [&](Tick ticks) {
+        scene.wait(ticks);
+        scene.run(taskPeace);
+        return std::pair(scene.world.unit(artillery)->standing.fireOrder,
+                         scene.world.unit(tower)->standing.fireOrder);
+    };
+    using namespace sim::fire_order;
+    EXPECT_EQ(ordersAfter(1), std::pair(returns, atWill));
+    const UnitId raider = scene.add("scrtnk", home + Point{0, 500}, 1);
+    EXPECT_EQ(ordersAfter(1), std::pair(atWill, atWill));
+    scene.world.unit(raider)->health = {};
+    EXPECT_EQ(ordersAfter(60), std::pair(atWill, atWill)) << "the next one may be on his way";
+    EXPECT_EQ(ordersAfter(5400), std::pair(returns, atWill));
+}
+
 TEST(AiStrikes, BeginWithSixAndKeepTheirTargetsOnTheMarch) {
     Scene scene("broadlevels", AiLevel::Normal);
     const auto strike = [&](Turn& turn) { taskStrike(turn, scene.brain.squads.land); };
