@@ -110,6 +110,17 @@ TEST(Budgets, AFullServerWindowBindsOnlyHeavyUsers) {
     EXPECT_TRUE(budgets.takeInput(modest, 100, 1, now + 1s));
 }
 
+TEST(Budgets, LoudNeighboursDoNotSilenceWhoAsksForLittle) {
+    SharedBudgets budgets;
+    const Time now(1h);
+    std::array<Peer, 6> peers;
+    for (Peer& peer : peers) peer.address = "10.0.0.1";
+    for (Peer& peer : std::span(peers).first(4)) EXPECT_TRUE(budgets.takeRequest(peer, 128, now));
+    EXPECT_FALSE(budgets.takeRequest(peers[4], 33, now));
+    EXPECT_TRUE(budgets.takeRequest(peers[5], 32, now));
+    EXPECT_FALSE(budgets.takeRequest(peers[5], 1, now));
+}
+
 TEST(Budgets, IdleKeysNeverKeepNewOnesOut) {
     KeyedBudget budget;
     const Time now(1h);

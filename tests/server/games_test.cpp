@@ -480,6 +480,14 @@ TEST(Endings, ManyShortGamesOfOnePartyLeaveOneReplayAMinute) {
     EXPECT_EQ(kept(1), 1);
 }
 
+TEST(Endings, AServerThatKeepsNoReplaysMissesNone) {
+    Rig rig([](Options& o) { o.replayDir.clear(); });
+    Party party;
+    party.network = "10.0.0.1";
+    for (int i = 0; i < 100; ++i) rig.house->replays.mayKeep(1, party, rig.now);
+    EXPECT_FALSE(rig.logged("replay not saved"));
+}
+
 TEST(Endings, ABrokenSimulationEndsItsOwnGameAlone) {
     Rig rig;
     Bot &unlucky = *rig.game(2)[0], &lucky = *rig.game(2)[0];

@@ -14,7 +14,8 @@ constexpr Shares requestShares = {128, 2048, 64};
 constexpr Shares byteShares = {4 * mib, 32 * mib, 256 * kib};
 constexpr Shares workShares = {65536, 524288, 16384};
 constexpr Shares uploadShares = {4 * mib, 16 * mib, 256 * kib};
-constexpr std::uint64_t requestsPerAddress = 512, requestsPerAccount = 256;
+// Whoever asks for little is heard although his neighbours behind one address use up what it has.
+constexpr std::uint64_t requestsPerAddress = 512, modestNeighbour = 32, requestsPerAccount = 256;
 
 bool serverHasRoom(const RateWindow& own, const RateWindow& server, const Shares& shares, std::uint64_t cost,
                    Time now) {
@@ -35,8 +36,10 @@ bool SharedBudgets::takeOwnRequest(Peer& peer, unsigned cost, Time now) {
 }
 
 bool SharedBudgets::takeRequest(Peer& peer, unsigned cost, Time now) {
-    if (!takeOwnRequest(peer, cost, now) ||
-        !requestsByKey.take(addressKey(peer), now, requestsPerAddress, cost))
+    if (!takeOwnRequest(peer, cost, now)) return false;
+    const bool isModest = peer.usage.requests.used(now) <= modestNeighbour;
+    if (!requestsByKey.take(addressKey(peer), now, isModest ? 2 * requestsPerAddress : requestsPerAddress,
+                            cost))
         return false;
     if (!peer.account.empty() && !requestsByKey.take(userKey(peer.account), now, requestsPerAccount, cost))
         return false;

@@ -127,10 +127,8 @@ TEST_F(Transfers, AHostUploadsAndStartsWhenAllAreReady) {
 TEST_F(Transfers, AMapThatIsPickedAgainGoesOnUploading) {
     host();
     const maps::Offer offer = readWhole<maps::Offer>(take(Msg::MapOffer).value()).value();
-    server.send(Msg::MapRequest, written(maps::Request{roomId, offer.digest, 4}));
-    server.flushWrite();
-    while (!session.map.isUploading()) session.poll(now);
-    EXPECT_TRUE(session.map.setRoomMap(room.map, 2, false, fixedStarts));
+    session.onFrame({Msg::MapRequest, written(maps::Request{roomId, offer.digest, 4})});
+    EXPECT_TRUE(session.map.isUploading() && session.map.setRoomMap(room.map, 2, false, fixedStarts));
     settle();
     EXPECT_FALSE(take(Msg::MapOffer)) << "it would begin again";
 }
