@@ -200,6 +200,19 @@ TEST_F(Lockstep, APauseShowsWhatHasBeenOrderedAndNotWhatTheLineHasLost) {
     EXPECT_FALSE(rig.logged("DESYNCED") || rig.logged("SUSPECT"));
 }
 
+TEST_F(Lockstep, WhoInheritsTheHostsPowersIsTold) {
+    playTo(30);
+    const auto isTold = [&] {
+        return std::ranges::any_of(view->messages.chatLines, [](const GameChat& line) {
+            return line.text.starts_with("You are the host now");
+        });
+    };
+    EXPECT_FALSE(isTold());
+    host.session.leaveRunningGame();
+    playTo(90);
+    EXPECT_TRUE(session.lobby.isHost() && isTold());
+}
+
 struct NavigatedLockstep : Lockstep {
     NavigatedLockstep() { options.pathfindingMode = static_cast<std::uint8_t>(sim::PathfindingMode::Rirozo); }
 };

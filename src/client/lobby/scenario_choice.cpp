@@ -11,10 +11,11 @@ struct Line {
     SDL_Color colour;
 };
 
-std::vector<Line> explanationOf(const sim::ScenarioInfo& info, bool choosable, bool on) {
+std::vector<Line> explanationOf(const sim::ScenarioInfo& info, ModChoice& mods, bool on) {
+    const bool choosable = canChooseScenario(info, mods);
     std::vector<Line> lines;
     if (info.authored && on) lines.push_back({"TEST COPY: ALWAYS ON", faint});
-    if (choosable && info.status == sim::ScenarioStatus::UnitMissing)
+    if (choosable && info.status == sim::ScenarioStatus::UnitMissing && !mods.chosenPacksHave(info.detail))
         lines.push_back({"PACK NEEDED: " + info.detail, amber});
     if (choosable || on) {
         for (const sim::ScenarioLine& line : sim::scenarioSummary(info, sim::TextForm::Short))
@@ -37,7 +38,7 @@ void drawScenarioChoice(Pen& pen, LobbyState& state, const Rect& area) {
     pen.ui.cycle(area, on ? "MAP SCENARIO: ON" : "MAP SCENARIO: OFF", choosable,
                  [&picker](int) { picker.switchScenario(); });
 
-    const std::vector<Line> lines = explanationOf(picker.scenario(), choosable, on);
+    const std::vector<Line> lines = explanationOf(picker.scenario(), state.mods, on);
     const float pitch = lines.size() > 4 ? 14 : 16;
     for (float y = area.bottom() + 6; const Line& line : lines) {
         pen.shortened(line.text, area.x, y, area.w - 2, 1.2F, line.colour);

@@ -84,6 +84,23 @@ void ModChoice::toggle(ModKind kind, const std::string& name) {
     }
 }
 
+bool ModChoice::chosenPacksHave(const std::string& unitName) {
+    PackNames on = gameAlways;
+    for (const std::string& pack : links.session.mods.selectedModPacks())
+        if (holdsPack(gamePacks, pack)) on.push_back(pack);
+    if (std::exchange(listedPacks, on) != on) listUnitFiles();
+    return roomUsesGameMods() && std::ranges::count(unitFiles, "units/" + lowered(unitName) + ".fbi") > 0;
+}
+
+// A pack whose folder has gone meanwhile has no units. Who starts with it is told more.
+void ModChoice::listUnitFiles() try {
+    unitFiles.clear();
+    for (const std::string& pack : listedPacks)
+        for (const std::string& name : hpi::namesInPack(links.data.dataDir, ModKind::Game, pack))
+            if (lowered(name).ends_with(".fbi")) unitFiles.push_back(lowered(name));
+} catch (const std::exception&) {
+}
+
 std::string ModChoice::status() const {
     const net::ModTransfer& mods = links.session.mods;
     const bool hasPacks = mods.package && !mods.package->name.empty();

@@ -42,6 +42,8 @@ class ModChoice {
 
     bool roomUsesGameMods() const { return !links.playsMission() && links.room().options.gameMods; }
     bool hasGamePacks() const { return !gamePacks.empty() || !gameAlways.empty(); }
+    // Whether one of the game packs that are switched on has that unit.
+    bool chosenPacksHave(const std::string& unitName);
     // Returns how the transfer of the room's game mods stands, unless there is nothing to say.
     std::string status() const;
     // What in the host's own packs does nothing.
@@ -49,10 +51,13 @@ class ModChoice {
 
   private:
     ModColumn gameColumn() const;
+    void listUnitFiles();
 
     LobbyLinks& links;
     RoomMemory& memory;
     PackNames cosmeticPacks, cosmeticAlways, gamePacks, gameAlways;
+    PackNames listedPacks;               // Whose units are listed here,
+    std::vector<std::string> unitFiles;  // as lower-case names.
 };
 
 }  // namespace vh::client

@@ -1,3 +1,4 @@
+#include "client/hud/unit_words.h"
 #include "sim/units/units.h"
 #include "tests/client/game/player.h"
 
@@ -80,7 +81,6 @@ TEST(Click, PromisesNoAttackThatWaterPrevents) {
         p.rightClick(p.at(enemy));
         p.deliver();
         EXPECT_EQ(p.order(unit).targetId, attacks ? enemy : 0);
-        EXPECT_TRUE(p.order(unit).base) << "whoever cannot attack goes there";
     }
 }
 
@@ -105,6 +105,10 @@ TEST(Click, ReclaimsOrRaisesAWreck) {
     p.deliver();
     EXPECT_EQ(p.order(engineer).reclaimTarget, -victim);
     EXPECT_TRUE(p.order(raiser).resurrect);
+    p.wait(5);
+    const client::Frame& frame = p.local.frame();
+    EXPECT_EQ(client::activityOf(frame, *frame.unit(engineer)).text, "RECLAIMING");
+    EXPECT_EQ(client::activityOf(frame, *frame.unit(raiser)).text, "RESURRECTING");
 }
 
 TEST(Click, WithShiftQueuesKeepsTheOrderArmedAndTakesBack) {

@@ -1,3 +1,4 @@
+#include "client/visuals/notices.h"
 #include "sim/world/world.h"
 #include "tests/support/game/local_view.h"
 #include "tests/support/ui/surface.h"
@@ -28,6 +29,15 @@ TEST(Scenario, SpeaksToThePlayerAndDecidesHisMatch) {
     EXPECT_EQ(local.view->driver.matchOutcome(), 0);
     local.play(2, 0.5F);
     EXPECT_EQ(local.view->driver.matchOutcome(), 1);
+}
+
+TEST(Scenario, OfSeveralMessagesInASecondEachCanBeRead) {
+    Messages messages;
+    showScenarioMessages(std::vector<ScenarioMessage>{{1, "Hold the gate"}, {1, "Toll taken: 1"}}, messages);
+    showScenarioMessages(std::vector<ScenarioMessage>{{3, "Toll taken: 2"}}, messages);
+    EXPECT_EQ(messages.notice, "Toll taken: 2");
+    ASSERT_EQ(messages.chatLines.size(), 1U);
+    EXPECT_EQ(messages.chatLines.front().text, "Hold the gate");
 }
 
 TEST(Scenario, ItsUnitsWearNoHealthBarUntilTheyAreDamaged) {

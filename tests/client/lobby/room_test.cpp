@@ -158,6 +158,15 @@ TEST_F(Room, AGuestIsToldWhatTheHostChangesAndMayChangeNothing) {
     EXPECT_FALSE(guest.state.picker.isOpen());
 }
 
+TEST_F(Room, WhoInheritsTheRoomIsTold) {
+    Visitor& owner = host();
+    Visitor& heir = join(owner, "Heir");
+    owner.state.roomLeave();
+    settle();
+    ASSERT_TRUE(heir.session.lobby.isHost());
+    EXPECT_EQ(heir.state.news.change.text, "YOU ARE THE HOST NOW");
+}
+
 TEST_F(Room, OnlyADoubleClickOnOneRowPicksItsMap) {
     Visitor& me = host();
     client::MapPicker& picker = me.state.picker;
