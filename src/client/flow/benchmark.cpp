@@ -63,6 +63,7 @@ void Benchmark::tour(const Moment& m, Camera& camera) const {
 
 void Benchmark::takeSample(const Moment& m, int second) {
     load.read(m.nowMs, status.benchServerPid);
+    sampledWindow = m.layout.window;
     int units = 0;
     for (int seat = 0; seat < std::min(m.frame.playerCount, seatCount); ++seat)
         units += std::max(0, m.frame.player(seat).unitCount);

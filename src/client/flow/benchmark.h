@@ -1,6 +1,7 @@
 #pragma once
 
 #include "client/view/load_meter.h"
+#include "ui/gfx/points.h"
 
 #include <cstdint>
 #include <string>
@@ -46,6 +47,8 @@ class Benchmark {
     // The clock starts with the first tick that is shown.
     int elapsedSeconds(std::uint64_t nowMs) const;
     const std::vector<BenchSample>& samples() const { return taken; }
+    // What was drawn on when the last sample was taken.
+    PixelSize window() const { return sampledWindow; }
 
     const int level;  // 1 to 6; each has twice the units of the one before.
     const std::string arena;
@@ -57,6 +60,7 @@ class Benchmark {
     const NetStatus& status;
     const TextureBudget& textures;
     std::vector<BenchSample> taken;
+    PixelSize sampledWindow;
     LoadMeter load;
     GpuMeter gpuLoad;
     std::uint64_t runStartMs = 0;

@@ -4,6 +4,7 @@
 #include "data/archives/installation.h"
 #include "data/archives/play_data.h"
 #include "net/packages/cache.h"
+#include "net/packages/cache_folders.h"
 #include "net/packages/map_building.h"
 #include "net/packages/mod_package.h"
 #include "net/session/mp_client.h"
@@ -43,8 +44,10 @@ hpi::FileMap recordedMods(const std::string& digest, const std::filesystem::path
     const std::filesystem::path root = hpi::userMapRoot();
     PackagePtr package = root.empty() ? nullptr : net::mods::loadCache(root, digest);
     if (!package) package = rebuilt(digest, [&] { return net::mods::build(dataDir, {}); });
-    if (!package) throw std::runtime_error("the verified game mods for this replay are missing");
-    return *package->files;
+    if (package) return *package->files;
+    // Mods of the same names are no help: it has to be the very file.
+    throw std::runtime_error("its game mods are missing: copy " + std::string(net::modFolder) + "/" +
+                             digest.substr(0, 8) + "... from a player of it");
 }
 
 PackagePtr recordedMap(const net::ReplayHeader& replay, const std::filesystem::path& dataDir) {

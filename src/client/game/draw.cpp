@@ -29,7 +29,7 @@ void drawMatch(GameView& v) {
     v.stage->panels.layOut(m);
     v.stage->hud.covered = v.stage->panels.coversView() || (v.lent.overlay && v.lent.overlay->shown());
     v.stage->hud.draw(m);
-    v.stage->panels.drawStatus(m);
+    v.stage->hud.hoverCard.keepOff = v.stage->panels.drawStatus(m);
     drawVoices(v);
     v.stage->hud.drawTop(m);
     v.stage->panels.drawModal(m);

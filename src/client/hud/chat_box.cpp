@@ -3,6 +3,7 @@
 #include "client/hud/paint.h"
 #include "client/view/messages.h"
 #include "client/view/printed.h"
+#include "client/view/text_colour.h"
 #include "ui/text/text.h"
 
 #include <algorithm>
@@ -17,14 +18,11 @@ constexpr int mostRows = 8;
 
 float widthOf(std::string_view text) { return uiTextWidth(text, size); }
 
-// Lightened, because some of the players' colours are too dark to read.
 SDL_Color senderColour(const Moment& m, const std::string& sender) {
     const BySeat<std::string>& names = m.viewer.seats.playerNames;
     const auto seat = std::ranges::find(names, sender);
-    if (seat == names.end()) return hud_colour::dim;
-    const SDL_Color colour = m.viewer.playerColor(static_cast<int>(seat - names.begin()));
-    const auto lighter = [](Uint8 channel) { return static_cast<Uint8>((channel + 255) / 2); };
-    return {lighter(colour.r), lighter(colour.g), lighter(colour.b), 255};
+    return seat == names.end() ? hud_colour::dim
+                               : textColour(m.viewer.playerColor(static_cast<int>(seat - names.begin())));
 }
 
 }  // namespace

@@ -37,6 +37,9 @@ class HoverCard {
   public:
     explicit HoverCard(const HudLinks& hudLinks) : links(hudLinks) {}
 
+    // Where the outcome of the match stands. No card of something in the world may cover it.
+    Rect keepOff;
+
     // What lies under the pointer in the world, or on the map when that fills the view.
     CardSubject subjectInWorld(const Moment& m) const;
     // Call it every frame, with an empty subject while no card may show.

@@ -26,16 +26,21 @@ namespace fs = std::filesystem;
 
 constexpr float tableWidth = 1024, pageMargin = 44, rowHeight = 34, lineHeight = 28;
 constexpr float columnWidths[] = {82, 96, 122, 122, 122, 70, 122, 122, 70, 96};
-constexpr SDL_Color dim{165, 170, 185, 255}, headingInk{205, 210, 225, 255};
+constexpr SDL_Color dim{165, 170, 185, 255}, headingInk{205, 210, 225, 255}, settingInk{200, 205, 215, 255};
 
 // Writes down the plate from its top, in the page's own measures.
 struct Writer {
+    static constexpr float lineSize = 2;
+
     void centred(const std::string& text, float size, SDL_Color colour, float gap) {
         uiTextCentred(gpu, text, {plate.x, y, plate.w, size * capitalHeight * s}, size * s, colour);
         y += (size * capitalHeight + gap) * s;
     }
-    void line(const std::string& text, SDL_Color colour, float advance) {
-        uiText(gpu, text, plate.x + pageMargin * s, y, 2 * s, colour);
+    void text(const std::string& text, float x, SDL_Color colour) {
+        uiText(gpu, text, plate.x + (pageMargin + x) * s, y, lineSize * s, colour);
+    }
+    void line(const std::string& words, SDL_Color colour, float advance) {
+        text(words, 0, colour);
         y += advance * s;
     }
     void row(const BenchRow& cells, SDL_Color colour, float advance) {
@@ -84,7 +89,7 @@ bool writeWhole(const fs::path& file, const Bytes& bytes) {
 void BenchmarkPage::draw(const PanelLinks& links, const Moment& m) {
     Gpu& gpu = links.gpu;
     const std::vector<BenchSample>& samples = links.benchmark->samples();
-    const std::vector<std::string> settings = benchSettingsLines(links, m);
+    const std::vector<BenchSetting> settings = benchSettings(links, m);
     const std::string test = benchTestLine(*links.benchmark);
 
     constexpr float besideRows = 387;
@@ -105,7 +110,13 @@ void BenchmarkPage::draw(const PanelLinks& links, const Moment& m) {
     for (const BenchSample& sample : samples) page.row(benchRow(sample), panel_look::ink, rowHeight);
     page.y += 30 * s;
     page.line("SETTINGS", headingInk, 38);
-    for (const std::string& line : settings) page.line(line, {200, 205, 215, 255}, lineHeight);
+    float widestLabel = 0;
+    for (const BenchSetting& setting : settings)
+        widestLabel = std::max(widestLabel, uiTextWidth(setting.label, Writer::lineSize));
+    for (const BenchSetting& setting : settings) {
+        page.text(setting.value, widestLabel + 24, settingInk);
+        page.line(setting.label, settingInk, lineHeight);
+    }
 
     saveButton = {w / 2 - 252 * s, page.y + 20 * s, 240 * s, 56 * s};
     doneButton = {w / 2 + 12 * s, saveButton.y, saveButton.w, saveButton.h};

@@ -26,36 +26,37 @@ std::string memoryText(const ProcessLoad& load) {
 }
 const char* onOff(bool on) { return on ? "ON" : "OFF"; }
 
-void addThreadLines(std::vector<std::string>& lines, const PanelLinks& links) {
+void addThreadLines(std::vector<BenchSetting>& lines, const PanelLinks& links) {
     const NetStatus& status = links.messages.status;
     const SimDriver::ThreadUse use = links.driver.threadUse();
-    std::string threads = printed("SIM THREADS CLIENT %u", use.own);
+    std::string threads = printed("CLIENT %u", use.own);
     if (use.server != 0) threads += printed("  SERVER %u", use.server);
     if (status.ccdGameShown.empty()) {
-        lines.push_back(threads + (use.automatic ? "  (AUTO)" : printed("  (%u)", use.total)));
-        lines.push_back(printed("PIN SIM THREADS %s", onOff(use.pinned)));
+        lines.push_back(
+            {"SIM THREADS", threads + (use.automatic ? "  (AUTO)" : printed("  (%u)", use.total))});
+        lines.push_back({"PIN SIM THREADS", onOff(use.pinned)});
         return;
     }
     const bool withServer = !status.ccdServerShown.empty();
-    lines.push_back(threads + (withServer ? "  (CCDS)" : "  (CCD)"));
-    lines.push_back("PIN TO CCDS  GAME CCD " + status.ccdGameShown +
-                    (withServer ? "  SERVER CCD " + status.ccdServerShown : ""));
+    lines.push_back({"SIM THREADS", threads + (withServer ? "  (CCDS)" : "  (CCD)")});
+    lines.push_back({"PIN TO CCDS", "GAME CCD " + status.ccdGameShown +
+                                        (withServer ? "  SERVER CCD " + status.ccdServerShown : "")});
 }
 
-void addPictureLines(std::vector<std::string>& lines, const Settings& settings, PixelSize window) {
+void addPictureLines(std::vector<BenchSetting>& lines, const Settings& settings, PixelSize window) {
     const renderdriver::ActiveDriver& driver = renderdriver::active();
     const std::string cap = settings.maxFps > 0 ? std::to_string(settings.maxFps) : "UNLIMITED";
     const int filter = settings.textureFilter;
-    lines.push_back(printed("RESOLUTION  %d X %d", window.w, window.h));
-    lines.push_back("RENDERER    " + renderdriver::label(driver.name) +
-                    (driver.requested.empty() ? " (AUTO)" : ""));
-    lines.push_back(printed("FULLSCREEN  %s", onOff(settings.fullscreen)));
-    lines.push_back(printed("VSYNC       %s", onOff(settings.vsync)));
-    lines.push_back(printed("MAX FPS     %s", settings.vsync ? "(VSYNC)" : cap.c_str()));
-    lines.push_back(printed("TEXFILTER   %s", filter > 1 ? "EVERYTHING" : filter == 1 ? "UNITS" : "OFF"));
+    lines.push_back({"RESOLUTION", printed("%d X %d", window.w, window.h)});
+    lines.push_back(
+        {"RENDERER", renderdriver::label(driver.name) + (driver.requested.empty() ? " (AUTO)" : "")});
+    lines.push_back({"FULLSCREEN", onOff(settings.fullscreen)});
+    lines.push_back({"VSYNC", onOff(settings.vsync)});
+    lines.push_back({"MAX FPS", settings.vsync ? "(VSYNC)" : cap});
+    lines.push_back({"TEXFILTER", filter > 1 ? "EVERYTHING" : filter == 1 ? "UNITS" : "OFF"});
 }
 
-void addMemoryLines(std::vector<std::string>& lines, const std::vector<BenchSample>& samples,
+void addMemoryLines(std::vector<BenchSetting>& lines, const std::vector<BenchSample>& samples,
                     std::uint64_t cap) {
     std::uint64_t ownPeak = 0, cardPeak = 0, cardTotal = 0;
     for (const BenchSample& sample : samples) {
@@ -63,13 +64,13 @@ void addMemoryLines(std::vector<std::string>& lines, const std::vector<BenchSamp
         cardPeak = std::max(cardPeak, sample.gpu.memoryUsed);
         cardTotal = std::max(cardTotal, sample.gpu.memoryTotal);
     }
-    lines.push_back("GPU TEX CAP " + (cap == TextureBudget::noLimit ? "UNLIMITED" : megabytes(cap)));
-    lines.push_back("GPU PEAK    " + megabytes(ownPeak));
+    lines.push_back({"GPU TEX CAP", cap == TextureBudget::noLimit ? "UNLIMITED" : megabytes(cap)});
+    lines.push_back({"GPU PEAK", megabytes(ownPeak)});
     if (cardPeak == 0) return;
     const std::string used =
         cardTotal == 0 ? megabytes(cardPeak)
                        : std::to_string(cardPeak / TextureBudget::mib) + " / " + megabytes(cardTotal);
-    lines.push_back("SYS VRAM    " + used + " PEAK");
+    lines.push_back({"SYS VRAM", used + " PEAK"});
 }
 
 }  // namespace
@@ -100,16 +101,16 @@ std::string benchTestLine(const Benchmark& benchmark) {
            printed(" -- %s: 1 UNIT/FACTION EVERY %gS FOR 60S", names[index], 1.0 / (1 << index));
 }
 
-std::vector<std::string> benchSettingsLines(const PanelLinks& links, const Moment& m) {
+std::vector<BenchSetting> benchSettings(const PanelLinks& links, const Moment& m) {
     const bool retail = m.facts.pathfindingMode == net::Retail;
-    std::vector<std::string> lines{retail ? "PATHFINDING RETAIL" : "PATHFINDING RIROZO"};
-    if (links.session) lines.push_back("SPEED       " + speedLevelText(links.session->gameSpeed() - 10));
+    std::vector<BenchSetting> lines{{"PATHFINDING", retail ? "RETAIL" : "RIROZO"}};
+    if (links.session) lines.push_back({"SPEED", speedLevelText(links.session->gameSpeed() - 10)});
     addThreadLines(lines, links);
     const std::vector<BenchSample>& samples = links.benchmark->samples();
     const auto named =
         std::ranges::find_if(samples, [](const BenchSample& s) { return !s.gpu.name.empty(); });
-    if (named != samples.end()) lines.push_back("GPU         " + named->gpu.name);
-    addPictureLines(lines, links.settings.value, m.layout.window);
+    if (named != samples.end()) lines.push_back({"GPU", named->gpu.name});
+    addPictureLines(lines, links.settings.value, links.benchmark->window());
 
     addMemoryLines(lines, samples, links.gpu.budget.cap());
     return lines;

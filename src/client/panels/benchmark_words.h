@@ -13,12 +13,15 @@ struct BenchSample;
 struct Moment;
 
 using BenchRow = std::array<std::string, 10>;
+struct BenchSetting {
+    std::string label, value;
+};
 
 BenchRow benchHeadings();
 BenchRow benchRow(const BenchSample& sample);
 // Says in one line what was run.
 std::string benchTestLine(const Benchmark& benchmark);
 // All settings that bear on the result.
-std::vector<std::string> benchSettingsLines(const PanelLinks& links, const Moment& m);
+std::vector<BenchSetting> benchSettings(const PanelLinks& links, const Moment& m);
 
 }  // namespace vh::client

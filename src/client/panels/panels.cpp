@@ -94,11 +94,12 @@ void Panels::layOut(const Moment& m) {
     links.control.hudRects.replayBar = links.replay ? ReplayBarRects(m.layout).bar : Rect();
 }
 
-void Panels::drawStatus(const Moment& m) const {
-    drawStatusTexts(links, m);
+Rect Panels::drawStatus(const Moment& m) const {
+    const Rect result = drawStatusTexts(links, m);
     if (links.replay)
         replayBar.draw(links.gpu, *links.replay, m,
                        coversView() ? panel_look::nowhere : links.pointer.pointerRaw);
+    return result;
 }
 
 void Panels::drawModal(const Moment& m) {

@@ -28,7 +28,7 @@ class Panels {
 
     // In this order in a frame. The first makes the HUD leave room for the replay bar.
     void layOut(const Moment& m);
-    void drawStatus(const Moment& m) const;
+    Rect drawStatus(const Moment& m) const;  // Returns the part of the window with the result.
     void drawModal(const Moment& m);
 
     const PanelLinks links;

@@ -90,11 +90,14 @@ void drawNetwork(const PanelLinks& links, const Moment& m, int width) {
     drawWaits(links, m, width);
 }
 
-void drawResult(Gpu& gpu, const ResultBanner& result, PixelSize view) {
+// Returns the band on which it stands.
+Rect drawResult(Gpu& gpu, const ResultBanner& result, PixelSize view) {
     const auto width = static_cast<float>(view.w), middle = static_cast<float>(view.h / 2);
-    fill(gpu, {0, middle - 60, width, 120}, {0, 0, 0, 150});
+    const Rect band{0, middle - 60, width, 120};
+    fill(gpu, band, {0, 0, 0, 150});
     uiTextCentred(gpu, result.title, {0, middle - 44, width, 6 * capitalHeight}, 6, result.colour);
     uiTextCentred(gpu, result.subtitle, {0, middle + 22, width, 2 * capitalHeight}, 2, {220, 220, 230, 255});
+    return band;
 }
 
 std::string spectatorLabel(const PanelLinks& links, const Moment& m) {
@@ -162,7 +165,7 @@ std::optional<ResultBanner> resultBanner(const PanelLinks& links, const Moment& 
     return banner;
 }
 
-void drawStatusTexts(const PanelLinks& links, const Moment& m) {
+Rect drawStatusTexts(const PanelLinks& links, const Moment& m) {
     Gpu& gpu = links.gpu;
     const RenderState outside(gpu);
     const SDL_Rect port{m.layout.viewX0, 0, m.layout.view.w, m.layout.view.h};
@@ -187,7 +190,10 @@ void drawStatusTexts(const PanelLinks& links, const Moment& m) {
         drawBanner(gpu, links.messages.notice, std::max(noticeY, resourceBar.bottom() / k + 8), 2.5f,
                    noticeYellow, view.w);
     if (m.viewer.paused && !m.viewer.replaying) hudBanner(gpu, "PAUSED", paceY, 3.5f, noticeYellow, view.w);
-    if (const std::optional<ResultBanner> result = resultBanner(links, m)) drawResult(gpu, *result, view);
+    const std::optional<ResultBanner> result = resultBanner(links, m);
+    if (!result) return {};
+    const Rect band = drawResult(gpu, *result, view);
+    return {static_cast<float>(port.x) + band.x * k, band.y * k, band.w * k, band.h * k};
 }
 
 void drawLeaveWarning(const PanelLinks& links, const Moment& m) {

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "client/panels/panel_links.h"
+#include "ui/gfx/points.h"
 
 #include <SDL_pixels.h>
 #include <optional>
@@ -24,8 +25,9 @@ std::optional<ResultBanner> resultBanner(const PanelLinks& links, const Moment& 
 void drawLoadingTexts(const PanelLinks& links, const Moment& m);
 
 // Draws all that is said over the world about the state of the match: its clock, trouble with the network,
-// the notice, the pause, the result, and that one only watches.
-void drawStatusTexts(const PanelLinks& links, const Moment& m);
+// the notice, the pause, the result, and that one only watches. Returns the part of the window that the
+// result takes.
+Rect drawStatusTexts(const PanelLinks& links, const Moment& m);
 
 // Over the loading screen of a host who has asked to leave it: what that does to his guests.
 void drawLeaveWarning(const PanelLinks& links, const Moment& m);

@@ -1,6 +1,7 @@
 #include "client/panels/voice_indicator.h"
 
 #include "client/flow/voice_chat.h"
+#include "client/view/text_colour.h"
 #include "client/view/viewer.h"
 #include "media/voice/voice_engine.h"
 #include "ui/gfx/shapes.h"
@@ -24,7 +25,7 @@ Line lineOf(const voice::Speaker& speaker, const Seats& seats) {
     const bool seated = speaker.slot < seatCount;
     const std::string fallback = seated ? seats.nameOf(speaker.slot) : "SPECTATOR";
     return {uiTextFit(speaker.name.empty() ? fallback : speaker.name, textSize, widestText, true),
-            seated ? seats.playerColor(speaker.slot) : SDL_Color{200, 205, 215, 255}};
+            seated ? textColour(seats.playerColor(speaker.slot)) : SDL_Color{200, 205, 215, 255}};
 }
 
 void drawLoudspeaker(Gpu& gpu, float y, SDL_Color colour) {

@@ -51,18 +51,21 @@ std::optional<Pcm> converted(ByteView bytes, Format from, int rate, int channels
     return pcm;
 }
 
+bool isNamed(ByteView file, std::uint64_t chunk, std::string_view name) {
+    return fits(file, chunk, name.size()) && std::ranges::equal(file.subspan(chunk, name.size()), name);
+}
+
 // A chunk of odd length is followed by a byte that counts for nothing. Some programs leave it out, and what
 // they write next is then one of these.
 bool chunkBegins(ByteView file, std::uint64_t at) {
     constexpr std::string_view names[] = {"fmt ", "data", "fact", "LIST", "smpl", "cue ", "inst", "bext"};
-    return fits(file, at, 4) && std::ranges::any_of(names, [&](std::string_view name) {
-               return std::ranges::equal(file.subspan(at, name.size()), name);
-           });
+    return std::ranges::any_of(names, [&](std::string_view name) { return isNamed(file, at, name); });
 }
 
 // SDL makes room for the length that a chunk claims, gives nothing for data that is cut short, and loses its
 // way where a chunk of odd length lacks its last byte. So it gets a copy in which a chunk that passes the end
-// of the file ends with it, and every chunk has an even length.
+// of the file ends with it, and every chunk has an even length. Samples without a length, as a recorder
+// leaves them that was cut off, go on to the end.
 Bytes asSdlExpects(ByteView file) {
     constexpr std::size_t riffHeader = 12, chunkHeader = 8, lengthField = 4;
     // SDL also takes a file without the RIFF chunk around it, whose chunks follow this word at once.
@@ -73,7 +76,9 @@ Bytes asSdlExpects(ByteView file) {
     Bytes copy(start.begin(), start.end());
     while (fits(file, chunk, chunkHeader)) {
         const std::uint64_t left = file.size() - chunk - chunkHeader;
-        const std::uint64_t length = std::min<std::uint64_t>(u32At(file, chunk + lengthField), left);
+        std::uint64_t length = std::min<std::uint64_t>(u32At(file, chunk + lengthField), left);
+        if (length == 0 && isNamed(file, chunk, "data") && !chunkBegins(file, chunk + chunkHeader))
+            length = left;
         const ByteView whole = file.subspan(chunk, chunkHeader + length);
         const std::size_t header = copy.size();
         copy.insert(copy.end(), whole.begin(), whole.end());

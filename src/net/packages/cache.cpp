@@ -3,6 +3,7 @@
 #include "base/files.h"
 #include "data/archives/archive.h"
 #include "data/archives/pack.h"
+#include "net/packages/cache_folders.h"
 #include "net/packages/eviction.h"
 #include "net/packages/map_package.h"
 #include "net/packages/mod_package.h"
@@ -18,7 +19,6 @@ namespace {
 
 namespace fs = std::filesystem;
 
-constexpr std::string_view mapFolder = "MapCache", modFolder = "ModCache";
 constexpr const char* mapOverBudget = "cached map size/budget mismatch";
 
 struct OverBudget : std::runtime_error {

@@ -48,6 +48,19 @@ struct Command : net::Command {
 // Any flag at all queues, even the one that only means something beside others.
 bool isQueued(const Command& command) { return command.flags != net::queueReplace; }
 
+// A command has room for the first letters of a name. Those of a longer one are enough if no other begins so.
+const UnitType* typeNamedIn(const net::Command& command, const TypeRegistry& types) {
+    const std::string_view text = command.typeText();
+    const UnitType* const type = types.find(text);
+    if (type || text.size() + 1 < command.typeName.size()) return type;
+    const std::string start = lowered(text);
+    const auto beginsSo = [&](auto named) {
+        return named != types.types().end() && named->first.starts_with(start);
+    };
+    const auto first = types.types().lower_bound(start);
+    return beginsSo(first) && !beginsSo(std::next(first)) ? &first->second : nullptr;
+}
+
 // Off the map means its edge. Everything behind the commands works out distances without a thought of points
 // that are no place at all.
 Command checked(const World& world, const TypeRegistry& types, const net::Command& given) {
@@ -55,7 +68,7 @@ Command checked(const World& world, const TypeRegistry& types, const net::Comman
         return std::min(std::max(0.0f, value),
                         static_cast<float>(cells * cellSize));  // in this order NaN gives 0
     };
-    Command command{given, types.find(given.typeText())};
+    Command command{given, typeNamedIn(given, types)};
     command.x = within(command.x, world.terrain.mapWidth);
     command.z = within(command.z, world.terrain.mapHeight);
     return command;

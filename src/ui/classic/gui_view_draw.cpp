@@ -77,7 +77,10 @@ void VhGuiView::drawText(const Gadget& gadget, std::string_view text, float x, f
         const gaf::Color entry = art.palette().colors[gadget.colorf];
         colour = {entry.red, entry.green, entry.blue, 255};
     }
-    font.draw(gpu, layout, x, y, text, colour);
+    if (!gadget.grayedout) return font.draw(gpu, layout, x, y, text, colour);
+    // The plates of live and of disabled buttons may be equally dark, so the words have to tell.
+    const auto dim = [](Uint8 channel) { return static_cast<Uint8>(channel * 2 / 5); };
+    font.drawTinted(gpu, layout, x, y, text, {dim(colour.r), dim(colour.g), dim(colour.b), 255});
 }
 
 PixelSize VhGuiView::sequenceSize(std::string_view file, std::string_view name, int index) {

@@ -35,7 +35,20 @@ void drawCell(const ResultPen& pen, float x, float y, std::int64_t value, int sc
     pen.box({well.right(), y, 2, 18}, {219, 219, 219, 255});
     pen.box(well, {91, 91, 91, 255});
     pen.box(Rect(well.x, well.y, shown * 63 / scale, well.h), {171, 23, 0, 255});
-    pen.centred(std::to_string(shown), well.inset(1), ResultPen::bright);
+    const std::string number = std::to_string(shown);
+    const float size = uiTextFitPx(number, ResultPen::textSize, well.w - 2, 0);
+    uiTextCentred(pen.gpu, number, pen.layout.toWindow(well), size * pen.layout.scale, ResultPen::bright);
+}
+
+// Whether dark letters are easier to read on it than light ones.
+bool isPale(float red, float green, float blue) { return 0.3F * red + 0.59F * green + 0.11F * blue > 120; }
+
+bool isPale(const gaf::Frame& frame) {
+    float sum[3] = {};
+    for (std::size_t i = 0; i < frame.pixels.size(); ++i)
+        if (i % 4 < 3) sum[i % 4] += frame.pixels[i];
+    const float count = static_cast<float>(std::max<std::size_t>(frame.pixels.size() / 4, 1));
+    return isPale(sum[0] / count, sum[1] / count, sum[2] / count);
 }
 
 }  // namespace
@@ -43,20 +56,20 @@ void drawCell(const ResultPen& pen, float x, float y, std::int64_t value, int sc
 void ResultPen::box(const Rect& area, SDL_Color colour) const { fill(gpu, layout.toWindow(area), colour); }
 
 void ResultPen::centred(std::string_view text, const Rect& band, SDL_Color colour, float size) const {
-    uiTextCentred(gpu, text, layout.toWindow(band), uiTextFitPx(text, size, band.w, 0) * layout.scale,
-                  colour);
+    const FittedText fitted = uiTextFitted(text, size, band.w);
+    uiTextCentred(gpu, fitted.text, layout.toWindow(band), fitted.size * layout.scale, colour);
 }
 
 void ResultPen::fromLeft(std::string_view text, Rect band, SDL_Color colour) const {
-    band.w = std::min(band.w, uiTextWidth(text, textSize));
-    centred(text, band, colour);
+    const FittedText fitted = uiTextFitted(text, textSize, band.w);
+    band.w = uiTextWidth(fitted.text, fitted.size);
+    uiTextCentred(gpu, fitted.text, layout.toWindow(band), fitted.size * layout.scale, colour);
 }
 
 void ResultPen::verdict(std::string_view headline, std::string_view line) const {
     constexpr float headlineSize = 3.2F;
     centred(headline, {20, 360, 322, capitalHeight * headlineSize}, bright, headlineSize);
-    const float width = uiTextWidth(line, 1);
-    if (!line.empty()) fromLeft(line, {(guiWidth - width) / 2, 334, std::max(1.0F, width - 2), 20}, dim);
+    centred(line, {10, 334, guiWidth - 20, 20}, dim, 1);
 }
 
 ScoreTable::ScoreTable(const ScreenContext& lent, std::vector<Player> shown)
@@ -67,8 +80,9 @@ ScoreTable::ScoreTable(const ScreenContext& lent, std::vector<Player> shown)
     });
     if (!art) return;  // the plates get plain colours
     for (const gaf::Sequence& sequence : *art)
-        if (logos.empty() && sameName(sequence.name, "32xlogos"))
-            for (const gaf::Frame& frame : sequence.frames) logos.emplace_back(context.gpu, frame);
+        if (plates.empty() && sameName(sequence.name, "32xlogos"))
+            for (const gaf::Frame& frame : sequence.frames)
+                plates.push_back({Sprite(context.gpu, frame), isPale(frame)});
 }
 
 void ScoreTable::draw(const GuiLayout& layout) const {
@@ -78,13 +92,17 @@ void ScoreTable::draw(const GuiLayout& layout) const {
         const Player& player = players[row];
         const Rect plate(16, 93 + 20 * row, 91, 21);
         const SDL_Color colour = slotColours[std::clamp(player.colour, 0, 9)];
-        const std::size_t logo = player.colour >= 0 && player.colour < std::ssize(logos) ? player.colour : 0;
-        if (logo < logos.size() && logos[logo])
-            logos[logo].drawPart(context.gpu, layout, {1, 1, 31, 31}, plate);
-        else pen.box(plate, colour);
-        const bool darkPlate = colour.r + colour.g + colour.b <= 500;
+        const std::size_t number =
+            player.colour >= 0 && player.colour < std::ssize(plates) ? player.colour : 0;
+        bool pale = isPale(colour.r, colour.g, colour.b);
+        if (number < plates.size() && plates[number].logo) {
+            plates[number].logo.drawPart(context.gpu, layout, {1, 1, 31, 31}, plate);
+            pale = plates[number].isPale;
+        } else {
+            pen.box(plate, colour);
+        }
         pen.fromLeft(player.name, {plate.x + 4, plate.y, 83, 20},
-                     darkPlate ? SDL_Color{250, 246, 230, 255} : SDL_Color{24, 20, 12, 255});
+                     pale ? SDL_Color{24, 20, 12, 255} : SDL_Color{250, 246, 230, 255});
         float x = 112;
         for (const auto [value, leastScale] : columns) {
             const int scale = std::max(leastScale, (*std::ranges::max_element(players, {}, value)).*value);

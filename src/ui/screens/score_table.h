@@ -12,7 +12,7 @@
 
 namespace vh {
 
-// Draws in the space of the screen. Texts shrink until they fit their band.
+// Draws in the space of the screen. Texts that do not fit their band shrink a little and end in dots.
 struct ResultPen {
     static constexpr float textSize = 1.6F;
     static constexpr SDL_Color bright{236, 214, 160, 255}, dim{196, 178, 138, 255};
@@ -37,7 +37,11 @@ class ScoreTable {
   private:
     ScreenContext context;
     std::vector<ResultStats::Player> players;
-    std::vector<Sprite> logos;  // by colour
+    struct Plate {
+        Sprite logo;
+        bool isPale;  // Dark letters stand on it.
+    };
+    std::vector<Plate> plates;  // by colour
     std::uint64_t startMs;
 };
 

@@ -27,5 +27,18 @@ TEST(MountForReplay, HidesThePlayersOwnFeaturesAsTheMatchDid) {
     hpi::setUserMapRoot(before);
 }
 
+TEST(MountForReplay, NamesTheFileWithItsModsWhereTheyAreMissing) {
+    net::ReplayHeader replay;
+    replay.map = "tollgate";
+    replay.modKey = "1a2b3c4d" + std::string(56, '0');
+    try {
+        mountForReplay(replay, test::demoInstallation(), {});
+        FAIL();
+    } catch (const std::runtime_error& fault) {
+        EXPECT_STREQ(fault.what(),
+                     "its game mods are missing: copy ModCache/1a2b3c4d... from a player of it");
+    }
+}
+
 }  // namespace
 }  // namespace vh::client

@@ -88,6 +88,9 @@ TEST(WavReader, TakesWhatIsThereAndNoMoreRoomThanAllowed) {
         EXPECT_NEAR(lying->samples[99], 16384, 256);
     }
 
+    // A recorder that was cut off has not yet written the length.
+    EXPECT_EQ(readWav(with(wav(100, {11025, 1, 8}), dataLengthField, 0)).value_or(Pcm{}).frames(), 100U);
+
     // Some programs write no byte behind a chunk of odd length.
     Bytes noted = wav(100, {11025, 1, 8});
     const std::string_view note("LIST\x5\0\0\0hello", 13);

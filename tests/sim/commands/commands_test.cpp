@@ -6,6 +6,7 @@
 #include "sim/setup/registry_setup.h"
 #include "sim/types/type_registry.h"
 #include "sim/units/units.h"
+#include "tests/sim/types/type_data.h"
 #include "tests/support/data_set.h"
 #include "tests/support/expected_digests.h"
 #include "tests/support/flat_world.h"
@@ -379,6 +380,27 @@ TEST(Match, TheSameCommandsGiveTheSameWorldOnEveryMachine) {
     const std::vector<std::uint64_t> expected = play(0);
     EXPECT_EQ(expected.back(), test::expected::recordedCommands) << test::afterNewDataOrRule();
     for (const int workers : {0, 1, 3, 7}) EXPECT_EQ(play(workers), expected) << workers << " workers";
+}
+
+// A command carries sixteen letters of a name.
+TEST(Commands, KnowALongNameByItsBeginning) {
+    test::TypeData data;
+    data.unit("works", "builder=1;")
+        .add("canbuild/works.tdf", "[works] { build1=amphibioustransport; build2=amphibiousscoutingcar; }");
+    for (const char* const name : {"amphibioustransport", "amphibiousscoutingcar", "amphibiousscoutingboat"})
+        data.unit(name, "bmcode=1; maxvelocity=1;");
+    TypeRegistry types;
+    data.load(types);
+    FlatWorld flat;
+    const Unit& works = flat.add(*types.find("works"), 600, 600);
+    for (const auto& [name, queued] :
+         {std::pair("amphibioustransport", 1U), std::pair("amphibiousscoutingcar", 0U)}) {
+        Command command = set(Cmd::Train, works.id, 1);
+        command.setTypeName(name);
+        applyCommand(flat.world, types, command);
+        EXPECT_EQ(works.factory.productionQueue.size(), queued) << name;
+        flat.world.unit(works.id)->factory.productionQueue.clear();
+    }
 }
 
 }  // namespace

@@ -93,6 +93,21 @@ TEST(ResultScreen, FiguresCountUpToTheirShareOfTheColumn) {
         << "the classic look offers nothing else";
 }
 
+TEST(ResultScreen, NamesStandOutOnThePlatesOfAllPlayers) {
+    DemoScreen surface(1280, 960);
+    ResultStats stats;
+    for (int colour = 0; colour < 10; ++colour)
+        stats.players.push_back({.name = "Maximiliana of the Upper Lock", .colour = colour});
+    ResultScreen screen({surface.gpu, surface.data, surface.settings, surface.clock}, {.stats = stats});
+    screen.draw(surface.size(), {});
+    surface.show("result-names");
+    constexpr SDL_Color darkInk{24, 20, 12, 255};
+    for (int row = 0; row < 10; ++row) {
+        const bool pale = row == 2 || row == 6 || row == 8 || row == 9;  // white, yellow, light blue, tan
+        EXPECT_EQ(surface.count(darkInk, Rect(32, 2 * (93 + 20 * row), 182, 40)) > 10, pale) << row;
+    }
+}
+
 TEST(BriefingScreen, StaysUntilItIsDismissedOrTheConnectionIsGone) {
     DemoScreen surface;
     int polls = 0;
