@@ -360,21 +360,6 @@ TEST(Host, APausedGameGoesOnUnderItsNextHost) {
     EXPECT_EQ(players[2]->count(Msg::Resumed), 1U);
 }
 
-TEST(Host, WhoBecomesOneWhileHeIsAwayHearsOfItOnce) {
-    Rig rig;
-    const auto players = rig.game(2);
-    rig.watch(*players[0]);
-    players[1]->conn.closeNow();
-    rig.settle();
-    players[0]->say(Msg::LeaveGame);
-    rig.settle();
-    Bot& back = rig.resume(*players[1], players[1]->resumeToken);
-    EXPECT_EQ(back.last(Msg::Chat), payload("SERVER", "you are the host now"));
-    back.conn.closeNow();
-    rig.settle();
-    EXPECT_EQ(rig.resume(back, back.resumeToken).count(Msg::Chat), 0U);
-}
-
 TEST(Host, WhoLeavesAMatchToTheOthersMayBeginTheNext) {
     for (const bool says : {true, false}) {
         Rig rig([](Options& o) { o.limits.runningGames = 2; });
@@ -389,7 +374,6 @@ TEST(Host, WhoLeavesAMatchToTheOthersMayBeginTheNext) {
         rig.pass(31s);
         EXPECT_EQ(rig.house->rooms.whyNoStart(host), "");
         EXPECT_NE(rig.house->rooms.whyNoStart(heir), "");
-        EXPECT_EQ(players[1]->last(Msg::Chat), payload("SERVER", "you are the host now"));
     }
 }
 

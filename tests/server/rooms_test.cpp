@@ -251,7 +251,6 @@ TEST(Room, AHostThatLeavesHandsOverOrClosesALanGame) {
             rig.settle();
             if (lan) EXPECT_EQ(guest.lastText(Msg::Reject), "the host closed the game");
             else EXPECT_EQ(guest.room.hostId, guest.id);
-            EXPECT_EQ(guest.lastText(Msg::Chat, 8), lan ? "" : "you are the host now");
             guest.say(Msg::LeaveGame);
             rig.settle();
             EXPECT_TRUE(rig.house->rooms.all.empty());

@@ -68,7 +68,6 @@ struct Game {
     std::array<ResumeToken, net::seatCount> tokens;
     std::array<ResumeToken, net::seatCount> lostTokens;  // of the seats that an AI took over
     int hostSeat = noSeat;  // Its player has the host's powers, or gets them back on returning.
-    bool hostKnows = true;  // False when he has got them while he was away.
 
     std::optional<Breakdown> breakdown;
     const char* overReason = nullptr;

@@ -9,7 +9,6 @@
 #include "server/rooms/waits.h"
 
 #include <algorithm>
-#include <utility>
 
 namespace vh::srv {
 
@@ -117,11 +116,10 @@ void grantSeat(Game& game, Member& member, std::uint64_t usedToken, std::uint32_
 }
 
 void welcomeBack(Room& room, Member& member, Time now) {
-    Game& game = *room.game;
+    const Game& game = *room.game;
     if (member.seat == game.hostSeat) {
         room.host = member.peer.id;
         publish(room);
-        if (!std::exchange(game.hostKnows, true)) tellNewHost(member.peer);
     } else {
         sendRoomState(room, member);
     }

@@ -21,12 +21,11 @@ void closeForEverybody(Room& room) {
 // False when the room cannot go on.
 bool passHostInLobby(Room& room, const Options& options, const Peer& former, bool hostWatched) {
     for (int seat = 0; seat < net::seatCount; ++seat) {
-        Member* const heir = room.seated(seat);
+        const Member* const heir = room.seated(seat);
         if (!heir) continue;
         if (options.lan) break;
         room.host = heir->peer.id;
         room.party = heir->peer;
-        tellNewHost(heir->peer);
         return true;
     }
     const bool isEmpty = hostWatched && room.members.empty();
@@ -86,10 +85,6 @@ void drop(Peer& peer, Rooms& rooms, Time now) {
 }
 
 }  // namespace
-
-void tellNewHost(Peer& host) {
-    host.send(net::Msg::Chat, written(net::ChatMessage{"SERVER", "you are the host now"}));
-}
 
 Member& enter(Room& room, Peer& peer, int seat) {
     Member& member = room.members.emplace_back(peer, seat);
@@ -172,13 +167,11 @@ void leaveGame(const Request& request) {
 void passHost(Room& room, const Options& options, Time now) {
     Game& game = *room.game;
     game.hostSeat = options.lan ? noSeat : heirOfRunningGame(room);
-    Member* const heir = game.hostSeat == noSeat ? nullptr : room.seated(game.hostSeat);
+    const Member* const heir = game.hostSeat == noSeat ? nullptr : room.seated(game.hostSeat);
     room.host = heir ? heir->peer.id : 0;
     if (options.lan) return closeForEverybody(room);
 
     passShare(room);
-    game.hostKnows = heir;
-    if (heir) tellNewHost(heir->peer);
     endPause(room, now);
     if (game.hostSeat == noSeat) return logLine("game %u: nobody is left to hold the host's powers", room.id);
     logLine("game %u: the host's powers pass to slot %d (client %u%s)", room.id, game.hostSeat, room.host,

@@ -28,9 +28,6 @@ void watchOn(Room& room, Member& member, Time now);
 // Gives the host's powers of a running game to another player, or closes the game of a LAN server.
 void passHost(Room& room, const Options& options, Time now);
 
-// Nothing else would show a player that he can now pause the game, or change the room.
-void tellNewHost(Peer& host);
-
 // Drops the connections that have failed or were closed. The seat of a running game waits for its player.
 void dropFailed(Peers& peers, Rooms& rooms, Time now);
 
