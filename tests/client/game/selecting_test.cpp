@@ -65,9 +65,20 @@ TEST_F(Selecting, IdleBuildersAreVisitedInTurn) {
         p.click(button);
         EXPECT_EQ(selection, Ids{expected});
     }
+    const Rect first = p.hud.idleBuilders.icons().front().rect;
+    ASSERT_GT(p.hud.idleBuilders.icons().size(), 1U);
+    p.click({first.x + 4, first.bottom() + 1});
+    EXPECT_EQ(selection, Ids{engineer}) << "between two buttons";
     p.held.shift = true;
     p.click(button);
     EXPECT_EQ(selection, (Ids{engineer, second}));
+
+    p.unit(second).carrierId = p.unit(engineer).carrierId = tank;
+    p.unit(second).carrierPiece = p.unit(engineer).carrierPiece = 0;
+    p.wait();
+    const auto icons = p.hud.idleBuilders.icons();
+    EXPECT_TRUE(std::ranges::none_of(icons, [](const auto& icon) { return icon.type->name == "tareng"; }));
+    EXPECT_EQ(icons.front().rect.y, first.y) << "the others stay where they are";
 }
 
 TEST_F(Selecting, WhatIsInFrontWinsButNotAFactorysProduct) {
