@@ -60,7 +60,8 @@ struct Game {
     std::array<std::uint64_t, net::seatCount> logged = {};
     std::bitset<net::seatCount> muted;
     // For how long the log lasts, as the players heard last. They hear it again at half of that, from ten on.
-    std::uint64_t minutesLeftTold = 20;
+    static constexpr std::uint64_t wellAhead = 20;
+    std::uint64_t minutesLeftTold = wellAhead;
 
     Pacer pacer;
     bool paused = false;

@@ -124,7 +124,11 @@ void warnOfFullLog(Room& room, std::uint64_t limit) {
     std::uint64_t lastMinute = 0;
     for (std::uint32_t tick = now - minute; tick < now; ++tick) lastMinute += logWeight(game.log[tick]);
     const std::uint64_t minutesLeft = (limit - game.log.weight()) / lastMinute;
-    if (2 * minutesLeft > game.minutesLeftTold) return;
+    if (2 * minutesLeft > game.minutesLeftTold) {
+        // A minute of many orders may have been the only one.
+        game.minutesLeftTold = std::clamp(minutesLeft, game.minutesLeftTold, Game::wellAhead);
+        return;
+    }
     game.minutesLeftTold = minutesLeft;
     const std::string text =
         formatted("this match's log is nearly full: the match ends in about %llu min",
