@@ -91,7 +91,11 @@ void MembersAhead::advance() {
     from = id == IdSet::noId ? IdSet::noId : id + 1;
     prefetch<memberHead>(members.find(id));
 
-    if (const Member* const member = reached(1)) prefetch<unitHead>(world.unit(member->unit));
+    if (const Member* const member = reached(1)) {
+        prefetch<unitHead>(world.unit(member->unit));
+        if (member->state == MemberState::Held)
+            prefetch(world.navigator->steering.standstills.find(member->unit));
+    }
     const Member* const member = reached(2);
     const Unit* const unit = member ? world.unit(member->unit) : nullptr;
     if (!unit || unit->orders.empty()) return;

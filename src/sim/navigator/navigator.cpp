@@ -17,6 +17,7 @@
 #include "sim/navigator/service/field_service.h"
 #include "sim/navigator/service/opening_scan.h"
 #include "sim/navigator/steering/foresight/look_ahead.h"
+#include "sim/navigator/steering/remedies/swaps.h"
 #include "sim/navigator/steering/remedies/yields.h"
 #include "sim/navigator/steering/step.h"
 
@@ -27,6 +28,7 @@ void beginTick(World& world) {
     Navigator& nav = *world.navigator;
     nav.arrival.boundMemo.clear();
     clearPassMarks(world);
+    forgetOldSwaps(nav, world.clock.tick);
     nav.core.registerBudget = nav.tuning.divided(budget::registrations);
     nav.ground.planeBudget = nav.tuning.divided(budget::planes);
 }
