@@ -20,7 +20,7 @@
 namespace vh::sim::nav {
 namespace {
 
-constexpr Tick tradePeriod = 16;   // Even, so that a resting member is awake for it.
+constexpr Tick tradePeriod = 16;   // A multiple of 8, so that a resting member is awake for it.
 constexpr Tick shortestWait = 90;  // At one place, also in a jam that is being worked off.
 constexpr std::size_t mostDisplaced = 4;
 
