@@ -2,6 +2,7 @@
 
 #include "sim/membership/count_down.h"
 #include "sim/membership/listing.h"
+#include "sim/membership/marks.h"
 #include "sim/world/world.h"
 
 #include <algorithm>
@@ -71,6 +72,7 @@ void releaseSlot(World& world, Member& member) {
     member.slot = noSlot;
     member.goalCell = member.targetCell;
     member.spotCell = noCell;
+    if (const Unit* const unit = world.unit(member.unit)) markPass(world, *unit, member.goalCell);
 }
 
 void dropReservation(Navigator& nav, Member& member) {

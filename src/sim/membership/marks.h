@@ -8,7 +8,8 @@
 // What members leave on the map for each other.
 namespace vh::sim::nav {
 
-// Notes in which direction the unit is bound, for those who look for oncoming traffic in this tick.
+// Notes in which direction the unit is bound, for those who look for oncoming traffic. Call it whenever a
+// member gets another cell or another goal.
 void markPass(World& world, const Unit& unit, CellIndex goalCell);
 void clearPassMarks(World& world);
 

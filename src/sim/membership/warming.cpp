@@ -16,6 +16,8 @@ constexpr std::size_t orderWithRoute = offsetof(Order, missionA);
 constexpr std::size_t pointHead = 2 * cacheLine, fieldHead = sizeof(RouteGrid) + sizeof(FieldId);
 // What nearly every step of a member reads: all up to here, and the memos.
 constexpr std::size_t memberStep = offsetof(Member, commandKey);
+// What a member reads that goes on as before.
+constexpr std::size_t memberShortStep = offsetof(Member, offCell);
 constexpr std::size_t memberMemos = offsetof(Member, cornerMemo) - offsetof(Member, laneTriggerMemo);
 
 // A load from memory takes as long as about so many rounds of a pass over the members, and so many turns.
@@ -61,6 +63,12 @@ void warmTile(const Field& field, Cell cell) {
     if (!field.vias.empty()) prefetch(&field.vias[tile]);
 }
 
+// True for a member that will most likely drive on within its cell, or rest.
+bool goesOn(const Member& member, Tick now) {
+    return (member.state == MemberState::Moving && now < member.keptUntil) ||
+           (member.state == MemberState::Held && member.restValid);
+}
+
 // Every unit that drives has these, a member or not.
 void warmHeadways(const Movement& movement, std::size_t place, std::int32_t id) {
     if (at(id) >= movement.rirozoCourseHeadways.size()) return;
@@ -91,7 +99,11 @@ void MembersAhead::advance() {
     from = id == IdSet::noId ? IdSet::noId : id + 1;
     prefetch<memberHead>(members.find(id));
 
-    if (const Member* const member = reached(1)) prefetch<unitHead>(world.unit(member->unit));
+    if (const Member* const member = reached(1)) {
+        prefetch<unitHead>(world.unit(member->unit));
+        if (member->state == MemberState::Held)
+            prefetch(world.navigator->steering.standstills.find(member->unit));
+    }
     const Member* const member = reached(2);
     const Unit* const unit = member ? world.unit(member->unit) : nullptr;
     if (!unit || unit->orders.empty()) return;
@@ -118,13 +130,16 @@ void warmStepsAfter(const World& world, std::size_t place) {
             prefetch(&field->vias);
         }
     }
-    if (const Member* const member = memberAt(2)) {
+    const Tick now = world.clock.tick;
+    if (const Member* const member = memberAt(2); member && goesOn(*member, now)) {
+        prefetch<memberShortStep>(member);
+    } else if (member) {
         prefetch<memberStep>(member);
         prefetch<memberMemos>(&member->laneTriggerMemo);
         if (const Field* const field = nav.routes.field(groupOf(*member).field))
             warmTile(*field, cellOf(unitAt(2)));
     }
-    if (const Member* const member = memberAt(1)) {
+    if (const Member* const member = memberAt(1); member && !goesOn(*member, now)) {
         const Group& group = groupOf(*member);
         const Cell cell = cellOf(unitAt(1));
         prefetch<pointHead>(&nav.core.points[member->point]);

@@ -17,16 +17,23 @@
 #include "sim/navigator/service/field_service.h"
 #include "sim/navigator/service/opening_scan.h"
 #include "sim/navigator/steering/foresight/look_ahead.h"
+#include "sim/navigator/steering/remedies/swaps.h"
 #include "sim/navigator/steering/remedies/yields.h"
 #include "sim/navigator/steering/step.h"
 
 namespace vh::sim::nav {
 namespace {
 
+// In between, the marks of those who have driven on lie a little behind them, and cost a look too many.
+bool marksAreDue(const World& world) {
+    constexpr Tick period = 8;
+    return world.clock.tick % period == 0 || world.navigator->steering.passMarks.masks.empty();
+}
+
 void beginTick(World& world) {
     Navigator& nav = *world.navigator;
     nav.arrival.boundMemo.clear();
-    clearPassMarks(world);
+    forgetOldSwaps(nav, world.clock.tick);
     nav.core.registerBudget = nav.tuning.divided(budget::registrations);
     nav.ground.planeBudget = nav.tuning.divided(budget::planes);
 }
@@ -41,7 +48,8 @@ void promoteOldImprovements(World& world) {
     }
 }
 
-void markAllPasses(World& world) {
+void renewPassMarks(World& world) {
+    clearPassMarks(world);
     MembersAhead ahead(world, OrderPart::Head);
     for (const Member& member : world.navigator->core.members) {
         ahead.advance();
@@ -85,13 +93,19 @@ void tick(World& world) {
     serviceYields(world);
     promoteOldImprovements(world);
     serveFields(world);
-    markAllPasses(world);
+    if (marksAreDue(world)) renewPassMarks(world);
 }
 
 void move(World& world, Unit& unit, Fixed pace) {
     if (!world.navigator) return;
+    const IdMap<Member>& members = world.navigator->core.members;
+    // Where it set out is marked already.
+    const Cell from = cellOf(unit);
+    const Member* member = members.find(unit.id);
+    const CellIndex marked = member && isOnItsWay(*member) ? member->goalCell : noCell;
     stepUnit(world, unit, pace);
-    if (const Member* const member = world.navigator->core.members.find(unit.id))
+    member = members.find(unit.id);
+    if (member && (member->goalCell != marked || cellOf(unit) != from))
         markPass(world, unit, member->goalCell);
 }
 

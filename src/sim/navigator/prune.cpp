@@ -46,12 +46,13 @@ bool isAtWrongSeed(const World& world, const Member& member) {
            world.navigator->core.groups[member.groupId].seeds.size() > 1;
 }
 
-// A member that drives has compared its order in its last step, and will again in this tick. The rest has
-// time, for its clocks run for minutes.
+// A member that drives or queues has compared its order in its last step, and will again in this tick. The
+// rest has time, for its clocks run for minutes.
 bool canWait(const Member& member, Tick now) {
     constexpr Tick period = 4;
-    return member.state == MemberState::Moving && now - member.stepTick <= 1 &&
-           now - member.registerTick > 1 && (now + static_cast<Tick>(member.unit)) % period != 0;
+    return (member.state == MemberState::Moving || member.state == MemberState::Held) &&
+           now - member.stepTick <= 1 && now - member.registerTick > 1 &&
+           (now + static_cast<Tick>(member.unit)) % period != 0;
 }
 
 void pruneMember(World& world, Member& member) {
@@ -105,7 +106,7 @@ void prune(World& world) {
     for (Member& member : nav.core.members) {
         ahead.advance();
         if (canWait(member, world.clock.tick)) {
-            member.stuckSince = never;
+            if (member.state == MemberState::Moving) member.stuckSince = never;
             continue;
         }
         if (!nav.core.isPending(member.unit)) pruneMember(world, member);

@@ -34,7 +34,8 @@ void prefetchTurnsAfter(const World& world, std::size_t position) {
     const Unit& later = units[position + 6];
     prefetch<sizeof(UnitScript)>(&world.scripts.unitScripts[position + 6]);
     prefetch<unitTurn>(&later);
-    prefetch(&later.factory);  // Whoever is idle asks whether it has something to build.
+    prefetch<sizeof(UnitFactory)>(&later.factory);  // Everybody asks whether it has something to build,
+    prefetch(&later.blocked);                       // and in a fight whether its shots are in vain.
 
     const Unit& soon = units[position + 1];
     if (!soon.orders.empty()) prefetchTarget(world, soon.orders.front().targetId);

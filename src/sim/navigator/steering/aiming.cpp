@@ -243,6 +243,7 @@ void driveToGoal(Mover& mover) {
 
     if (!aim.atGoal && !mover.isMilling() && passAhead(mover, aim)) return;
     member.why = aim.direct ? Why::Direct : Why::Steer;
+    keepAim(mover, aim);
     drive(mover, aim);
 }
 

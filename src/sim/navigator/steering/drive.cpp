@@ -6,9 +6,11 @@
 #include "sim/navigator/steering/course.h"
 #include "sim/navigator/steering/ending/ending.h"
 #include "sim/navigator/steering/lanes/overtaking.h"
+#include "sim/navigator/steering/patience.h"
 #include "sim/navigator/steering/strides.h"
 
 #include <algorithm>
+#include <utility>
 
 namespace vh::sim::nav {
 namespace {
@@ -69,18 +71,13 @@ void keepHeadway(Drive& drive, std::int64_t cap) {
     }
 }
 
-}  // namespace
-
-void drive(Mover& mover, const Aim& aim) {
-    Unit& unit = mover.unit;
+// Works out how the member drives towards the aim in this tick.
+Drive driveTowards(Mover& mover, const Aim& aim) {
+    const Unit& unit = mover.unit;
     Member& member = mover.member;
-    const Vec way = wayTo(unit, aim.at);
-    const std::int64_t distance = lengthOf(way);
-    if (aim.atGoal && distance <= arrivalDistance)
-        return complete(mover.world, unit, member, Arrived::AtGoal);
-
     if (member.courseHeading != unit.heading)
         member.courseBase = member.drift = static_cast<Bam>(unit.heading);
+    const Vec way = wayTo(unit, aim.at);
     const Bam bearing = retailDirection(way.x, way.z);
     Drive motion{.mover = mover,
                  .aim = aim,
@@ -91,14 +88,51 @@ void drive(Mover& mover, const Aim& aim) {
                  .fullSpeed = speedHere(unit, mover.pace)};
     const std::int64_t cap = speedCap(motion);
     motion.speed = speedTowards(unit, cap);
-    if (distance > 0 && 2 * motion.speed > cap) keepHeadway(motion, cap);
-    if (aim.passing) member.aimSource = AimSource::Passing;
+    if (way != Vec{} && 2 * motion.speed > cap) keepHeadway(motion, cap);
+    return motion;
+}
 
-    const Vec stride = distance <= motion.speed ? way : way * motion.speed / distance;
-    const Cell entered = mover.cellAt(movedBy(unit, stride));
+}  // namespace
+
+void drive(Mover& mover, const Aim& aim) {
+    if (aim.atGoal && lengthOf(wayTo(mover.unit, aim.at)) <= arrivalDistance)
+        return complete(mover.world, mover.unit, mover.member, Arrived::AtGoal);
+
+    const Drive motion = driveTowards(mover, aim);
+    if (aim.passing) mover.member.aimSource = AimSource::Passing;
+    const Vec stride = strideAlong(motion.way, motion.speed);
+    const Cell entered = mover.cellAt(movedBy(mover.unit, stride));
     if (entered == mover.cell || mover.canStep(entered - mover.cell))
         return commit(motion, stride, Course::Follows);
     driveBlocked(motion, stride);
+}
+
+void keepAim(Mover& mover, const Aim& aim) {
+    constexpr std::int32_t nearGoal = 4;  // Cells.
+    Member& member = mover.member;
+    // Without a field it waits for one in every tick, and for its place after that.
+    const bool isOnRoute = mover.field && cellsBetween(mover.cell, mover.goal()) > nearGoal;
+    member.keptUntil = isOnRoute ? mover.now + patience::keptAim : 0;
+    member.keptAim = aim.at;
+    member.keptPace = mover.pace;
+}
+
+bool drivesOn(Mover& mover) {
+    Member& member = mover.member;
+    if (mover.now >= member.keptUntil || member.state != MemberState::Moving ||
+        member.spotCell != mover.here || hasWaypoint(member) || isPressing(member))
+        return false;
+    const Fixed ownPace = std::exchange(mover.pace, std::min(mover.pace, member.keptPace));
+    const Aim aim{.at = member.keptAim, .steers = true};
+    const Drive motion = driveTowards(mover, aim);
+    const Vec stride = strideAlong(motion.way, motion.speed);
+    if (mover.cellAt(movedBy(mover.unit, stride)) != mover.cell) {
+        mover.pace = ownPace;
+        return false;
+    }
+    mover.group.stepTick = mover.now;
+    commit(motion, stride, Course::Follows);
+    return true;
 }
 
 }  // namespace vh::sim::nav

@@ -64,9 +64,9 @@ void noteMove(const Drive& drive, Course course) {
     Mover& mover = drive.mover;
     Unit& unit = mover.unit;
     Member& member = mover.member;
-    const Field* const field = drive.aim.field ? drive.aim.field : mover.readableField();
-    if (const Cell cell = mover.cellAt(exactly(unit)); field && cell != mover.cell)
-        updateClaim(mover.claimant(), field, cell);
+    if (const Cell cell = mover.cellAt(exactly(unit)); cell != mover.cell)
+        if (const Field* const field = drive.aim.field ? drive.aim.field : mover.readableField())
+            updateClaim(mover.claimant(), field, cell);
 
     const std::int32_t oldCourse = member.courseBase, oldHeading = unit.heading;
     unit.motion.turnDelta = 0;

@@ -9,6 +9,7 @@
 namespace vh::sim::nav::patience {
 
 // Ticks.
+constexpr Tick keptAim = 8;     // A member that drives on within its cell looks round again after so long.
 constexpr Tick window = 45;     // Progress towards the goal is judged over so long.
 constexpr Tick contact = 20;    // Without progress, touching an arrived unit at the goal counts as arriving.
 constexpr Tick stall = 120;     // Without progress, the group is told that its route may be a bad one.
@@ -23,6 +24,7 @@ constexpr std::uint32_t press = 4;        // An attacker edges into reach.
 constexpr std::uint32_t sidestep = 6;     // It steps aside for a unit that it met head on.
 constexpr std::uint32_t firstDetour = 8;  // It looks for a way round units at rest.
 constexpr std::uint32_t askAside = 12;    // It asks idle and arrived units to make way.
+constexpr std::uint32_t walkRetry = 16;   // Between an attacker's searches for a way to fire.
 constexpr std::uint32_t jamDetour = 60;   // It looks for a way round a jam.
 
 }  // namespace vh::sim::nav::patience

@@ -3,6 +3,7 @@
 #include "sim/ground/steering.h"
 #include "sim/navigator/arrival/slots.h"
 #include "sim/navigator/steering/aiming.h"
+#include "sim/navigator/steering/drive.h"
 #include "sim/navigator/steering/ending/leg_checks.h"
 #include "sim/navigator/steering/ending/progress.h"
 #include "sim/navigator/steering/ending/ranks.h"
@@ -21,6 +22,7 @@ namespace {
 
 // Each stage that returns true has moved, held or stopped the unit, and so ends the step.
 void steer(Mover& mover) {
+    mover.member.keptUntil = 0;
     mover.pace = laidPace(mover);
     if (legIsOver(mover)) return;
     mover.group.stepTick = mover.now;
@@ -50,7 +52,7 @@ void stepUnit(World& world, Unit& unit, Fixed pace) {
 
     Mover mover(world, unit, *member, pace);
     beginStep(mover);
-    if (!rests(mover)) steer(mover);
+    if (!drivesOn(mover) && !rests(mover)) steer(mover);
 }
 
 const char* whyName(Why why) {

@@ -27,8 +27,9 @@ constexpr std::size_t memberStates = 7;
 constexpr std::int32_t slotQueued = -3, slotNotFound = -2, noSlot = -1;
 
 // One navigated unit. Thousands of them step in every tick, and the tick waits for each line of memory that
-// they touch. So the first line holds what the passes over all members read, and the next six what nearly
-// every step does. What only a manoeuvre or a mishap needs comes behind, and the long memos last.
+// they touch. So the first line holds what the passes over all members read, the next two what a member reads
+// that drives on within its cell or waits in a queue, and the four behind them what nearly every full step
+// does. What only a manoeuvre or a mishap needs comes after those, and the long memos last.
 //
 // Registration sets the clocks that begin at 0 here to the present tick.
 struct alignas(64) Member {
@@ -58,16 +59,33 @@ struct alignas(64) Member {
     // What it is doing. A manoeuvre goes before the field.
     std::vector<CellIndex> steps;  // The cells that it walks one by one.
     CellIndex viaCell = noCell;    // The neighbouring cell through which it goes round somebody.
-    CellIndex offCell = noCell;    // The cell to which it slides back onto its plane.
     Fixed pressX = noPress;        // Where it edges into reach, with pressZ.
+    CellIndex spotCell = noCell;   // The cell from which the line to its goal was last tested.
+    Position keptAim;              // Where it drives on to while it stays in its cell,
+    Fixed keptPace;                // how fast at most,
+    Tick keptUntil = 0;            // and until when.
     std::uint32_t restCount = 0;   // For how many steps in a row it has been held.
     std::uint32_t restWake = 8;    // The `restCount` at which it next looks for a detour.
-    Tick progressTick = 0;         // When it last got nearer to its goal.
-    Tick windowTick = 0;           // When the present window began, in which it has to get nearer.
-    CellIndex spotCell = noCell;   // The cell from which the line to its goal was last tested.
+
+    // Its course, which the heading of the body follows more calmly.
+    Bam courseHeading = 0;  // The heading that its last step left. After another's turn the course is void.
+    Bam courseBase = 0;     // The course itself.
+    Bam drift = 0;          // The mean bearing of its last few aims.
+    std::uint16_t admitRef = 0;  // The passage before which it waits for its turn.
+    std::int32_t turnTotal = 0;  // How much further the course turned than the body, in `turnTick`.
+    Tick turnTick = never;
+    CellIndex reservedCell = noCell;  // The cell that it has reserved, because it has waited longest.
+    Tick progressTick = 0;            // When it last got nearer to its goal.
+    Tick windowTick = 0;              // When the present window began, in which it has to get nearer.
+    Tick flowUntil = 0;               // Until then it keeps to the side `flowX`, `flowZ`.
+    // While it is held: how it was in its last step, and the map and the bodies round it.
+    Fixed restX, restZ, restHealth;
+    std::uint64_t restEpoch = 0, restHash = 0;
+
+    // What else a full step reads.
+    CellIndex offCell = noCell;    // The cell to which it slides back onto its plane.
     CellIndex claimFrom = noCell;  // The cell from which it last claimed one ahead.
     std::uint16_t openingRef = 0;  // The passage into which it has been let, with its side.
-    std::uint16_t admitRef = 0;    // The passage before which it waits for its turn.
     bool lineOpen = false;         // Nothing but other units is on the line to its goal.
     bool bent = false;             // It goes there by way of bendX and bendZ.
 
@@ -86,19 +104,13 @@ struct alignas(64) Member {
     Tick asideTick = never;   // When another last made way for it.
     Tick reseedTick = 0;      // When a follower last looked where its target is.
 
-    // Its course, which the heading of the body follows more calmly, and the lanes that it keeps to.
-    Bam courseHeading = 0;  // The heading that its last step left. After another's turn the course is void.
-    Bam courseBase = 0;     // The course itself.
-    Bam drift = 0;          // The mean bearing of its last few aims.
-    std::int16_t ribbonOffset = 0;  // How far out of the bend ahead it drives, in cells.
-    bool uncrossed = false;         // It has seen to it that its way crosses no mate's.
-    std::int32_t turnTotal = 0;     // How much further the course turned than the body, in `turnTick`.
-    Tick turnTick = never;
+    // The lanes that it keeps to.
+    std::int16_t ribbonOffset = 0;      // How far out of the bend ahead it drives, in cells.
+    bool uncrossed = false;             // It has seen to it that its way crosses no mate's.
     CellIndex cornerCell = noCell;      // Where the bend begins that it is taking.
     CellIndex lastCornerCell = noCell;  // The same of the bend before.
     CellIndex commitCell = noCell;      // The cell of a gate or corner to which it has committed itself.
     CellIndex instrumentCell = noCell;  // Where it last looked for gates and bends.
-    CellIndex reservedCell = noCell;    // The cell that it has reserved, because it has waited longest.
     CellIndex admitMark = noCell;       // The cell that it could not enter when it was last held.
     std::array<CellIndex, 8> recentCells{noCell, noCell, noCell, noCell, noCell, noCell, noCell, noCell};
     DescentMemo descent;
@@ -112,8 +124,7 @@ struct alignas(64) Member {
     std::uint32_t offTries = 0;  // How often it has tried to get to `offCell`.
     Fixed pressZ;
     CellIndex driveMemoCell = noCell, driveMemoFrom = noCell;  // The last flow. It does not flow back.
-    Tick flowUntil = 0;                                        // Until then it keeps to one side,
-    std::int8_t flowX = 0, flowZ = 0;                          // which is this.
+    std::int8_t flowX = 0, flowZ = 0;                          // To which side it keeps.
 
     // Who sent it, for all that is settled among the members of one command.
     CommandKey commandKey;
@@ -138,12 +149,10 @@ struct alignas(64) Member {
     std::uint8_t ringRechooses = 0;     // How often it has looked for a better place.
 
     // Being held. Its remedies come one after the other, and it skips steps while nothing changes.
-    std::uint32_t sinceBest = 0;                // How many detours it has tried without a new `bestEver`.
-    std::uint32_t detourBest = unreached;       // Its `bestEver` at the last detour.
-    Tick reservedTick = 0;                      // When it last wanted its reserved cell.
-    CellIndex claimCell = noCell;               // The narrow cell ahead that it has claimed.
-    Fixed restX, restZ, restHealth;             // How it was in its last step,
-    std::uint64_t restEpoch = 0, restHash = 0;  // and the map and the bodies round it.
+    std::uint32_t sinceBest = 0;           // How many detours it has tried without a new `bestEver`.
+    std::uint32_t detourBest = unreached;  // Its `bestEver` at the last detour.
+    Tick reservedTick = 0;                 // When it last wanted its reserved cell.
+    CellIndex claimCell = noCell;          // The narrow cell ahead that it has claimed.
 
     // An attacker's search for a place from which it can fire.
     bool ringFlag = false;            // It has pressed in at a ring with places that see nothing.

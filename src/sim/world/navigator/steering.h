@@ -1,6 +1,5 @@
 #pragma once
 
-#include "sim/core/owned.h"
 #include "sim/world/navigator/basics.h"
 #include "sim/world/navigator/id_map.h"
 
@@ -57,8 +56,8 @@ struct Standstill {
 };
 
 // The directions in which units are bound, for each block of 8 x 8 cells and each layer. Bit k of a mask is
-// the sector from k x 22.5 degrees, counted from +x towards +z. The marks are made anew in every tick, and
-// spare most members the look for oncoming bodies.
+// the sector from k x 22.5 degrees, counted from +x towards +z. They spare most members the look for
+// oncoming bodies. Whoever enters a cell adds his, and now and then all are made anew.
 struct PassMarks {
     static constexpr int blockShift = 3;
     // Each owner has a layer, and a second one for his units on an attack-move.
@@ -80,7 +79,7 @@ struct Steering {
     std::map<std::int32_t, std::uint32_t> swapTicks;  // When each unit last swapped places with another.
     std::set<std::int32_t> watchMarks;                // Units whose records the next tick checks.
 
-    Recomputed<PassMarks> passMarks;
+    PassMarks passMarks;
 };
 
 }  // namespace vh::sim::nav

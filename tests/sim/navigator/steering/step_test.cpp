@@ -134,6 +134,28 @@ TEST(Step, RestingSavesStepsInAJamAndKeepsNobodyInIt) {
     }
 }
 
+// Both look for a way only now and then: the one that waits, and the one that drives on within a cell.
+TEST(Step, AMemberNoticesAtOnceThatItsWayIsFreeOrItsPlaceAnother) {
+    NavScene scene;
+    scene.wall(100, 119, {{50, 51}});
+    const std::int32_t enemy = scene.place(scene.tank(), {108, 50}, 1);
+    const Army tank{scene.place(scene.tank(), {90, 50})};
+    scene.send(tank, {140, 51});
+    scene.runUntil(400);
+    const Member& member = scene.world.navigator->core.members[tank[0]];
+    ASSERT_EQ(member.state, MemberState::Held);
+    scene.kill(enemy);
+    const Fixed stood = scene.unit(tank[0]).x;
+    scene.runUntil(scene.now() + 5);
+    EXPECT_GT(scene.unit(tank[0]).x, stood);
+
+    scene.runUntil(800, [&] { return member.keptUntil > scene.world.clock.tick + 2; });
+    const Position aim = member.keptAim;
+    scene.send(tank, {60, 51});
+    scene.runUntil(scene.now() + 5);
+    EXPECT_LT(scene.world.navigator->core.members[tank[0]].keptAim.x, aim.x);
+}
+
 TEST(Step, ACrowdTakesABendSpreadOut) {
     NavScene scene;
     scene.close({100, 0, 115, 120});

@@ -7,6 +7,7 @@
 #include "sim/navigator/rings/reach.h"
 #include "sim/navigator/rings/shots.h"
 #include "sim/navigator/steering/attack/pressing.h"
+#include "sim/navigator/steering/patience.h"
 
 namespace vh::sim::nav {
 namespace {
@@ -30,9 +31,8 @@ bool straightWayIsQuiet(Mover& mover) {
 }
 
 SpotRoute searchWay(Mover& mover) {
-    constexpr std::uint32_t retryHolds = 16;
     Member& member = mover.member;
-    if (member.spotFailCell == mover.here && !(mover.isHeld() && member.restCount % retryHolds == 0))
+    if (member.spotFailCell == mover.here && !(mover.isHeld() && member.restCount % patience::walkRetry == 0))
         return SpotRoute::NoWay;
 
     RingWalk walk(mover.claimant(), 0);

@@ -145,9 +145,8 @@ class Press {
     // Searches a few cells within reach for one with a clear line, or else for one that is nearer to the
     // target.
     bool walksToLine() {
-        constexpr std::uint32_t retryHolds = 16;
         constexpr std::int64_t leastGain = 8;  // Map units.
-        if (mover.member.restCount % retryHolds != patience::press) return false;
+        if (mover.member.restCount % patience::walkRetry != patience::press) return false;
         const auto distanceSq = [&](Cell cell) {
             return lengthSq(positionOf(target) - mover.body.centreAt(cell));
         };

@@ -1,17 +1,18 @@
 #include "sim/navigator/steering/remedies/rest.h"
 
 #include "sim/navigator/bodies/occupants.h"
+#include "sim/navigator/steering/attack/pressing.h"
 #include "sim/navigator/steering/motion.h"
 #include "sim/navigator/steering/patience.h"
 
 namespace vh::sim::nav {
 namespace {
 
-// Returns a digest of who stands on the cells that touch the unit.
-std::uint64_t neighbourhoodOf(const Mover& mover) {
+// Returns a digest of where the unit is bound and of who stands on the cells that touch it.
+std::uint64_t situationOf(const Mover& mover) {
     const Box own = boxOf(mover.body.at(mover.cell));
     const Box around = own.grown(1).clipped(mover.plane.width, mover.plane.height);
-    std::uint64_t digest = 0x72696E67;  // "ring"
+    std::uint64_t digest = hashMix(mover.group.field, mover.member.goalCell);
     for (Cell cell{0, around.minZ}; cell.z <= around.maxZ; ++cell.z)
         for (cell.x = around.minX; cell.x <= around.maxX; ++cell.x)
             if (!own.contains(cell)) digest = hashMix(digest, occAt(mover.world, mover.plane.indexOf(cell)));
@@ -22,16 +23,16 @@ std::uint64_t neighbourhoodOf(const Mover& mover) {
 bool nothingChanged(Mover& mover) {
     Member& member = mover.member;
     const Unit& unit = mover.unit;
-    const std::uint64_t epoch = mover.nav.ground.staticEpoch, neighbours = neighbourhoodOf(mover);
+    const std::uint64_t epoch = mover.nav.ground.staticEpoch, situation = situationOf(mover);
     const bool same = member.restValid && member.restX == unit.x && member.restZ == unit.z &&
                       member.restHealth == unit.health && member.restEpoch == epoch &&
-                      member.restHash == neighbours;
+                      member.restHash == situation;
     member.restValid = true;
     member.restX = unit.x;
     member.restZ = unit.z;
     member.restHealth = unit.health;
     member.restEpoch = epoch;
-    member.restHash = neighbours;
+    member.restHash = situation;
     return same;
 }
 
@@ -43,14 +44,14 @@ bool standingIsDue(const Member& member, Tick now) {
            (standing >= staleStandDownTicks && now - member.progressTick == staleProgress);
 }
 
-// Returns how many ticks lie between the steps of a resting member. After a long hold it takes still fewer,
-// unless others count on its asking anew each time: those who let it through a passage, or keep off its cell.
+// Returns how many ticks lie at most between the steps of a resting member. Those who let it through a
+// passage count on its asking anew each time.
 Tick strideOf(const Mover& mover) {
-    constexpr Tick veryLongHold = 300;
-    const Member& member = mover.member;
+    // Both divide the periods of trades and shoves, which find the member awake.
+    constexpr Tick atFirst = 4, afterLongHold = 8;
     const Tick stride = std::max(mover.nav.tuning.restStride, 1U);
-    const bool isAwaited = member.admitRef != noVia || member.reservedCell != noCell;
-    return heldFor(member, mover.now) >= veryLongHold && !isAwaited ? 2 * stride : stride;
+    if (stride == 1 || mover.member.admitRef != noVia) return stride;
+    return heldFor(mover.member, mover.now) < patience::longHold ? atFirst : afterLongHold;
 }
 
 }  // namespace
@@ -62,8 +63,12 @@ bool restDue(const Member& member, Tick now) {
     if (now - member.windowTick >= patience::window || now - member.progressTick == patience::contact)
         return true;
     if (member.slot >= 0 && held > 0 && held % placePeriod == 0) return true;
-    if (holds == patience::sidestep || holds == patience::askAside || holds == patience::jamDetour ||
-        holds == member.restWake || now == member.flowUntil)
+    if (holds == patience::giveWay || holds == patience::press || holds == patience::sidestep ||
+        holds == patience::askAside || holds == patience::jamDetour || holds == member.restWake ||
+        now == member.flowUntil)
+        return true;
+    const std::uint32_t sinceWalk = holds % patience::walkRetry;
+    if (member.missionKind == MissionKind::Attack && (sinceWalk == 0 || sinceWalk == patience::press))
         return true;
     if (member.cutOff) return (now + static_cast<Tick>(member.unit)) % cutOffPeriod == 0;
     return standKind(member) && standingIsDue(member, now);
@@ -71,13 +76,14 @@ bool restDue(const Member& member, Tick now) {
 
 bool rests(Mover& mover) {
     Member& member = mover.member;
-    if (!mover.isHeld() || heldFor(member, mover.now) < patience::longHold || hasWaypoint(member)) {
+    if (!mover.isHeld() || hasWaypoint(member) || isPressing(member)) {
         member.restValid = false;
         return false;
     }
     const Tick turn = (mover.now + static_cast<Tick>(member.unit)) % strideOf(mover);
     if (!nothingChanged(mover) || turn == 0 || restDue(member, mover.now)) return false;
     ++member.restCount;
+    if (member.reservedCell != noCell) member.reservedTick = mover.now;
     member.why = Why::HoldRest;
     stop(mover.unit);
     return true;

@@ -2,8 +2,8 @@
 
 #include "sim/navigator/steering/mover.h"
 
-// A member that has been held for two seconds skips steps while nothing round it changes. In a jam that is
-// most of them.
+// A member that was held in its last step is held in the next one too, unless somebody has come or gone
+// beside it, its way has changed or one of its clocks is due. In a jam that spares most steps.
 namespace vh::sim::nav {
 
 // Stops the unit and returns true when it skips this step.

@@ -13,7 +13,7 @@
 namespace vh::sim::nav {
 namespace {
 
-constexpr Tick shovePeriod = 16;  // Even, so that a resting member is awake for it.
+constexpr Tick shovePeriod = 16;  // A multiple of 8, so that a resting member is awake for it.
 constexpr std::size_t longestCircle = 32, mostShoved = 48;
 
 using Ids = std::vector<std::int32_t>;

@@ -46,8 +46,6 @@ void noteSwap(World& world, Unit& unit) {
     const Tick now = world.clock.tick;
     unit.motion.lastStepTick = now;
     unit.motion.blockedSteps = 0;
-    std::erase_if(nav.steering.swapTicks,
-                  [&](const auto& swap) { return now - swap.second >= patience::swapCooldown; });
     nav.steering.swapTicks[unit.id] = now;
     if (Member* const member = nav.core.members.find(unit.id)) {
         member->why = Why::Pass;
@@ -67,6 +65,12 @@ void takeUpRoute(World& world, Unit& unit, Member& member) {
 }
 
 }  // namespace
+
+void forgetOldSwaps(Navigator& nav, Tick now) {
+    if (now % patience::swapCooldown != 0) return;
+    std::erase_if(nav.steering.swapTicks,
+                  [&](const auto& swap) { return now - swap.second >= patience::swapCooldown; });
+}
 
 Unit* swapPartner(const Drive& drive, Cell entered) {
     const Mover& mover = drive.mover;

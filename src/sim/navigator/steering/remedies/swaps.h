@@ -11,6 +11,9 @@ namespace vh::sim::nav {
 // never.
 constexpr bool swapLeg(MissionKind kind) { return policy(kind).shares && !fights(kind); }
 
+// Now and then drops the records of swaps that keep nobody from the next one. Call it in every tick.
+void forgetOldSwaps(Navigator& nav, Tick now);
+
 // Returns the unit on the cell if it is such a partner, else null.
 Unit* swapPartner(const Drive& drive, Cell entered);
 // Exchanges the positions of the two. The partner counts as having moved; the caller sees to its own member.

@@ -12,13 +12,15 @@
 #include "sim/world/unit_facts.h"
 
 #include <algorithm>
+#include <array>
+#include <map>
 #include <optional>
 #include <vector>
 
 namespace vh::sim::nav {
 namespace {
 
-constexpr Tick tradePeriod = 16;   // Even, so that a resting member is awake for it.
+constexpr Tick tradePeriod = 16;   // A multiple of 8, so that a resting member is awake for it.
 constexpr Tick shortestWait = 90;  // At one place, also in a jam that is being worked off.
 constexpr std::size_t mostDisplaced = 4;
 
@@ -54,11 +56,17 @@ std::int64_t gainOf(const World& world, const Unit& unit, Cell to) {
 std::vector<CellRect> structuresNear(const Mover& mover) {
     const CellRect around = grownBy(mover.body.at(mover.cell), 3 * largestFootprint);
     std::vector<CellRect> found;
-    for (const std::int32_t id : mover.world.roster.immobileIds)
-        if (const Unit* const unit = living(mover.world, id); unit && overlap(footprintOf(*unit), around))
-            found.push_back(footprintOf(*unit));
+    for (const StructureStamp& structure : mover.nav.ground.stamps)
+        if (overlap(structure.cells, around)) found.push_back(structure.cells);
     return found;
 }
+
+// A place for a friend who is in the way.
+struct Spot {
+    Cell cell;
+    std::int64_t gain = 0;
+    std::int32_t holder = 0;  // One of those who would have to leave it first, or 0.
+};
 
 struct Trade {
     std::vector<Jump> jumps;  // The member's own comes first.
@@ -71,7 +79,7 @@ class TradeSearch {
     TradeSearch(const Mover& stuck, const Bodies& inTheWay)
         : mover(stuck), world(stuck.world), blockers(inTheWay), yards(structuresNear(stuck)) {}
 
-    Trade best() const {
+    Trade best() {
         std::int32_t largest = 0;
         for (const std::int32_t id : blockers)
             largest = std::max(largest, bodyOf(*world.unit(id)->type).size());
@@ -86,16 +94,12 @@ class TradeSearch {
   private:
     // Visits, nearest first, the cells to which the unit could drive if its friends were not there.
     template <class Visit>
-    void eachCellNear(const Unit& unit, std::int32_t reach, Visit&& visit) const {
+    void eachCellNear(const Unit& unit, std::int32_t reach, Visit&& visit) {
         const Plane& ground = plane(world, planeFor(world, *unit.type));
         const Cell from = cellOf(unit);
-        const auto isFixed = [&](std::int32_t id) {
-            return id != mover.unit.id && !mayBeDisplaced(mover, id);
-        };
         WindowSearch<largestFootprint + 1> search(ground, from);
         auto isOpen = search.remembering([&](Cell cell) {
-            return cellsBetween(cell, from) <= reach &&
-                   !anyBody(world, bodyOf(ground).at(cell), unit.id, isFixed);
+            return cellsBetween(cell, from) <= reach && !isBarred(bodyOf(ground).at(cell));
         });
         search.run([&](Cell a, Cell b) { return allOfStep(a, b, isOpen); },
                    [&](Cell cell) {
@@ -104,39 +108,70 @@ class TradeSearch {
                    });
     }
 
-    std::optional<Trade> tradeFor(Cell cell) const {
-        Trade trade{{{&mover.unit, cell}}, gainOf(world, mover.unit, cell)};
+    // True when somebody stands on the ground who cannot be moved. A search comes to each cell many times.
+    bool isBarred(const CellRect& cells) {
+        bool barred = false;
+        forCells(boxOf(cells), [&](Cell cell) {
+            Tested& answer = isFree[slotIn(surroundings, cell)];
+            if (answer == Tested::NotYet) {
+                const std::int32_t id = occAt(world, indexOf(cell, world.terrain.mapWidth));
+                answer =
+                    id == 0 || id == mover.unit.id || mayBeDisplaced(mover, id) ? Tested::Yes : Tested::No;
+            }
+            barred = barred || answer == Tested::No;
+        });
+        return barred;
+    }
+
+    std::optional<Trade> tradeFor(Cell cell) {
+        const std::int64_t gain = gainOf(world, mover.unit, cell);
+        if (gain <= 0) return std::nullopt;
         Bodies displaced = bodiesOn(world, mover.unit, cell);
-        if (trade.gain <= 0 || displaced.size() > mostDisplaced) return std::nullopt;
+        if (displaced.size() > mostDisplaced) return std::nullopt;
 
         displaced.sort();
+        Trade trade{{{&mover.unit, cell}}, gain};
         KeepClear taken;
         taken.add(mover.body.at(cell));
         for (const std::int32_t id : displaced) {
             Unit& other = *world.unit(id);
-            const std::optional<Cell> place = placeFor(other, displaced, taken);
-            if (!place) return std::nullopt;
-            taken.add(bodyOf(*other.type).at(*place));
-            trade.jumps.push_back({&other, *place});
-            trade.gain += gainOf(world, other, *place);
+            const std::optional<Spot> spot = spotFor(other, displaced, taken);
+            if (!spot) return std::nullopt;
+            taken.add(bodyOf(*other.type).at(spot->cell));
+            trade.jumps.push_back({&other, spot->cell});
+            trade.gain += spot->gain;
         }
         return trade;
     }
 
-    std::optional<Cell> placeFor(const Unit& unit, const Bodies& displaced, const KeepClear& taken) const {
-        if (!requestPlane(world, planeFor(world, *unit.type))) return std::nullopt;
+    std::optional<Spot> spotFor(const Unit& unit, const Bodies& displaced, const KeepClear& taken) {
         const auto stays = [&](std::int32_t id) { return id != mover.unit.id && !displaced.contains(id); };
-        std::optional<Cell> place;
-        std::int64_t most = 0;
+        std::optional<Spot> best;
+        for (const Spot& spot : spotsOf(unit)) {
+            if ((best && spot.gain <= best->gain) || (spot.holder != 0 && stays(spot.holder))) continue;
+            const CellRect body = bodyOf(*unit.type).at(spot.cell);
+            if (!taken.meets(body) && !anyBody(world, body, unit.id, stays)) best = spot;
+        }
+        return best;
+    }
+
+    // Returns where the unit could go if its friends were not there. Most of the cells that the member could
+    // get ask this of the same few units.
+    const std::vector<Spot>& spotsOf(const Unit& unit) {
+        const auto [known, isNew] = spots.try_emplace(unit.id);
+        std::vector<Spot>& found = known->second;
+        if (!isNew || !requestPlane(world, planeFor(world, *unit.type))) return found;
         eachCellNear(unit, mover.body.size() + 1, [&](Cell cell) {
             const CellRect body = bodyOf(*unit.type).at(cell);
-            if (taken.meets(body) || anyBody(world, body, unit.id, stays) || entersYard(unit, body)) return;
-            if (const std::int64_t gain = gainOf(world, unit, cell); !place || gain > most) {
-                place = cell;
-                most = gain;
-            }
+            if (entersYard(unit, body)) return;
+            Spot spot{cell, gainOf(world, unit, cell)};
+            anyBody(world, body, unit.id, [&](std::int32_t id) {
+                spot.holder = id != mover.unit.id ? id : 0;
+                return spot.holder != 0;
+            });
+            found.push_back(spot);
         });
-        return place;
+        return found;
     }
 
     // A factory makes nothing while somebody stands in it.
@@ -146,10 +181,15 @@ class TradeSearch {
         });
     }
 
+    static constexpr std::int32_t farthest = 4 * largestFootprint;  // Two jumps away, with both bodies.
+
     const Mover& mover;
     World& world;
     const Bodies& blockers;
+    const Box surroundings = boxAround(mover.cell, farthest);
+    std::array<Tested, boxAround({}, farthest).cellCount()> isFree{};
     const std::vector<CellRect> yards;
+    std::map<std::int32_t, std::vector<Spot>> spots;  // By unit id.
 };
 
 // The gentler remedies get their turn first. There are none where an attacker, a unit that leaves its factory

@@ -50,6 +50,7 @@ bool advance(World& world, std::int32_t id, Yield& yield) {
     if (Member* const member = nav.core.members.find(id)) {
         member->why = Why::Yield;
         member->offCell = noCell;
+        markPass(world, *unit, member->goalCell);
     }
     return true;
 }
