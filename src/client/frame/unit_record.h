@@ -101,7 +101,7 @@ struct UnitR {
     std::int32_t buildTarget = 0;    // What a factory is making; 0 as soon as that is finished.
     std::int32_t reclaimTarget = 0;  // A feature id, or minus a unit id.
     std::int32_t repairTarget = 0;
-    std::int32_t nanoTarget = 0;  // What it resurrects: a unit id, or minus a feature id.
+    std::int32_t nanoTarget = 0;  // What it resurrects: a feature id, or minus a unit id.
     std::int32_t orderUnit = 0;   // The unit on which its current order works.
     std::int32_t yardId = 0;      // The factory in which it is being built.
     bool targetBuilding = false;  // Its site or product grew in this tick.

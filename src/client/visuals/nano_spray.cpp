@@ -125,7 +125,7 @@ NanoSpray::Job NanoSpray::jobOf(const Moment& m, const Features& features, const
         return product && productGrew(unit, *product, anim.nano) ? Job{nanoUnitBox(product), ticks} : Job{};
     }
     if (unit.nanoTarget != 0)
-        return {unit.nanoTarget > 0 ? unitBox(unit.nanoTarget) : featureBox(-unit.nanoTarget), ticks};
+        return {unit.nanoTarget > 0 ? featureBox(unit.nanoTarget) : unitBox(-unit.nanoTarget), ticks};
     if (emissions == 0) return {};
     if (unit.orderUnit != 0) return {.target = unitBox(unit.orderUnit), .sprays = emissions, .inwards = true};
     if (unit.reclaimTarget == 0)

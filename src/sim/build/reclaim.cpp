@@ -164,7 +164,7 @@ void raise(World& world, Unit& unit, Order& order) {
         unit.work.abilityTime = toInt32(ticks);
         order.missionA.stage = Raising;
     }
-    unit.work.abilityTarget = -target;
+    unit.work.abilityTarget = target;
 }
 
 }  // namespace

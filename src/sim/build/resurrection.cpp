@@ -23,8 +23,8 @@ namespace {
 
 constexpr std::uint8_t finished = 5;  // stage of an order whose work is over
 
-// Orders name what is to be raised as reclaim targets do; commands, and the builder at work, the other way
-// round: a wreck by its unit's id, a feature by minus its own.
+// Commands name what is to be raised the other way round than orders do: a wreck by its unit's id, a feature
+// by minus its own.
 constexpr std::int32_t reclaimTargetOf(std::int32_t raised) { return -raised; }
 
 struct Raised {
@@ -45,7 +45,7 @@ bool isAtWork(Unit& builder) {
     if (builder.work.abilityTarget == 0) return false;
     const bool goesOn = builder.alive() && builder.type && !builder.underConstruction &&
                         !builder.orders.empty() && builder.orders.front().resurrect &&
-                        builder.orders.front().reclaimTarget == reclaimTargetOf(builder.work.abilityTarget);
+                        builder.orders.front().reclaimTarget == builder.work.abilityTarget;
     if (!goesOn) builder.work.abilityTarget = 0;
     return goesOn && builder.paralysisTicks <= 0;
 }

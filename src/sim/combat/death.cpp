@@ -108,7 +108,7 @@ void commanderSweep(World& world, int player) {
 
 }  // namespace
 
-void destroy(World& world, std::int32_t id) {
+void toggleSelfDestruct(World& world, std::int32_t id) {
     Unit* const unit = world.unit(id);
     if (!unit || !unit->alive() || !unit->type) return;
     std::int32_t& timer = unit->hits.selfDestructTimer;

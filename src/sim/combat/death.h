@@ -11,7 +11,7 @@ class World;
 namespace combat {
 
 // Starts the countdown to self-destruction, or cancels a running one.
-void destroy(World& world, std::int32_t id);
+void toggleSelfDestruct(World& world, std::int32_t id);
 void tickSelfDestruct(World& world, Unit& unit);
 
 // The unit is dead from here on. Its script may still play how it dies; then it explodes and leaves a wreck.

@@ -17,6 +17,7 @@
 #include "sim/commands/queue_edits.h"
 #include "sim/commands/seat_commands.h"
 #include "sim/economy/stockpile.h"
+#include "sim/membership/kinds.h"
 #include "sim/missions/cargo_orders.h"
 #include "sim/missions/guard.h"
 #include "sim/missions/pads.h"
@@ -207,7 +208,7 @@ constexpr UnitCommand unitCommands[] = {
     {Cmd::Stop, OrderKind::None, producing | repaired, EndsWork::Always, always,
      [](World& w, const Command& c) { combat::stop(w, c.unit); }},
     {Cmd::SelfDestruct, OrderKind::None, repaired, EndsWork::Never, always,
-     [](World& w, const Command& c) { combat::destroy(w, c.unit); }},
+     [](World& w, const Command& c) { combat::toggleSelfDestruct(w, c.unit); }},
     {Cmd::Stance, OrderKind::None, producing | repaired, EndsWork::Never, always,
      [](World& w, const Command& c) { orders::setStance(w, c.unit, c.param); }},
     {Cmd::StandingOrder, OrderKind::None, repaired, EndsWork::Never, always,
@@ -337,7 +338,7 @@ Group gather(World& world, const net::SelectionOrder& order, int player, Fixed x
         group.ids.push_back(id);
         if (order.shape == net::OrderShape::Exact) continue;
         const UnitType& type = *unit->type;
-        const bool inConvoy = navigated && !type.canFly && type.footprintX <= 8 && type.footprintZ <= 8;
+        const bool inConvoy = navigated && nav::suitsNavigator(type);
         members.push_back({.x = unit->x,
                            .z = unit->z,
                            .footprintX = type.footprintX,

@@ -19,9 +19,12 @@ MissionKind kindOfMission(const Order& order) {
 
 }  // namespace
 
+bool suitsNavigator(const UnitType& type) {
+    return !type.canFly && std::max(type.footprintX, type.footprintZ) <= largestFootprint;
+}
 bool isNavigable(const UnitType& type) {
-    return !type.canFly && type.maxVelocity > Fixed() && std::min(type.footprintX, type.footprintZ) >= 1 &&
-           std::max(type.footprintX, type.footprintZ) <= largestFootprint;
+    return suitsNavigator(type) && type.maxVelocity > Fixed() &&
+           std::min(type.footprintX, type.footprintZ) >= 1;
 }
 
 MissionKind kindOf(const Unit& unit) {

@@ -9,6 +9,8 @@
 // Small questions about units, members and groups.
 namespace vh::sim::nav {
 
+// True for ground bodies of a size that the navigator can move.
+bool suitsNavigator(const UnitType& type);
 // True for the types that the navigator moves.
 bool isNavigable(const UnitType& type);
 // Returns what the unit's current order asks of the navigator.

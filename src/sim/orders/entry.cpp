@@ -1,5 +1,6 @@
 #include "sim/orders/entry.h"
 
+#include "sim/membership/kinds.h"
 #include "sim/orders/current_order.h"
 #include "sim/orders/paths.h"
 #include "sim/types/unit_type.h"
@@ -30,11 +31,11 @@ void eachFrom(Unit& unit, std::size_t first, const std::function<void(Order&)>& 
 void identify(World& world, const Unit& unit, Order& made, ConvoyClass kind,
               std::optional<OrderIdentity> identity) {
     if (world.rules.pathfindingMode != PathfindingMode::Rirozo) return;
-    const bool fine = !unit.type->canFly && unit.type->footprintX <= 8 && unit.type->footprintZ <= 8;
-    const OrderIdentity stamp =
-        identity ? *identity
-                 : stampIdentity(world.movement.convoys, world.movement.orderContext,
-                                 {unit.id, unit.owner, fine}, kind, made.x, made.z, world.clock.tick);
+    const OrderIdentity stamp = identity
+                                    ? *identity
+                                    : stampIdentity(world.movement.convoys, world.movement.orderContext,
+                                                    {unit.id, unit.owner, nav::suitsNavigator(*unit.type)},
+                                                    kind, made.x, made.z, world.clock.tick);
     made.convoyId = static_cast<std::int32_t>(stamp.convoyId);
     made.commandId = static_cast<std::int32_t>(stamp.orderNumber);
 }

@@ -76,7 +76,7 @@ struct OrderContext {
 
 struct ConvoyMember {
     std::int32_t unit = 0, player = 0;
-    bool fine = false;  // a ground unit of at most 8 x 8 cells, which keeps precisely to its place
+    bool fine = false;  // a ground unit that the navigator can move keeps precisely to its place
 };
 OrderIdentity stampIdentity(ConvoyTable& convoys, std::optional<OrderContext>& command,
                             const ConvoyMember& member, ConvoyClass kind, Fixed x, Fixed z,

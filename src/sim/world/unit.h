@@ -235,11 +235,10 @@ struct UnitWork {
     std::int32_t workStallTicks = 0, workBestDistance = neverTick;
     std::int32_t hoverWorkTarget = 0;   // A flyer's: the site that it circles,
     Owned<RetailFlightGoal> hoverGoal;  // and where it flies on that circle.
-    // A corpse that it raises: minus a feature's id, or the unit's.
-    std::int32_t abilityTarget = 0;
-    bool abilityFlag = false;       // It has begun,
-    std::int32_t abilityTime = 0;   // and needs this many ticks more.
-    std::uint32_t sprayPulses = 0;  // So far. The client sprays for each new one.
+    std::int32_t abilityTarget = 0;     // A corpse that it raises, as in `reclaimTarget`.
+    bool abilityFlag = false;           // It has begun,
+    std::int32_t abilityTime = 0;       // and needs this many ticks more.
+    std::uint32_t sprayPulses = 0;      // So far. The client sprays for each new one.
 };
 
 // A unit that is being built.

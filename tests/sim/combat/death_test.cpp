@@ -168,10 +168,10 @@ TEST(Death, SelfDestructionCanBeCalledOff) {
     UnitType& tank = field.tank();
     tank.selfDestructCountdown = 2;
     const std::int32_t doomed = field.add(tank, 160, 160).id, spared = field.add(tank, 300, 160).id;
-    combat::destroy(field.world, doomed);
-    combat::destroy(field.world, spared);
+    combat::toggleSelfDestruct(field.world, doomed);
+    combat::toggleSelfDestruct(field.world, spared);
     field.run(30);
-    combat::destroy(field.world, spared);
+    combat::toggleSelfDestruct(field.world, spared);
     field.run(30);
     EXPECT_TRUE(field.world.unit(doomed)->alive());
     field.run(16);

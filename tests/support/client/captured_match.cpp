@@ -57,7 +57,7 @@ std::int32_t CapturedMatch::add(const std::string& type, float x, float z, int o
 
 void CapturedMatch::wipeOut(int player) {
     for (const sim::Unit& unit : world().roster.units)
-        if (unit.owner == player) sim::combat::destroy(world(), unit.id);
+        if (unit.owner == player) sim::combat::toggleSelfDestruct(world(), unit.id);
 }
 
 void CapturedMatch::run(int ticks) {
