@@ -2,6 +2,8 @@
 
 #include "net/session/mp_client.h"
 
+#include <algorithm>
+
 namespace vh::client {
 
 std::unique_ptr<LoadScreen> loadScreenFor(net::MpClient& session, Gpu& gpu, const hpi::Vfs& data,
@@ -26,9 +28,18 @@ std::unique_ptr<LoadScreen> loadScreenFor(net::MpClient& session, Gpu& gpu, cons
     return screen;
 }
 
-void showOthersProgress(LoadScreen& screen, const net::MpClient& session) {
-    for (int seat = 0; seat < net::seatCount; ++seat)
-        screen.setSlotPercent(seat, session.game.seatLoaded[seat] ? 100 : session.game.seatProgress[seat]);
+void showOthersProgress(LoadScreen& screen, net::MpClient& session) {
+    // The match waits for whoever has not said that he is ready, whatever his progress.
+    constexpr int mostUnready = 99;
+    for (int seat = 0; seat < net::seatCount; ++seat) {
+        if (session.room().slots[seat].kind == net::SeatKind::Closed) screen.removePlayer(seat);
+        screen.setSlotPercent(seat, session.game.seatLoaded[seat]
+                                        ? 100
+                                        : std::min<int>(session.game.seatProgress[seat], mostUnready));
+    }
+    screen.onKick = nullptr;
+    if (session.lobby.isHost() && session.line.isOpen())
+        screen.onKick = [&lobby = session.lobby](int seat) { lobby.kick(seat); };
 }
 
 }  // namespace vh::client

@@ -16,7 +16,7 @@ namespace vh::client {
 std::unique_ptr<LoadScreen> loadScreenFor(net::MpClient& session, Gpu& gpu, const hpi::Vfs& data,
                                           const WallClock& clock, const std::string& mapTitle);
 
-// Takes over how far the server says that the others are.
-void showOthersProgress(LoadScreen& screen, const net::MpClient& session);
+// Takes over how far the server says that the others are, and lets the host remove who still loads.
+void showOthersProgress(LoadScreen& screen, net::MpClient& session);
 
 }  // namespace vh::client

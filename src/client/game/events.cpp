@@ -7,6 +7,7 @@
 #include "client/input/mouse.h"
 #include "client/lobby/lobby.h"
 #include "net/session/mp_client.h"
+#include "ui/screens/load_screen.h"
 
 #include <utility>
 
@@ -51,6 +52,7 @@ void handleEvent(GameView& v, const SDL_Event& event, const Held& held) {
     if (v.viewer.inLobby || v.loadScreen) {
         if (event.type == SDL_KEYDOWN && event.key.keysym.sym == SDLK_ESCAPE && event.key.repeat == 0)
             leaveLoading(v);
+        if (v.loadScreen && event.type == SDL_MOUSEBUTTONDOWN) v.loadScreen->press(event.button);
         return;
     }
     if (v.benchmark) return s.panels.benchmarkInput(m, event);

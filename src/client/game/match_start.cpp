@@ -91,6 +91,9 @@ void startMatch(GameView& v) {
     v.loadScreen = loadScreenFor(session, v.lent.gpu, v.data.vfs, v.lent.clock, mapTitle);
     LoadScreen& progress = *v.loadScreen;
     progress.overlay = v.lent.overlay;
+    progress.playSound = [&v](const std::string& key, const std::string& label) {
+        v.sound.playGuiSound(key, "loading", label);
+    };
     progress.setPart(LoadPart::Textures, 0);
     v.driver.logSimThreads(SimDriver::Where::OwnThread);
 

@@ -6,10 +6,12 @@
 #include "platform/quit.h"
 #include "platform/wall_clock.h"
 #include "ui/classic/gui_art.h"
+#include "ui/gfx/events.h"
 #include "ui/gfx/shapes.h"
 #include "ui/screens/screen_context.h"
 
 #include <SDL_events.h>
+#include <utility>
 
 namespace vh {
 namespace {
@@ -23,6 +25,7 @@ constexpr RowPlace rowPlaces[LoadScreen::parts] = {
     {"Animation", "Game Room", 262}, {"3D Data", "Map List", 304}, {"Explosions", "Maps", 347}};
 constexpr float labelX = 90, barX = 205, barHeight = 20;
 constexpr int barWidth = 350, fullGlow = 30, glowStep = 2;
+constexpr float slotY = 420, slotHeight = 15;
 
 // The entries of the interface palette that the screen's colours come from.
 constexpr int barEntry = 12, doneEntry = 10, slotEntry = 4, textEntry = 15;
@@ -74,9 +77,16 @@ void LoadScreen::loadArt(const hpi::Vfs& data) {
 
 void LoadScreen::setPlayers(const std::array<std::string, slotCount>& names, int local, bool show) {
     for (int slot = 0; slot < slotCount; ++slot) slots[slot].name = names[slot];
+    const int pitch = 620 / std::max(1, namedSlots());
+    slotWidth = pitch - 2;
+    int x = 11;
+    for (Slot& slot : slots)
+        if (!slot.name.empty()) slot.x = static_cast<float>(std::exchange(x, x + pitch));
     localSlot = local;
     showSlots = show;
 }
+
+void LoadScreen::removePlayer(int slot) { slots[slot].name.clear(); }
 
 void LoadScreen::setSlotPercent(int slot, int percent) {
     if (slot >= 0 && slot < slotCount) slots[slot].percent = std::clamp(percent, slots[slot].percent, 100);
@@ -158,17 +168,35 @@ void LoadScreen::drawRows(const GuiLayout& layout) {
 }
 
 void LoadScreen::drawSlots(const GuiLayout& layout) {
-    const int pitch = 620 / std::max(1, namedSlots()), width = pitch - 2;
-    Rect bar(11, 420, width, 15);
     for (int slot = 0; slot < slotCount; ++slot) {
         if (slots[slot].name.empty()) continue;
+        const Rect bar(slots[slot].x, slotY, slotWidth, slotHeight);
         fill(gpu, layout.toWindow(bar), slotColour);
-        fill(gpu, layout.toWindow(Rect(bar.x, bar.y, shownPercent(slot) * width / 100, bar.h)), doneColour);
+        fill(gpu, layout.toWindow(Rect(bar.x, bar.y, shownPercent(slot) * slotWidth / 100, bar.h)),
+             doneColour);
         std::string_view name = slots[slot].name;
-        while (textWidth(name) > width) name.remove_suffix(1);
+        while (textWidth(name) > slotWidth) name.remove_suffix(1);
         drawText(layout, bar.x, bar.y, name, textColour);
-        bar.x += pitch;
     }
+}
+
+void LoadScreen::drawKicks(const GuiLayout& layout) {
+    const WindowPoint pointer = readPointer(gpu);
+    ui.beginFrame({pointer.x / layout.scale, pointer.y / layout.scale});
+    if (!onKick) return;
+    const RenderState outside(gpu);
+    SDL_RenderSetScale(gpu.renderer(), layout.scale, layout.scale);
+    for (int slot = 0; slot < slotCount; ++slot) {
+        if (slots[slot].name.empty() || slot == localSlot || slots[slot].percent == 100) continue;
+        const Rect place(layout.x / layout.scale + slots[slot].x,
+                         layout.y / layout.scale + slotY + slotHeight + 2, 50, 21);
+        ui.button(place, "KICK", true, [this, slot] { onKick(slot); });
+    }
+}
+
+void LoadScreen::press(const SDL_MouseButtonEvent& event) {
+    const float scale = GuiLayout::fitted(gpu.outputSize()).scale;
+    ui.hots.press(static_cast<float>(event.x) / scale, static_cast<float>(event.y) / scale, event.button);
 }
 
 void LoadScreen::draw() {
@@ -186,6 +214,7 @@ void LoadScreen::draw() {
     }
     if (showSlots) drawSlots(layout);
     drawText(layout, 10, 400, statusLine(), textColour);
+    drawKicks(layout);
 }
 
 void LoadScreen::present() {

@@ -3,6 +3,7 @@
 #include "ui/classic/bitmap_font.h"
 #include "ui/gfx/screen_overlay.h"
 #include "ui/screens/lit_font.h"
+#include "ui/widgets/widgets.h"
 
 #include <functional>
 
@@ -35,6 +36,9 @@ class LoadScreen {
 
     // Gets every new value of `localPercent`.
     std::function<void(int)> onProgress;
+    // While it is set, each other player who still loads has a button that calls it with his slot.
+    std::function<void(int)> onKick;
+    Widgets::SoundHook playSound;
     // If it is set, it captures the frames that this screen presents.
     ScreenOverlay* overlay = nullptr;
 
@@ -46,6 +50,8 @@ class LoadScreen {
 
     // A slot without a name is not shown.
     void setPlayers(const std::array<std::string, slotCount>& names, int local, bool show);
+    // He has left. The others stay where they are, since one of them may just be clicked.
+    void removePlayer(int slot);
     // A slot's percentage never goes down.
     void setSlotPercent(int slot, int percent);
     // Takes the labels for the way into a room and starts all rows anew.
@@ -60,6 +66,8 @@ class LoadScreen {
 
     // Draws into the current target.
     void draw();
+    // Gives the press to the button under it that was drawn last.
+    void press(const SDL_MouseButtonEvent& event);
     // Draws into the window and presents. It drops all waiting events: they were not meant for the next
     // screen.
     void present();
@@ -73,6 +81,7 @@ class LoadScreen {
     struct Slot {
         std::string name;
         int percent = 0;
+        float x = 0;
     };
 
     void loadArt(const hpi::Vfs& data);
@@ -83,6 +92,7 @@ class LoadScreen {
                   int glow = 0);
     void drawRows(const GuiLayout& layout);
     void drawSlots(const GuiLayout& layout);
+    void drawKicks(const GuiLayout& layout);
 
     Gpu& gpu;
     const WallClock& clock;
@@ -97,6 +107,11 @@ class LoadScreen {
     std::string title, stepText;
     std::array<Row, parts> rows;
     std::array<Slot, slotCount> slots;
+    int slotWidth = 0;
+    // Drawn and pressed in units of this screen, measured from the corner of the window.
+    Widgets ui{gpu, [this](const std::string& key, const std::string& label) {
+                   if (playSound) playSound(key, label);
+               }};
     std::uint64_t glowTick = 0;
     int reportedPercent = -1, localSlot = -1;
     bool lobbyLabels = false, stepLineShown = true, partsShown = false, showSlots = false;

@@ -44,6 +44,25 @@ TEST(LoadScreen, ShowsHowFarEverybodyIs) {
     EXPECT_EQ(surface.count(working, {760, 374, 350, 1}), 0);
 }
 
+TEST(LoadScreen, TheHostRemovesWhoStillLoads) {
+    DemoScreen surface(1280, 720);
+    LoadScreen screen(surface.gpu, surface.data, surface.clock, "Alder Brook");
+    screen.setPlayers({"Ada", "Brock", "", "Cyd", "Dot"}, 0, true);
+    screen.setSlotPercent(1, 100);
+    std::vector<int> removed;
+    const auto pressAll = [&] {
+        screen.draw();
+        for (const int x : {11, 166, 321, 476}) screen.press(mouseDown(160 + x * 3 / 2 + 30, 670).button);
+        return std::exchange(removed, {});
+    };
+    EXPECT_EQ(pressAll(), std::vector<int>()) << "a guest";
+    screen.onKick = [&](int slot) { removed.push_back(slot); };
+    EXPECT_EQ(pressAll(), (std::vector{3, 4}));
+    surface.show("loading-kick");
+    screen.removePlayer(3);
+    EXPECT_EQ(pressAll(), std::vector{4}) << "he stays at his place";
+}
+
 TEST(ResultScreen, ThePlainLookOffersWhatTheOutcomeAllows) {
     using enum ResultChoice;
     Surface surface(640, 480);
