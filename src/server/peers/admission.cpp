@@ -27,9 +27,16 @@ Pool poolOf(Peers& peers) {
     return pool;
 }
 
-// The oldest connection of the address that holds the most places gives way. That is one that has stopped on
-// its way: a client is through in a second or two.
-void makeRoom(Pool& pool) {
+// A client speaks first, and at once.
+bool isSilent(const Peer& peer, Time now) { return !peer.hasSpoken && now - peer.acceptedAt > 1s; }
+
+// A silent connection gives way, or else the oldest of the address that holds the most places. That is one
+// that has stopped on its way: a client is through in a second or two.
+void makeRoom(Pool& pool, Time now) {
+    const auto silent =
+        std::ranges::find_if(pool.members, [&](const Peer* member) { return isSilent(*member, now); });
+    if (silent != pool.members.end())
+        return (*silent)->close("gave way to a new connection: it has said nothing");
     // Members are in the order of their arrival, and the first of equals is taken.
     Peer* const peer = std::ranges::max(
         pool.members, {}, [&](const Peer* member) { return pool.byNetwork[networkOf(member->address)]; });
@@ -38,18 +45,18 @@ void makeRoom(Pool& pool) {
 
 // Makes room among the connections of one address, so that one person cannot keep out the others behind it.
 bool makeRoomBeside(const Pool& pool, const std::string& network, Time now) {
-    constexpr Millis longSilence = 1s, longEnough = 5s;
-    const auto gives = [&](bool silent, Millis limit) {
+    constexpr Millis longEnough = 5s;
+    const auto gives = [&](bool silent) {
         const auto found = std::ranges::find_if(pool.members, [&](const Peer* peer) {
-            return networkOf(peer->address) == network && !(silent && peer->hasSpoken) &&
-                   now - peer->acceptedAt > limit;
+            return networkOf(peer->address) == network &&
+                   (silent ? isSilent(*peer, now) : now - peer->acceptedAt > longEnough);
         });
         if (found == pool.members.end()) return false;
         (*found)->close(silent ? "gave way to a new connection from its address: it has said nothing"
                                : "gave way to a new connection from its address: not signed in for long");
         return true;
     };
-    return gives(true, longSilence) || gives(false, longEnough);
+    return gives(true) || gives(false);
 }
 
 }  // namespace
@@ -66,7 +73,7 @@ bool mayEnter(Listener& listener, Peers& peers, const std::string& address, Time
     Pool pool = poolOf(peers);
     if (pool.byNetwork[network] >= mostInPoolPerAddress && !isLoopback(address))
         return makeRoomBeside(pool, network, now);
-    if (pool.members.size() >= mostInPool) makeRoom(pool);
+    if (pool.members.size() >= mostInPool) makeRoom(pool, now);
     return true;
 }
 
