@@ -163,6 +163,24 @@ TEST(Room, OnlyTheHostHasTheHostsPowers) {
     EXPECT_EQ(joinAs("Guest1"), "");
 }
 
+TEST(Room, OneOfTwoGuestsWithOneNameStaysOutAfterHisRemoval) {
+    for (const char* const name : {"Player", ""}) {
+        Rig rig;
+        Bot& host = rig.host();
+        const auto joins = [&]() -> Bot& {
+            Bot& bot = rig.guest(name);
+            bot.say(Msg::JoinGame, host.room.gameId, "");
+            rig.settle();
+            return bot;
+        };
+        joins();
+        joins();
+        host.say(Msg::Kick, U8{2});
+        rig.settle();
+        EXPECT_EQ(joins().joinRefusal(), "the host removed you from the game -- try again in 30s");
+    }
+}
+
 TEST(Room, AiSeatsGetNamesOfTheirOwnAndGiveWayOnASmallerMap) {
     Rig rig;
     Bot& host = rig.host({}, 10);

@@ -9,13 +9,13 @@ namespace vh::srv {
 
 namespace {
 
-std::string guestName(std::string name, PeerId id) {
+std::string cleanName(std::string name) {
     constexpr std::size_t longest = 32;
     std::erase_if(name, [](char c) { return !isPrintable(c); });
     name.erase(0, name.find_first_not_of(' '));
     name = name.substr(0, longest);
     name.erase(name.find_last_not_of(' ') + 1);
-    return name.empty() || isReservedName(name) ? "player" + std::to_string(id) : name;
+    return name;
 }
 
 void refuseData(Peer& peer, std::uint64_t ours, std::uint64_t theirs) {
@@ -46,7 +46,8 @@ void handshake(Peer& peer, const net::Frame& frame, const Options& options, std:
         peer.state = PeerState::SigningIn;
         return peer.send(net::Msg::SignInRequired);
     }
-    peer.name = guestName(hello->name, peer.id);
+    peer.name = peer.ownName = cleanName(hello->name);
+    if (peer.name.empty() || isReservedName(peer.name)) peer.name = "player" + std::to_string(peer.id);
     welcome(peer, options);
 }
 

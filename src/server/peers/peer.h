@@ -40,6 +40,7 @@ struct Peer {
     net::Conn conn;
     std::string address;
     std::string name;     // as other players see it
+    std::string ownName;  // as a guest gives it; the others may see it with a number
     std::string account;  // empty for a guest
     PeerState state = PeerState::Hello;
     RoomId room = 0;

@@ -146,7 +146,7 @@ void leaveRoom(Rooms& rooms, Room& room, Member& member, const std::string& reas
 
 // A guest shares his address with others, whom nobody has removed.
 std::string removedKey(const Peer& peer) {
-    return "removed " + budgetKey(peer) + (peer.account.empty() ? " " + lowered(peer.name) : "");
+    return "removed " + budgetKey(peer) + (peer.account.empty() ? " " + lowered(peer.ownName) : "");
 }
 
 void watchOn(Room& room, Member& member, Time now) {
