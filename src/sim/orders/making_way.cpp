@@ -244,6 +244,17 @@ void jump(World& world, std::span<const Jump> jumps) {
     }
 }
 
+// A builder begins where its way ends, if its site is within reach from there.
+bool canBuildFromHere(const Unit& unit, const Order& order) {
+    if (!order.buildType || !order.rectGoal) return false;
+    const RetailRectGoal& border = *order.rectGoal;
+    const CellRect body = footprintOf(unit);
+    const std::int64_t x = cellSize * (body.x - std::clamp(body.x, border.x0, border.x1)),
+                       z = cellSize * (body.z - std::clamp(body.z, border.z0, border.z1));
+    const std::int64_t reach = std::max(unit.type->buildDistance - cellSize, 0);
+    return x * x + z * z <= reach * reach;
+}
+
 }  // namespace
 
 bool isOpenPastFriends(const World& world, const Unit& unit, Cell first) {
@@ -349,8 +360,8 @@ bool looksPastFriends(const World& world, const Unit& unit, Fixed x, Fixed z) {
 
 bool waitsForFriends(World& world, Unit& unit, Standing searched, Fixed x, Fixed z) {
     const Order* const mission = navigationMissionOrder(std::as_const(unit));
-    const bool isThere =
-        mission ? groundMissionAccepts(unit, *mission) : footprintOf(unit) == footprintOf(*unit.type, x, z);
+    const bool isThere = mission ? groundMissionAccepts(unit, *mission) || canBuildFromHere(unit, *mission)
+                                 : footprintOf(unit) == footprintOf(*unit.type, x, z);
     if (isThere || searched == Standing::Overlook || !looksPastFriends(world, unit, x, z)) return false;
     // Whoever was parked or at work among friends for long has not waited for them yet.
     std::uint32_t& shutIn = currentOf(unit).shutInTick;
