@@ -103,7 +103,8 @@ class Ladder {
         constexpr std::size_t escort = 16;
         const bool isNeeded =
             turn.temper.buildNukes || turn.temper.buildLongGuns || turn.temper.buildAntiNukes;
-        if (!isNeeded || needsSoldiers() || armySize() < escort || funds.metalIncome < 15 ||
+        const bool waitsForEscort = armySize() < escort && makesAttackers();
+        if (!isNeeded || needsSoldiers() || waitsForEscort || funds.metalIncome < 15 ||
             census.levelTwoBuilders > 1)
             return nullptr;
         return firstOf(candidates, [](const KnownType& k) { return k.facts.level2Builder; });
@@ -251,6 +252,13 @@ class Ladder {
     bool makesStrikers(const KnownType& factory) const {
         return std::ranges::any_of(factory.menu, [&](const KnownType* known) {
             return !known->type->weapons.empty() && reachesEnemies(turn, *known->type, at);
+        });
+    }
+    // Where nobody gets at the enemy, the army stays small, and only great weapons can win.
+    bool makesAttackers() const {
+        return std::ranges::any_of(candidates, [&](const KnownType* known) {
+            return isMobile(*known->type) && !known->type->weapons.empty() &&
+                   reachesEnemies(turn, *known->type, at);
         });
     }
     std::size_t armySize() const {

@@ -184,6 +184,17 @@ TEST(AiChoice, LeavesItAtAFewTanksOnAnIsland) {
     EXPECT_GT(scene.drawsOf("tarfac")["tartnk"], 0) << "somebody has settled there";
 }
 
+// His army never grows there, so he must not wait for one.
+TEST(AiChoice, BringsMasterBuildersWhereNobodyCanGetAtTheEnemy) {
+    Scene scene(test::randomMap(mapgen::worlds::archipelago, 3), AiLevel::Hard);
+    scene.earn(20, 900);
+    const Point home = scene.at(1);
+    for (float x : {-64, 0, 64, 128}) scene.add("tartnk", home + Point{x, 96});
+    EXPECT_NE(scene.choiceOf("tarfac"), "tarwri") << "hovercraft cross the water";
+    scene.brain.types.of(scene.change("tarhov")).sites.noSiteUntil = SiteMemory::never;
+    EXPECT_EQ(scene.choiceOf("tarfac"), "tarwri");
+}
+
 TEST(AiChoice, OfADefenderIsNoArtilleryThatReachesTheNeighbourFromTheBase) {
     for (const auto& [map, hasRoom] : {std::pair("plainfield", false), std::pair("alderbrook", true)}) {
         Scene scene(map, AiLevel::Defensive);
