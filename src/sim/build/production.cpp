@@ -176,9 +176,9 @@ void handOnStance(World& world, const Unit& factory, Unit& child) {
     if (wish.outputStance >= 0 && child.type->hasStandingOrders)
         orders::setStance(world, child.id, wish.outputStance);
     if (wish.outputMoveOrder >= 0 && (child.type->orderMask & order_mask::move))
-        child.standing.moveOrder = static_cast<std::uint8_t>(wish.outputMoveOrder);
+        orders::takeStandingOrder(child.standing, false, wish.outputMoveOrder);
     if (wish.outputFireOrder >= 0 && (child.type->orderMask & order_mask::fire))
-        child.standing.fireOrder = static_cast<std::uint8_t>(wish.outputFireOrder);
+        orders::takeStandingOrder(child.standing, true, wish.outputFireOrder);
 }
 
 void handOnOrder(World& world, const Order& rally, Unit& child) {

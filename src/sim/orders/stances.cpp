@@ -69,6 +69,13 @@ void setStance(World& world, std::int32_t id, std::int32_t stance) {
     takeStance(unit->standing, stance);
 }
 
+void takeStandingOrder(UnitStanding& standing, bool fire, std::int32_t value) {
+    (fire ? standing.fireOrder : standing.moveOrder) = static_cast<std::uint8_t>(value);
+    // From now on the move order is the player's own, and no longer a part of HOLD FIRE.
+    if (standing.stance == stance::holdsFire && !(fire && value == fire_order::holds))
+        standing.stance = standing.moveOrder == move_order::holds ? stance::holdsPost : stance::aggressive;
+}
+
 void setStandingOrder(World& world, std::int32_t id, bool fire, std::int32_t value) {
     Unit* const unit = world.unit(id);
     if (!unit || !unit->alive() || !unit->type || value < 0 || value > 2) return;
@@ -76,11 +83,8 @@ void setStandingOrder(World& world, std::int32_t id, bool fire, std::int32_t val
     UnitStanding& standing = unit->standing;
     if (handsOn(world, *unit))
         (fire ? standing.outputFireOrder : standing.outputMoveOrder) = static_cast<std::int8_t>(value);
-    (fire ? standing.fireOrder : standing.moveOrder) = static_cast<std::uint8_t>(value);
+    takeStandingOrder(standing, fire, value);
     if (fire && value != fire_order::atWill) dropOwnAttack(world, *unit);
-    // From now on the move order is the player's own, and no longer a part of HOLD FIRE.
-    if (!fire && standing.stance == stance::holdsFire)
-        standing.stance = value == move_order::holds ? stance::holdsPost : stance::aggressive;
 }
 
 }  // namespace orders

@@ -11,6 +11,7 @@
 #include "sim/missions/suppress.h"
 #include "sim/orders/entry.h"
 #include "sim/orders/paths.h"
+#include "sim/orders/stances.h"
 #include "sim/orders/wards.h"
 #include "sim/types/type_registry.h"
 #include "sim/units/cargo.h"
@@ -171,8 +172,9 @@ struct Briefing {
     }
 
     void setStandingOrders(Arguments arguments) {
-        for (std::uint8_t* const standing : {&unit.standing.fireOrder, &unit.standing.moveOrder})
-            if (const auto value = arguments.integer()) *standing = static_cast<std::uint8_t>(*value & 3);
+        for (const bool fire : {true, false})
+            if (const auto value = arguments.integer())
+                orders::takeStandingOrder(unit.standing, fire, *value & 3);
     }
 
     void wait(Arguments arguments) {

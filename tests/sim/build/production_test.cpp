@@ -43,6 +43,7 @@ struct Works {
         type.buildOptions = {"tank", "scout"};
         tank.buildTime = scout.buildTime = 100;
         tank.hasStandingOrders = true;
+        tank.orderMask = type.orderMask = 3;
         buildNavClasses(flat.world.terrain, flat.types);
         factory = &flat.add(type, 512, 512);
     }
@@ -72,6 +73,16 @@ TEST(Production, HandsOnWhatThePlayerSetForAllThatItMakes) {
     for (const Order& order : tank.orders)
         if (order.base) kinds.emplace_back(order.fight, order.patrol);
     EXPECT_EQ(kinds, (std::vector<std::pair<bool, bool>>{{true, false}, {true, true}}));
+}
+
+TEST(Production, WhoIsMadeToHoldHisFireAndHisPositionStays) {
+    Works works;
+    orders::setStance(works.world(), 1, stance::holdsFire);
+    orders::setStandingOrder(works.world(), 1, false, move_order::holds);
+    build::train(works.world(), 1, &works.tank, 1);
+    works.flat.run(80);
+    ASSERT_EQ(works.made(), 1U);
+    EXPECT_TRUE(holdsPosition(works.world().roster.units.back()));
 }
 
 TEST(Production, ChangesWithTheWishes) {

@@ -183,5 +183,29 @@ TEST(Stances, EndAttacksThatTheyNoLongerAllow) {
     EXPECT_EQ(tank.standing.stance, 2);
 }
 
+// HOLD FIRE as a stance keeps nobody in the way of others. What the panel shows as HOLD POSITION does.
+TEST(Stances, AMoveOrderThatThePlayerSeesHoldsThePosition) {
+    struct Case {
+        const char* what;
+        bool fire;
+        std::int32_t value;
+        bool holds;
+    };
+    for (const Case& c : {Case{"still holds its fire", true, fire_order::holds, false},
+                          {"fires again", true, fire_order::atWill, true},
+                          {"holds its position", false, move_order::holds, true},
+                          {"manoeuvres", false, move_order::manoeuvres, false}}) {
+        Orders orders;
+        UnitType& type = orders.type("tank");
+        type.hasStandingOrders = true;
+        type.orderMask = 3;
+        const Unit& tank = orders.add(type, 100, 100);
+        setStance(orders.world, tank.id, stance::holdsFire);
+        EXPECT_FALSE(holdsPosition(tank));
+        setStandingOrder(orders.world, tank.id, c.fire, c.value);
+        EXPECT_EQ(holdsPosition(tank), c.holds) << c.what;
+    }
+}
+
 }  // namespace
 }  // namespace vh::sim::orders

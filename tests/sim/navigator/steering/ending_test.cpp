@@ -39,6 +39,17 @@ TEST(Ending, AFewUnitsDoNotArriveBehindAStrangerWhoBarsTheirWay) {
     EXPECT_THAT(scene.faults(), testing::IsEmpty());
 }
 
+TEST(Ending, AFewUnitsGiveUpBehindAnEnemyWhoClosesTheOnlyWay) {
+    NavScene scene;
+    scene.wall(90, 95, {{50, 51}});
+    scene.place(scene.tank(), {92, 50}, 1);
+    const Army army = scene.addArmy(scene.tank(), 4, 4, {70, 50});
+    scene.send(army, {99, 51});
+    scene.runUntilIdle(2400);
+    EXPECT_TRUE(
+        std::ranges::all_of(army, [&](std::int32_t id) { return scene.world.unit(id)->orders.empty(); }));
+}
+
 TEST(Ending, AUnitThatWasSetDownInAPocketGetsOutByACorner) {
     NavScene scene;
     scene.close({40, 40, 60, 60});

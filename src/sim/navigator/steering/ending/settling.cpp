@@ -100,12 +100,13 @@ class SettleTest {
         });
     }
     // Units that were sent one by one to places in the same crowd would all wait for each other to move on.
-    // Past strangers they have other remedies.
+    // Past strangers they have other remedies, but not when an enemy has closed the only way.
     bool isJammedNearTarget() const {
-        constexpr Tick jammedFor = 300;
+        constexpr Tick jammedFor = 300, triesFor = 900;
         constexpr std::int64_t nearTarget = 16 * cellSize, fewMates = 8;
         return mover.rules.shares && mover.point.refs <= fewMates && mover.sinceProgress() >= jammedFor &&
-               toTarget <= nearTarget && !mover.waitedAtPassage && mayStopHere() && !isBarredByStranger();
+               toTarget <= nearTarget && !mover.waitedAtPassage && mayStopHere() &&
+               (mover.sinceProgress() >= triesFor || !isBarredByStranger());
     }
     bool isInsideArea() const {
         return mover.rules.shares && rank == noRank && (member.slot != noSlot || sharesTarget()) &&

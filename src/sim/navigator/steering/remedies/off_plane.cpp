@@ -125,8 +125,8 @@ bool leavesPocket(Mover& mover) {
     }
     if (!inPocket(mover)) {
         if (std::exchange(member.offCell, noCell) == noCell) return false;
-        registerNow(mover.world,
-                    mover.unit);  // Its goal is within reach now, or another place is nearer to it.
+        // Its goal is within reach now, or another place is nearer to it.
+        registerNow(mover.world, mover.unit);
         ground::brakeGround(mover.world, mover.unit);
         return true;
     }
