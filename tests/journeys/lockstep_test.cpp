@@ -204,7 +204,7 @@ TEST_F(Lockstep, WhoInheritsTheHostsPowersIsTold) {
     playTo(30);
     const auto isTold = [&] {
         return std::ranges::any_of(view->messages.chatLines, [](const GameChat& line) {
-            return line.text.starts_with("You are the host now");
+            return line.text == "You are the host now: you can pause the game";  // The speed is locked.
         });
     };
     EXPECT_FALSE(isTold());

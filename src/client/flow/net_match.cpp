@@ -152,8 +152,10 @@ void NetMatch::showChat() {
 // The host's powers may pass to a player in the middle of a match, and nobody else can use them.
 void NetMatch::followHost() {
     const bool isHost = session.lobby.isHost();
-    if (!std::exchange(match.isHost, isHost) && isHost && match.played > 0 && !viewer.singlePlayer)
-        messages.systemChat("You are the host now: you can pause the game and change its speed");
+    if (std::exchange(match.isHost, isHost) || !isHost || match.played == 0 || viewer.singlePlayer) return;
+    const bool speedIsFree = session.room().options.speedUnlock != 0;
+    messages.systemChat(std::string("You are the host now: you can pause the game") +
+                        (speedIsFree ? " and change its speed" : ""));
 }
 
 // Computer players count as well unless only people are asked for.
