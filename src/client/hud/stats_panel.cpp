@@ -32,8 +32,9 @@ std::string percentText(std::optional<double> percent) {
 }
 
 Row speedRow(const Moment& m, const NetStatus& status) {
+    constexpr float standstill = 0.005F;  // While the match waits for somebody, the mean only nears 0.
     const float speed = status.measuredSpeed;
-    if (speed <= 0 || m.viewer.paused) return {"SPEED", notMeasured};
+    if (speed < standstill || m.viewer.paused) return {"SPEED", notMeasured};
     const float asked = m.viewer.replaying ? m.viewer.speedMult()
                                            : static_cast<float>(m.viewer.sessionSpeed.value_or(0)) / 10;
     return {"SPEED", printed("%.2fX", speed), speed < 0.9f * asked ? hud_colour::bad : hud_colour::text};
