@@ -48,9 +48,9 @@ constexpr std::uint64_t spareBudget = budget::fields / 4;
 // A tick has to end in time, so the fields get less the more members there are to move. They are then ready a
 // little later, but as many members get on.
 std::uint64_t budgetBeside(std::size_t members) {
-    constexpr std::uint64_t freeMembers = 2048, workOfMember = 32;
+    constexpr std::uint64_t freeMembers = 2048, workOfMember = 64;
     const std::uint64_t taken = workOfMember * (std::max<std::uint64_t>(members, freeMembers) - freeMembers);
-    return std::max(budget::fields - std::min(taken, budget::fields), budget::fields / 3);
+    return std::max(budget::fields - std::min(taken, budget::fields), budget::fields / 4);
 }
 constexpr std::int32_t maxForeseenStarts = 8;
 // While memory is scarce, no more fields are started than these can finish.

@@ -160,7 +160,9 @@ void driveWithoutRoute(Mover& mover) {
         if (sweep(mover.plane, mover.unit, ahead)) {
             mover.member.aimSource = AimSource::Goal;
             mover.member.why = Why::Direct;
-            return drive(mover, {.at = mover.middleOf(ahead), .steers = true});
+            const Aim aim{.at = mover.middleOf(ahead), .steers = true};
+            keepAim(mover, aim);
+            return drive(mover, aim);
         }
     }
     cutOff ? trapped(mover.world, mover.unit, mover.member) : waitForField(mover);

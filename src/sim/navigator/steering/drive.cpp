@@ -5,6 +5,8 @@
 #include "sim/navigator/steering/blocked.h"
 #include "sim/navigator/steering/course.h"
 #include "sim/navigator/steering/ending/ending.h"
+#include "sim/navigator/steering/ending/progress.h"
+#include "sim/navigator/steering/field_watch.h"
 #include "sim/navigator/steering/lanes/overtaking.h"
 #include "sim/navigator/steering/patience.h"
 #include "sim/navigator/steering/strides.h"
@@ -110,26 +112,46 @@ void drive(Mover& mover, const Aim& aim) {
 void keepAim(Mover& mover, const Aim& aim) {
     constexpr std::int32_t nearGoal = 4;  // Cells.
     Member& member = mover.member;
-    // Without a field it waits for one in every tick, and for its place after that.
-    const bool isOnRoute = mover.field && cellsBetween(mover.cell, mover.goal()) > nearGoal;
-    member.keptUntil = isOnRoute ? mover.now + patience::keptAim : 0;
+    // Near its goal it looks in every tick whether it has arrived. A formation sets out on its field as one.
+    const bool isUnderWay =
+        (mover.field || !mover.inFormation()) && cellsBetween(mover.cell, mover.goal()) > nearGoal;
+    member.keptUntil = isUnderWay ? mover.now + patience::keptAim : 0;
+    member.keptFrom = mover.here;
+    member.keptFor = waypointOf(member);
+    member.keptOnRoute = mover.readableField() != nullptr;
     member.keptAim = aim.at;
     member.keptPace = mover.pace;
+    member.keptSteers = aim.steers;
+    member.keptPassing = aim.passing;
+    member.keptBrisk = aim.brisk;
 }
 
 bool drivesOn(Mover& mover) {
     Member& member = mover.member;
+    // Whoever gives it another goal clears its `spotCell`.
+    if (member.keptFor == noCell && member.spotCell != mover.here) return false;
     if (mover.now >= member.keptUntil || member.state != MemberState::Moving ||
-        member.spotCell != mover.here || hasWaypoint(member) || isPressing(member))
+        member.keptFrom != mover.here || member.keptFor != waypointOf(member) ||
+        member.keptOnRoute != (mover.readableField() != nullptr) || isPressing(member))
         return false;
     const Fixed ownPace = std::exchange(mover.pace, std::min(mover.pace, member.keptPace));
-    const Aim aim{.at = member.keptAim, .steers = true};
+    const Aim aim{.at = member.keptAim,
+                  .steers = member.keptSteers,
+                  .passing = member.keptPassing,
+                  .brisk = member.keptBrisk};
     const Drive motion = driveTowards(mover, aim);
     const Vec stride = strideAlong(motion.way, motion.speed);
-    if (mover.cellAt(movedBy(mover.unit, stride)) != mover.cell) {
+    const Cell entered = mover.cellAt(movedBy(mover.unit, stride));
+    // In a formation it may have to make room there for a mate that has waited long.
+    if (entered != mover.cell && (mover.inFormation() || !mover.canStep(entered - mover.cell))) {
         mover.pace = ownPace;
         return false;
     }
+    if (member.keptFor != noCell) {
+        excuseTick(mover);
+        ++(member.steps.empty() ? member.viaTicks : member.stepsTicks);
+    }
+    keepDemand(mover);
     mover.group.stepTick = mover.now;
     commit(motion, stride, Course::Follows);
     return true;

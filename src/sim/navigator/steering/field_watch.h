@@ -9,6 +9,13 @@ namespace vh::sim::nav {
 // cell.
 bool lacksField(Mover& mover);
 
+// A member that waits for its field, or drives on without one, goes on asking for it in the ticks in which it
+// takes no full step.
+inline void keepDemand(Mover& mover) {
+    Tick& asked = mover.group.demandTick;
+    if (!mover.readableField() && mover.now - asked <= 1) asked = mover.now;
+}
+
 // True for a member that is one of enough to be worth lanes and a complete field.
 inline bool inLargePart(const Mover& mover) {
     constexpr std::int32_t largePart = 16;

@@ -20,6 +20,8 @@ void driveToWaypoint(Mover& mover, Why why, const Aim& aim) {
     mover.member.aimSource = aim.passing ? AimSource::Passing : AimSource::Waypoint;
     mover.member.why = why;
     excuseTick(mover);
+    // Mates in a formation flow round each other too closely for that.
+    if (why != Why::Press && !mover.inFormation()) keepAim(mover, aim);
     drive(mover, aim);
 }
 

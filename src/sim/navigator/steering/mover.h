@@ -155,6 +155,10 @@ constexpr void holdBeforeSteps(Member& member, Tick now) {
     restartHold(member, now);
 }
 constexpr bool hasWaypoint(const Member& member) { return member.viaCell != noCell || !member.steps.empty(); }
+// Returns the cell to which a manoeuvre leads the member next, if any does.
+constexpr CellIndex waypointOf(const Member& member) {
+    return member.steps.empty() ? member.viaCell : member.steps.front();
+}
 
 // Returns a living unit, or null.
 inline const Unit* living(const World& world, std::int32_t id) {

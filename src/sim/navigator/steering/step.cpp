@@ -52,7 +52,7 @@ void stepUnit(World& world, Unit& unit, Fixed pace) {
 
     Mover mover(world, unit, *member, pace);
     beginStep(mover);
-    if (!drivesOn(mover) && !rests(mover)) steer(mover);
+    if (!drivesOn(mover) && !awaitsField(mover) && !rests(mover)) steer(mover);
 }
 
 const char* whyName(Why why) {

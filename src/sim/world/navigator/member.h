@@ -61,11 +61,15 @@ struct alignas(64) Member {
     CellIndex viaCell = noCell;    // The neighbouring cell through which it goes round somebody.
     Fixed pressX = noPress;        // Where it edges into reach, with pressZ.
     CellIndex spotCell = noCell;   // The cell from which the line to its goal was last tested.
-    Position keptAim;              // Where it drives on to while it stays in its cell,
-    Fixed keptPace;                // how fast at most,
-    Tick keptUntil = 0;            // and until when.
-    std::uint32_t restCount = 0;   // For how many steps in a row it has been held.
-    std::uint32_t restWake = 8;    // The `restCount` at which it next looks for a detour.
+    CellIndex keptFrom = noCell;   // While it crosses this cell it drives on to `keptAim`,
+    CellIndex keptFor = noCell;    // which is the way to this waypoint, if to any,
+    Position keptAim;
+    Fixed keptPace;                                                   // how fast at most,
+    Tick keptUntil = 0;                                               // and until when.
+    bool keptOnRoute = false;                                         // It had a field to go by.
+    bool keptSteers = false, keptPassing = false, keptBrisk = false;  // As in an Aim.
+    std::uint32_t restCount = 0;  // For how many steps in a row it has been held.
+    std::uint32_t restWake = 8;   // The `restCount` at which it next looks for a detour.
 
     // Its course, which the heading of the body follows more calmly.
     Bam courseHeading = 0;  // The heading that its last step left. After another's turn the course is void.
@@ -78,9 +82,9 @@ struct alignas(64) Member {
     Tick progressTick = 0;            // When it last got nearer to its goal.
     Tick windowTick = 0;              // When the present window began, in which it has to get nearer.
     Tick flowUntil = 0;               // Until then it keeps to the side `flowX`, `flowZ`.
-    // While it is held: how it was in its last step, and the map and the bodies round it.
+    // While it is held: how it was in its last step, and the bodies round it.
     Fixed restX, restZ, restHealth;
-    std::uint64_t restEpoch = 0, restHash = 0;
+    std::uint64_t restHash = 0;
 
     // What else a full step reads.
     CellIndex offCell = noCell;    // The cell to which it slides back onto its plane.

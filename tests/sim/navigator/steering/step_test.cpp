@@ -156,6 +156,25 @@ TEST(Step, AMemberNoticesAtOnceThatItsWayIsFreeOrItsPlaceAnother) {
     EXPECT_LT(scene.world.navigator->core.members[tank[0]].keptAim.x, aim.x);
 }
 
+// In a war somebody builds in every tick.
+TEST(Step, AMemberRestsWhileTheMapChangesElsewhere) {
+    NavScene scene;
+    scene.wall(100, 119, {{50, 51}});
+    scene.place(scene.tank(), {108, 50}, 1);
+    const Army tank{scene.place(scene.tank(), {90, 50})};
+    scene.send(tank, {140, 51});
+    scene.runUntil(400);
+    const Member& member = scene.world.navigator->core.members[tank[0]];
+    ASSERT_EQ(member.state, MemberState::Held);
+    int rested = 0;
+    for (std::int32_t i = 0; i < 40; ++i) {
+        scene.close({20 + i, 20, 20 + i, 20});
+        scene.step();
+        rested += member.why == Why::HoldRest;
+    }
+    EXPECT_GT(rested, 20);
+}
+
 TEST(Step, ACrowdTakesABendSpreadOut) {
     NavScene scene;
     scene.close({100, 0, 115, 120});

@@ -2,6 +2,7 @@
 
 #include "sim/navigator/bodies/occupants.h"
 #include "sim/navigator/steering/attack/pressing.h"
+#include "sim/navigator/steering/field_watch.h"
 #include "sim/navigator/steering/motion.h"
 #include "sim/navigator/steering/patience.h"
 
@@ -19,19 +20,18 @@ std::uint64_t situationOf(const Mover& mover) {
     return digest;
 }
 
-// Remembers how things are, and returns true when they were the same in the last step.
+// Remembers how things are, and returns true when they were the same in the last step. The next full step is
+// soon enough for a change of the map: in a war there is one in nearly every tick.
 bool nothingChanged(Mover& mover) {
     Member& member = mover.member;
     const Unit& unit = mover.unit;
-    const std::uint64_t epoch = mover.nav.ground.staticEpoch, situation = situationOf(mover);
+    const std::uint64_t situation = situationOf(mover);
     const bool same = member.restValid && member.restX == unit.x && member.restZ == unit.z &&
-                      member.restHealth == unit.health && member.restEpoch == epoch &&
-                      member.restHash == situation;
+                      member.restHealth == unit.health && member.restHash == situation;
     member.restValid = true;
     member.restX = unit.x;
     member.restZ = unit.z;
     member.restHealth = unit.health;
-    member.restEpoch = epoch;
     member.restHash = situation;
     return same;
 }
@@ -72,6 +72,19 @@ bool restDue(const Member& member, Tick now) {
         return true;
     if (member.cutOff) return (now + static_cast<Tick>(member.unit)) % cutOffPeriod == 0;
     return standKind(member) && standingIsDue(member, now);
+}
+
+bool awaitsField(Mover& mover) {
+    // Divides the period in which a member without a field looks for a way of its own.
+    constexpr Tick period = 6;
+    const Member& member = mover.member;
+    if (member.state != MemberState::Waiting || mover.unit.speed != Fixed() || mover.readableField() ||
+        mover.inFormation() || (mover.now + static_cast<Tick>(member.unit)) % period == 0)
+        return false;
+    keepDemand(mover);
+    mover.member.why = Why::Wait;
+    stop(mover.unit);
+    return true;
 }
 
 bool rests(Mover& mover) {

@@ -6,6 +6,9 @@
 // beside it, its way has changed or one of its clocks is due. In a jam that spares most steps.
 namespace vh::sim::nav {
 
+// Does the same for a member that stands and waits for its field.
+bool awaitsField(Mover& mover);
+
 // Stops the unit and returns true when it skips this step.
 bool rests(Mover& mover);
 

@@ -20,7 +20,6 @@
 namespace vh::sim::nav {
 namespace {
 
-constexpr Tick tradePeriod = 16;   // A multiple of 8, so that a resting member is awake for it.
 constexpr Tick shortestWait = 90;  // At one place, also in a jam that is being worked off.
 constexpr std::size_t mostDisplaced = 4;
 
@@ -150,7 +149,8 @@ class TradeSearch {
         for (const Spot& spot : spotsOf(unit)) {
             if ((best && spot.gain <= best->gain) || (spot.holder != 0 && stays(spot.holder))) continue;
             const CellRect body = bodyOf(*unit.type).at(spot.cell);
-            if (!taken.meets(body) && !anyBody(world, body, unit.id, stays)) best = spot;
+            if (!taken.meets(body) && !anyBody(world, body, unit.id, stays) && !entersYard(unit, body))
+                best = spot;
         }
         return best;
     }
@@ -163,7 +163,6 @@ class TradeSearch {
         if (!isNew || !requestPlane(world, planeFor(world, *unit.type))) return found;
         eachCellNear(unit, mover.body.size() + 1, [&](Cell cell) {
             const CellRect body = bodyOf(*unit.type).at(cell);
-            if (entersYard(unit, body)) return;
             Spot spot{cell, gainOf(world, unit, cell)};
             anyBody(world, body, unit.id, [&](std::int32_t id) {
                 spot.holder = id != mover.unit.id ? id : 0;
@@ -208,6 +207,17 @@ Tick patienceOf(const Mover& mover, const Bodies& blockers) {
     return isKnot ? knotTicks + lastTries : staleStandDownTicks - 2 * lastTries;
 }
 
+// A search looks at some hundred places for each body, so in a large jam each member has its turn less often.
+// All that are held have a standstill, and their ids spread them over the ticks.
+Tick periodOf(const Navigator& nav) {
+    // Multiples of 8, so that a resting member is awake for it.
+    constexpr Tick shortest = 16, longest = 128;
+    constexpr std::size_t smallJam = 512;
+    Tick period = shortest;
+    while (period < longest && nav.steering.standstills.size() * shortest > smallJam * period) period *= 2;
+    return period;
+}
+
 bool tradedLately(const Mover& mover, std::int32_t id) {
     const Standstill* const record = mover.nav.steering.standstills.find(id);
     return record && record->tradeTick != never && mover.now - record->tradeTick < patience::firstTrade;
@@ -230,7 +240,7 @@ bool isTimeToTrade(const Mover& mover, const Standstill& standstill, const Bodie
 
 bool tradesPlaces(Mover& mover, Standstill& standstill, Cell wanted) {
     Navigator& nav = mover.nav;
-    if ((mover.now + static_cast<Tick>(mover.unit.id)) % tradePeriod != 0 ||
+    if ((mover.now + static_cast<Tick>(mover.unit.id)) % periodOf(nav) != 0 ||
         mover.now - standstill.since < shortestWait || swappedLately(nav, mover.unit.id, mover.now))
         return false;
     const Bodies blockers = stepBodies(mover.world, mover.unit, mover.cell, wanted);
