@@ -141,9 +141,7 @@ bool drivesOn(Mover& mover) {
                   .brisk = member.keptBrisk};
     const Drive motion = driveTowards(mover, aim);
     const Vec stride = strideAlong(motion.way, motion.speed);
-    const Cell entered = mover.cellAt(movedBy(mover.unit, stride));
-    // In a formation it may have to make room there for a mate that has waited long.
-    if (entered != mover.cell && (mover.inFormation() || !mover.canStep(entered - mover.cell))) {
+    if (mover.cellAt(movedBy(mover.unit, stride)) != mover.cell) {
         mover.pace = ownPace;
         return false;
     }
