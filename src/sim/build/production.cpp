@@ -99,7 +99,8 @@ void waitForRoom(World& world, Unit& unit, const BuildPlace& place) {
     if (isStructure(*unit.type)) {
         if (place.piece >= 0) factory.doorCycle |= 1;
     } else if (!unit.standing.rallyOrders.empty()) {
-        place.piece >= 0 ? clearBuildSite(world, unit, &type, x, z) : clearProductionRoom(world, unit, type);
+        if (place.piece >= 0) clearBuildSite(world, unit, &type, x, z);
+        else clearProductionRoom(world, unit, type);
     }
 }
 

@@ -1,11 +1,14 @@
 #include "sim/build/site_clearing.h"
 
+#include "sim/build/production.h"
 #include "sim/orders/entry.h"
 #include "sim/orders/paths.h"
+#include "sim/orders/queue.h"
 #include "sim/orders/wards.h"
 #include "sim/planes/bodies.h"
 #include "sim/planes/build_site.h"
 #include "sim/planes/footprint.h"
+#include "sim/planes/ground_speed.h"
 #include "sim/planes/nav_classes.h"
 #include "sim/planes/placement.h"
 #include "sim/planes/spatial.h"
@@ -41,6 +44,16 @@ bool canDriveTo(const World& world, const Unit& unit, MapPoint to) {
                       unit.x.toFloat(), unit.z.toFloat());
 }
 
+// Whether the unit drives, or will as soon as it knows its way. In a crowd one can be stuck for good.
+bool getsOn(const World& world, const Unit& unit) {
+    constexpr std::uint32_t patience = 60;
+    const Order* const order = currentOrder(unit);
+    if (!order || order->guard || order->buildType) return false;
+    return pathPending(world, unit) ||
+           world.clock.tick <= std::max(unit.motion.bodyMovedTick, order->issueTick) +
+                                   std::max(patience, 2 * ticksPerCell(world, unit));
+}
+
 // Whether the body stands on a cell that the building takes, not only on one that its yard map leaves out.
 bool standsOnSite(const UnitType& type, const CellRect& site, const CellRect& body) {
     return overlap(site, body) && !everyYardCell(type, site, [&](char, Cell cell) {
@@ -48,8 +61,8 @@ bool standsOnSite(const UnitType& type, const CellRect& site, const CellRect& bo
            });
 }
 
-std::vector<std::int32_t> idleOnSite(const World& world, const Unit& builder, const UnitType& type,
-                                     const CellRect& site, Fixed x, Fixed z) {
+std::vector<std::int32_t> yieldingOnSite(const World& world, const Unit& builder, const UnitType& type,
+                                         const CellRect& site, Fixed x, Fixed z) {
     constexpr std::int32_t widestBody = 64 * 8;  // from its middle
     const std::int32_t reach = 8 * std::max(site.width, site.height) + widestBody;
     std::vector<std::int32_t> ids;
@@ -83,6 +96,7 @@ bool isFreeSpot(const World& world, const Unit& unit, MapPoint spot, std::span<c
 
 void stepAside(World& world, Unit& unit, MapPoint to) {
     std::vector<Order> later;
+    if (const Order* const order = currentOrder(unit); order && order->exitSet) dropLeg(world, unit);
     if (!unit.orders.empty()) {
         orders::guardStandAside(unit);
         later = std::exchange(unit.orders, {});
@@ -90,6 +104,7 @@ void stepAside(World& world, Unit& unit, MapPoint to) {
         unit.lastSearchTick = 0;
     }
     orders::order(world, unit.id, static_cast<float>(to.x), static_cast<float>(to.z), false);
+    markAsExit(unit);
     unit.orders.insert(unit.orders.end(), std::make_move_iterator(later.begin()),
                        std::make_move_iterator(later.end()));
 }
@@ -191,8 +206,13 @@ std::optional<WayOut> wayOut(const World& world, const Unit& unit, std::span<con
     return way;
 }
 
+struct Clearing {
+    std::vector<CellRect> taken;  // The site, and the places to which units were sent.
+    bool someoneLeaves = false;
+};
+
 // In a crowd those farthest out have to go first. Returns whether anybody on the way goes.
-bool clearWay(World& world, const Unit& unit, const WayOut& way, std::vector<CellRect>& taken) {
+bool clearWay(World& world, const Unit& unit, const WayOut& way, Clearing& clearing) {
     std::vector<std::int32_t> inTheWay;
     for (const CellRect& cells : way.cells)
         allBodiesOn(world, cells, unit.id, [&](const Unit& body) {
@@ -201,20 +221,21 @@ bool clearWay(World& world, const Unit& unit, const WayOut& way, std::vector<Cel
                 inTheWay.push_back(body.id);
             return true;
         });
-    std::vector<CellRect> barred = taken;
+    std::vector<CellRect> barred = clearing.taken;
     barred.insert(barred.end(), way.cells.begin(), way.cells.end());
     bool goes = false;
     for (const std::int32_t id : inTheWay) {
         Unit& other = *world.unit(id);
-        goes |= !other.orders.empty() && !currentOf(other).buildType;
-        if (!yieldsToSite(other, unit.owner)) continue;
+        goes |= getsOn(world, other);
+        if (getsOn(world, other) || !yieldsToSite(other, unit.owner)) continue;
         const auto aside = wayOut(world, other, barred, {}, Friends::Bar);
         if (!aside) continue;
         barred.push_back(bodyAt(other, aside->end));
-        taken.push_back(barred.back());
+        clearing.taken.push_back(barred.back());
         stepAside(world, other, aside->end);
         goes = true;
     }
+    clearing.someoneLeaves |= goes;
     return goes;
 }
 
@@ -230,16 +251,15 @@ std::optional<MapPoint> flightOut(const World& world, const Unit& unit, OutsideQ
 }
 
 // The place to which the unit goes now. None if it cannot get out, or has to wait until others have gone.
-std::optional<MapPoint> placeOff(World& world, const Unit& unit, OutsideQuery query,
-                                 std::vector<CellRect>& taken) {
-    query.claimed = taken;
+std::optional<MapPoint> placeOff(World& world, const Unit& unit, OutsideQuery query, Clearing& clearing) {
+    query.claimed = clearing.taken;
     if (unit.type->canFly) return flightOut(world, unit, query);
     const auto beside = pointOutside(world, unit, query);
     // In a crowd the border is full, or others stand before the place.
-    auto way = wayOut(world, unit, taken, beside, Friends::Bar);
+    auto way = wayOut(world, unit, clearing.taken, beside, Friends::Bar);
     if (!way) {
-        way = wayOut(world, unit, taken, beside, Friends::MakeWay);
-        if (!way || clearWay(world, unit, *way, taken)) return std::nullopt;
+        way = wayOut(world, unit, clearing.taken, beside, Friends::MakeWay);
+        if (!way || clearWay(world, unit, *way, clearing)) return std::nullopt;
     }
     return way->end;
 }
@@ -250,14 +270,18 @@ bool isOwnCrowd(const World& world, int player, const CellRect& site) {
     return allBodiesOn(world, site, 0, [&](const Unit& body) { return body.owner == player; });
 }
 
-void clearBuildSite(World& world, const Unit& builder, const UnitType* type, Fixed x, Fixed z) {
-    if (!type) return;
+bool clearBuildSite(World& world, const Unit& builder, const UnitType* type, Fixed x, Fixed z) {
+    if (!type) return false;
     const CellRect site = footprintOf(*type, x, z);
     const MapRect ground = groundOf(site);
     const std::int32_t builderX = builder.x.floorInt(), builderZ = builder.z.floorInt();
-    std::vector<CellRect> taken{site};
-    for (const std::int32_t id : idleOnSite(world, builder, *type, site, x, z)) {
+    Clearing clearing{.taken = {site}};
+    for (const std::int32_t id : yieldingOnSite(world, builder, *type, site, x, z)) {
         Unit& unit = *world.unit(id);
+        if (getsOn(world, unit)) {
+            clearing.someoneLeaves = true;
+            continue;
+        }
         const Order* const order = currentOrder(unit);
         const Unit* const ward = order ? world.unit(order->targetId) : nullptr;
         const Unit& near = ward ? *ward : unit;
@@ -266,11 +290,13 @@ void clearBuildSite(World& world, const Unit& builder, const UnitType* type, Fix
                                     .near = {near.x.floorInt(), near.z.floorInt()},
                                     .avoid = {builderX < ground.x0, builderX >= ground.x1,
                                               builderZ < ground.z0, builderZ >= ground.z1}},
-                                   taken);
+                                   clearing);
         if (!spot) continue;
-        taken.push_back(bodyAt(unit, *spot));
+        clearing.taken.push_back(bodyAt(unit, *spot));
+        clearing.someoneLeaves = true;
         stepAside(world, unit, *spot);
     }
+    return clearing.someoneLeaves;
 }
 
 void clearSiteExit(World& world, const Unit& unit, const RetailRectGoal& goal) {

@@ -47,8 +47,9 @@ bool isFreeSpot(const World& world, const Unit& unit, MapPoint spot, std::span<c
 // Sends the unit to the point. A guard comes back to its ward afterwards.
 void stepAside(World& world, Unit& unit, MapPoint to);
 
-// The builder's idle friends leave the site of a building that is to stand at this point.
-void clearBuildSite(World& world, const Unit& builder, const UnitType* type, Fixed x, Fixed z);
+// The builder's idle friends leave the site of a building that is to stand at this point. Returns whether any
+// of them is on his way: from the middle of an army that takes long.
+bool clearBuildSite(World& world, const Unit& builder, const UnitType* type, Fixed x, Fixed z);
 
 // Whether the player owns everybody who stands on the site.
 bool isOwnCrowd(const World& world, int player, const CellRect& site);

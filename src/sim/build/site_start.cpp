@@ -83,20 +83,22 @@ void giveUpSite(World& world, Unit& builder) {
 }
 
 // The units in the way are asked to leave, every ten ticks for ten seconds. The player's own get longer: they
-// will go, but it takes a while to get out of a crowd.
+// will go, but it takes minutes to get out of a large crowd. While they do, few tries count.
 void waitForRoom(World& world, Unit& builder, Order& order) {
-    constexpr std::uint8_t mostTries = 30, mostForOwn = 120, betweenStepsAside = 5;
-    constexpr std::uint32_t betweenTries = 10;
+    constexpr std::uint8_t mostTries = 30, mostForOwn = 90, betweenStepsAside = 5;
+    constexpr std::uint32_t betweenTries = 10, leavingPerTry = 6;
     const CellRect site = footprintOf(*order.buildType, order.siteX, order.siteZ);
-    const int tries = ++order.siteRetries;
-    if (tries > mostForOwn || (tries > mostTries && !isOwnCrowd(world, builder.owner, site)))
-        return giveUpSite(world, builder);
+    const bool isOwn = isOwnCrowd(world, builder.owner, site);
+    if (order.siteRetries >= (isOwn ? mostForOwn : mostTries)) return giveUpSite(world, builder);
     order.siteNextTick = world.clock.tick + betweenTries;
     order.flightGoal.reset();
-    clearBuildSite(world, builder, order.buildType, order.siteX, order.siteZ);
+    const bool someoneLeaves = clearBuildSite(world, builder, order.buildType, order.siteX, order.siteZ);
+    const std::uint32_t round = world.clock.tick / betweenTries;
+    const bool isFirst = order.siteRetries == 0;
+    if (isFirst || !isOwn || !someoneLeaves || round % leavingPerTry == 0) ++order.siteRetries;
 
     // It may stand there itself.
-    if (builder.type->canFly || order.siteRetries % betweenStepsAside != 1 ||
+    if (builder.type->canFly || !(isFirst || round % betweenStepsAside == 0) ||
         !overlap(site, footprintOf(builder)))
         return;
     aimAtBorder(order, *builder.type, site);

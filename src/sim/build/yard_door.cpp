@@ -50,11 +50,6 @@ std::vector<CellRect> claimedNear(const World& world, Fixed x, Fixed z, std::int
     return claimed;
 }
 
-void makeWay(World& world, Unit& unit, MapPoint to) {
-    stepAside(world, unit, to);
-    markAsExit(unit);
-}
-
 // Nobody stands right before the unit, on the side to which it has to go.
 bool isFirstStepFree(const World& world, const Unit& unit, MapPoint to) {
     if (unit.type->canFly) return true;
@@ -247,7 +242,7 @@ class YardDoor {
             unit.factory.doorMovedBy = factory.id;
             unit.factory.doorMoveCycle = factory.factory.doorCycle;
         }
-        makeWay(world, unit, *spot);
+        stepAside(world, unit, *spot);
     }
 
     std::optional<MapPoint> besideWay(const Unit& unit) const {
@@ -380,7 +375,7 @@ void clearProductionRoom(World& world, Unit& builder, const UnitType& type) {
                                 {.rect = grown(left, wider * cellSize * lengthOf(unit)),
                                  .near = {2 * at.x - middle.x, 2 * at.z - middle.z},
                                  .claimed = claimed});
-        if (spot && isFirstStepFree(world, unit, *spot)) return makeWay(world, unit, *spot);
+        if (spot && isFirstStepFree(world, unit, *spot)) return stepAside(world, unit, *spot);
     }
 }
 

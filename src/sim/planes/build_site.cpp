@@ -205,7 +205,7 @@ bool yieldsToSite(const Unit& unit, int player) {
     if (unit.factory.repeatType || unit.work.buildTarget || unit.work.repairTarget || unit.work.reclaimTarget)
         return false;
     const Order* const order = currentOrder(unit);
-    return !order || order->guard;
+    return !order || order->guard || (order->exitSet && !order->goalArea);
 }
 
 }  // namespace vh::sim

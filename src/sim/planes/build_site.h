@@ -43,7 +43,7 @@ std::optional<std::vector<std::int32_t>> clearableForPlacement(const World& worl
 // the nearest to its middle first.
 std::vector<Cell> geothermalOrigins(const Terrain& terrain, const UnitType& type, Cell vent);
 
-// An idle unit of the player, which can be sent out of the way.
+// An idle unit of the player, which can be sent out of the way, or one that has been.
 bool yieldsToSite(const Unit& unit, int player);
 
 }  // namespace vh::sim

@@ -1,5 +1,6 @@
 #include "sim/build/site_clearing.h"
 
+#include "sim/orders/entry.h"
 #include "sim/orders/queue.h"
 #include "tests/sim/build/building_site.h"
 
@@ -53,22 +54,50 @@ TEST(SiteClearing, NoTwoUnitsGoToOnePlaceAndWhoStandsInAGapOfTheYardStays) {
               32);
 }
 
-// Shoulder to shoulder: the border of the site is full as well, and those in the middle have to wait until
-// others have gone.
-TEST(SiteClearing, AHouseComesToStandInTheMiddleOfAnArmy) {
-    for (const PathfindingMode mode : {PathfindingMode::Retail, PathfindingMode::Rirozo}) {
+// In a crowd the way to the place can close again. The player's own orders are left alone.
+TEST(SiteClearing, AsksWhoeverIsStuckOnHisWayOutAgain) {
+    for (const bool wasAsked : {true, false}) {
         BuildingSite site;
-        site.world.rules.pathfindingMode = mode;
-        for (int row = -5; row <= 5; ++row)
-            for (int column = -5; column <= 5; ++column)
+        const std::int32_t truck = site.add(site.type("truck"), 700, 408).id;
+        const std::int32_t tank = site.add(site.type("tank"), 390, 408).id;
+        const auto clear = [&] {
+            clearBuildSite(site.world, *site.world.unit(truck), &site.type("house"), at(408), at(408));
+            return site.world.unit(tank)->orders.at(0).moveGoalZ;
+        };
+        site.run(1);
+        if (!wasAsked) orders::order(site.world, tank, 344, 408, false);
+        ASSERT_EQ(clear(), at(408));
+        site.world.unit(tank)->paralysisTicks = 200;
+        site.add(site.type("tank"), 344, 408, 1);
+        site.run(100);
+        site.world.unit(tank)->paralysisTicks = 0;
+        EXPECT_EQ(clear() != at(408), wasAsked);
+        EXPECT_EQ(site.world.unit(tank)->orders.size(), 1U);
+    }
+}
+
+// Shoulder to shoulder: the border of the site is full as well, and those in the middle have to wait until
+// others have gone. In a large army that takes far longer than a builder waits for somebody who stays.
+TEST(SiteClearing, AHouseComesToStandInTheMiddleOfAnArmy) {
+    struct Case {
+        PathfindingMode mode;
+        int half, ticks;
+    };
+    for (const Case& c : {Case{PathfindingMode::Retail, 5, 1500}, Case{PathfindingMode::Rirozo, 5, 1500},
+                          Case{PathfindingMode::Rirozo, 10, 3600}}) {
+        BuildingSite site;
+        site.world.rules.pathfindingMode = c.mode;
+        for (int row = -c.half; row <= c.half; ++row)
+            for (int column = -c.half; column <= c.half; ++column)
                 site.add(site.type("tank"), static_cast<float>(512 + 32 * column),
                          static_cast<float>(512 + 32 * row));
-        const std::int32_t truck = site.add(site.type("truck"), 512 + 32 * 6, 512).id;
-        site.type("truck").buildDistance = 200;
+        const std::int32_t truck =
+            site.add(site.type("truck"), static_cast<float>(512 + 32 * (c.half + 1)), 512).id;
+        site.type("truck").buildDistance = 40 * c.half;
         site.run(60);
         site.build(truck, 520, 520);
-        EXPECT_LT(site.ticksUntil([&] { return site.houseAt(520, 520) != 0; }), 1500)
-            << static_cast<int>(mode);
+        EXPECT_LT(site.ticksUntil([&] { return site.houseAt(520, 520) != 0; }, c.ticks), c.ticks)
+            << static_cast<int>(c.mode) << ' ' << c.half;
     }
 }
 
