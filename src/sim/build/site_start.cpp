@@ -83,10 +83,10 @@ void giveUpSite(World& world, Unit& builder) {
 }
 
 // The units in the way are asked to leave, every ten ticks for ten seconds. The player's own get longer: they
-// will go, but it takes minutes to get out of a large crowd. While they do, few tries count.
+// will go, but it takes a while to get out of a large crowd. While they do, few tries count.
 void waitForRoom(World& world, Unit& builder, Order& order) {
     constexpr std::uint8_t mostTries = 30, mostForOwn = 90, betweenStepsAside = 5;
-    constexpr std::uint32_t betweenTries = 10, leavingPerTry = 6;
+    constexpr std::uint32_t betweenTries = 10, leavingPerTry = 4;
     const CellRect site = footprintOf(*order.buildType, order.siteX, order.siteZ);
     const bool isOwn = isOwnCrowd(world, builder.owner, site);
     if (order.siteRetries >= (isOwn ? mostForOwn : mostTries)) return giveUpSite(world, builder);
