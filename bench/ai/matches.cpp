@@ -7,6 +7,7 @@
 //     bench_ai_matches sides MAP COUNT  which side wins when equals meet, so many matches at each level
 //     bench_ai_matches duels            which army of equal cost beats which
 //     bench_ai_matches speed            the processor time of brains with large armies and on a large map
+//     bench_ai_matches war MINUTES      what a tick costs when ten players lack nothing, minute by minute
 //     bench_ai_matches soak FIRST LAST  the matches with these numbers, watched for stalls and faults
 //
 // With --rirozo at the end, all are played with the group navigator.
@@ -22,6 +23,7 @@
 #include "tests/support/duels.h"
 
 #include <cstdio>
+#include <numeric>
 
 namespace vh::bench {
 namespace {
@@ -294,6 +296,43 @@ void speed(const test::GameFiles& files) {
     timeBrains("ten ABSURD, 2048 x 2048 cells", ten, minutes(12));
 }
 
+// Everything costs a tenth, and commanders make what an army needs.
+void makePlenty(sim::TypeRegistry& types) {
+    for (const auto& [name, listed] : types.types()) {
+        auto& type = const_cast<sim::UnitType&>(listed);
+        type.buildCostMetal /= 10;
+        type.buildCostEnergy /= 10;
+        type.buildTime = type.buildTime / 10 + 1;
+        if (!type.commander) continue;
+        type.metalMake = 400;
+        type.energyMake = 4000;
+        type.workerTime = 2000;
+    }
+}
+
+// Two sides of five, which meet with thousands of units from the fourth minute on.
+void war(test::GameFiles& files, std::uint32_t length) {
+    makePlenty(files.types);
+    Lineup lineup{"broadlevels", {10, Absurd}, 1, options};
+    lineup.options.commanderContinues = 1;
+    AiMatch match(files, lineup);
+    for (std::size_t seat = 0; seat < 10; ++seat)
+        match.world.roster.players[seat].team = static_cast<std::int32_t>(seat % 2);
+    std::puts("minute  units  tick ms    99%  longest");
+    std::vector<double> ticks;
+    match.playUntil(length, [&] {
+        ticks.push_back(match.tickMs);
+        if (ticks.size() < minutes(1)) return;
+        std::ranges::sort(ticks);
+        std::printf("%6u %6td %8.1f %6.1f %8.1f\n", match.world.clock.tick / minutes(1),
+                    std::ranges::count_if(match.world.roster.units, &sim::Unit::alive),
+                    std::accumulate(ticks.begin(), ticks.end(), 0.0) / static_cast<double>(ticks.size()),
+                    ticks[ticks.size() * 99 / 100], ticks.back());
+        std::fflush(stdout);
+        ticks.clear();
+    });
+}
+
 void soak(const test::GameFiles& files, std::uint32_t first, std::uint32_t last) {
     constexpr std::pair<const char*, std::size_t> maps[] = {
         {"alderbrook", 2}, {"sevenweirs", 4}, {"kilnfloor", 4}, {"plainfield", 2}, {"broadlevels", 3}};
@@ -327,7 +366,7 @@ int main(int argc, char** argv) {
         --argc;
     }
     const std::string_view mode = argc > 1 ? argv[1] : "table";
-    const test::GameFiles files(test::demoInstallation());
+    test::GameFiles files(test::demoInstallation());
     if (mode == "table") {
         bench::Table(files).print();
     } else if (mode == "islands") {
@@ -345,13 +384,15 @@ int main(int argc, char** argv) {
         bench::duels();
     } else if (mode == "speed") {
         bench::speed(files);
+    } else if (mode == "war" && argc == 3) {
+        bench::war(files, test::minutes(static_cast<std::uint32_t>(std::stoul(argv[2]))));
     } else if (mode == "soak" && argc == 4) {
         bench::soak(files, static_cast<std::uint32_t>(std::stoul(argv[2])),
                     static_cast<std::uint32_t>(std::stoul(argv[3])));
     } else {
         std::fputs(
             "usage: bench_ai_matches [table | islands | peace | persons | sides MAP COUNT | duels | speed | "
-            "soak FIRST LAST] [--rirozo]\n",
+            "war MINUTES | soak FIRST LAST] [--rirozo]\n",
             stderr);
         return 2;
     }

@@ -53,13 +53,18 @@ AiMatch::AiMatch(const GameFiles& game, const Lineup& lineup) : files(game) {
 
 void AiMatch::step() {
     commands.clear();
+    const auto sinceThen = [](std::clock_t then) {
+        return 1000.0 * static_cast<double>(std::clock() - then) / CLOCKS_PER_SEC;
+    };
     const std::clock_t start = std::clock();
     for (ai::Controller& controller : controllers)
         controller.tick(world, world.clock.tick + 1,
                         [this](const net::Command& command) { commands.push_back(command); });
-    thinkingMs = 1000.0 * static_cast<double>(std::clock() - start) / CLOCKS_PER_SEC;
+    thinkingMs = sinceThen(start);
+    const std::clock_t play = std::clock();
     for (const net::Command& command : commands) sim::applyCommand(world, files.types, command);
     world.tick();
+    tickMs = sinceThen(play);
 }
 
 void AiMatch::playUntil(std::uint32_t tick, const std::function<void()>& watch) {

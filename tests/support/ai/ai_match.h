@@ -55,7 +55,7 @@ class AiMatch {
     sim::World world;
     std::vector<ai::Controller> controllers;
     std::vector<net::Command> commands;  // Of the last step.
-    double thinkingMs = 0;               // Processor time of all brains in the last step.
+    double thinkingMs = 0, tickMs = 0;   // Processor time of all brains in the last step, and of its tick.
 };
 
 }  // namespace vh::test
