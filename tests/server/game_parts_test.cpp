@@ -129,6 +129,17 @@ TEST(SeatWait, AHoldCostsTheSecondsBegunAfterItsFirstAndNothingWhileSuspended) {
     }
 }
 
+TEST(SeatWait, WhoFellSilentBeforeTheGameHadToWaitGetsNoTimeForIt) {
+    const Time silentSince(1h);
+    SeatWait wait(30s);
+    wait.keepHolding(silentSince + 4s);
+    wait.keepHolding(silentSince + 8s);
+    wait.endHold(silentSince);
+    wait.keepHolding(silentSince + 10s);
+    wait.keepHolding(silentSince + 15s);
+    EXPECT_EQ(wait.leftOfHold(), 26s);
+}
+
 TEST(SeatWait, ManyShortHoldsCostWhatTheTicksBetweenThemDoNotGiveBack) {
     const std::pair<Millis, Millis> cases[] = {{100ms, 0s}, {150ms, 14100ms}, {900ms, 30s}};
     for (const auto& [held, cost] : cases) {

@@ -42,7 +42,8 @@ bool SeatWait::holdHasSpentAll() const { return hold && hold->length >= remainin
 
 std::optional<Micros> SeatWait::endHold(Time until) {
     if (!hold) return {};
-    const Micros length = std::min(hold->length, until - hold->since);
+    // The player may have fallen silent before the game had to wait for him.
+    const Micros length = std::clamp(until - hold->since, Micros(), hold->length);
     hold.reset();
     const bool isLong = length > freeHold;
     const Micros cost = costOfHold(length);
