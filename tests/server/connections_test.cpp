@@ -200,16 +200,22 @@ TEST(Admission, SilentConnectionsGiveWayToTheirNeighboursAfterASecond) {
     EXPECT_NE(rig.dropReason(speaks + 1), "");
 }
 
-TEST(Admission, AClassSignsInWhileSilentConnectionsFillThePool) {
-    Rig rig([](Options& o) { o.requireAuth = true; });
-    for (int i = 0; i < 64; ++i) rig.connect("10.0.1." + std::to_string(i));
-    rig.jump(1001ms);
-    std::vector<U32> pupils;
-    for (int i = 0; i < 12; ++i) {
-        EXPECT_TRUE(mayEnter(rig.house->listener, rig.house->peers, "10.0.0.1", rig.now));
-        pupils.push_back(rig.guest("Ann", "10.0.0.1").id);
+TEST(Admission, AClassSignsInWhileStrangersFillThePool) {
+    for (const bool silent : {true, false}) {
+        Rig rig([](Options& o) { o.requireAuth = true; });
+        for (int i = 0; i < 64; ++i) {
+            const std::string address = "10.0.1." + std::to_string(i);
+            if (silent) rig.connect(address);
+            else rig.guest("Mallory", address);
+        }
+        rig.jump(silent ? 1001ms : 5001ms);
+        std::vector<U32> pupils;
+        for (int i = 0; i < 12; ++i) {
+            EXPECT_TRUE(mayEnter(rig.house->listener, rig.house->peers, "10.0.0.1", rig.now));
+            pupils.push_back(rig.guest("Ann", "10.0.0.1").id);
+        }
+        for (const U32 pupil : pupils) EXPECT_EQ(rig.dropReason(pupil), "");
     }
-    for (const U32 pupil : pupils) EXPECT_EQ(rig.dropReason(pupil), "");
 }
 
 // Connections in the lobby, or among the watchers of a match, without clients behind them.

@@ -30,13 +30,23 @@ Pool poolOf(Peers& peers) {
 // A client speaks first, and at once.
 bool isSilent(const Peer& peer, Time now) { return !peer.hasSpoken && now - peer.acceptedAt > 1s; }
 
-// A silent connection gives way, or else the oldest of the address that holds the most places. That is one
-// that has stopped on its way: a client is through in a second or two.
+// The first of these connections that has stopped on its way, if there is one: it is silent, or has not
+// signed in for long. A client is through in a second or two.
+template <class Filter>
+Peer* firstStuck(const Pool& pool, Time now, Filter counts) {
+    constexpr Millis longEnough = 5s;
+    for (const bool silent : {true, false})
+        for (Peer* const peer : pool.members)
+            if (counts(*peer) && (silent ? isSilent(*peer, now) : now - peer->acceptedAt > longEnough))
+                return peer;
+    return nullptr;
+}
+
+// Whoever is stuck gives way, or else the oldest connection of the address that holds the most places. The
+// other order would cost a class its places when as many strangers come from an address each.
 void makeRoom(Pool& pool, Time now) {
-    const auto silent =
-        std::ranges::find_if(pool.members, [&](const Peer* member) { return isSilent(*member, now); });
-    if (silent != pool.members.end())
-        return (*silent)->close("gave way to a new connection: it has said nothing");
+    if (Peer* const stuck = firstStuck(pool, now, [](const Peer&) { return true; }))
+        return stuck->close("gave way to a new connection: it has stopped on its way");
     // Members are in the order of their arrival, and the first of equals is taken.
     Peer* const peer = std::ranges::max(
         pool.members, {}, [&](const Peer* member) { return pool.byNetwork[networkOf(member->address)]; });
@@ -45,18 +55,10 @@ void makeRoom(Pool& pool, Time now) {
 
 // Makes room among the connections of one address, so that one person cannot keep out the others behind it.
 bool makeRoomBeside(const Pool& pool, const std::string& network, Time now) {
-    constexpr Millis longEnough = 5s;
-    const auto gives = [&](bool silent) {
-        const auto found = std::ranges::find_if(pool.members, [&](const Peer* peer) {
-            return networkOf(peer->address) == network &&
-                   (silent ? isSilent(*peer, now) : now - peer->acceptedAt > longEnough);
-        });
-        if (found == pool.members.end()) return false;
-        (*found)->close(silent ? "gave way to a new connection from its address: it has said nothing"
-                               : "gave way to a new connection from its address: not signed in for long");
-        return true;
-    };
-    return gives(true) || gives(false);
+    Peer* const stuck =
+        firstStuck(pool, now, [&](const Peer& peer) { return networkOf(peer.address) == network; });
+    if (stuck) stuck->close("gave way to a new connection from its address: it has stopped on its way");
+    return stuck != nullptr;
 }
 
 }  // namespace
