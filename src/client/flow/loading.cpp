@@ -23,8 +23,8 @@ std::unique_ptr<LoadScreen> loadScreenFor(net::MpClient& session, Gpu& gpu, cons
         }
     }
     screen->setPlayers(names, room.mySeat, othersHuman);
-    if (othersHuman)
-        screen->onProgress = [&session](int percent) { session.game.reportLoadProgress(percent); };
+    // A lone player's as well: somebody may watch, and the server removes who makes none while others wait.
+    screen->onProgress = [&session](int percent) { session.game.reportLoadProgress(percent); };
     return screen;
 }
 

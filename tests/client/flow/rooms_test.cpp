@@ -1,8 +1,12 @@
 #include "client/flow/auto_room.h"
+#include "client/flow/loading.h"
 #include "client/flow/match_result.h"
 #include "client/flow/seating.h"
+#include "net/session/mp_client.h"
 #include "sim/world/world.h"
 #include "tests/support/client/captured_match.h"
+#include "tests/support/data_set.h"
+#include "tests/support/ui/surface.h"
 
 #include <gtest/gtest.h>
 
@@ -28,6 +32,13 @@ TEST(SkirmishPlan, SeatsThePlayerFirstAndNamesTeamsByAMembersSeat) {
     EXPECT_EQ(plan.room.options.startMetal, 25);
     EXPECT_EQ(plan.room.options.startEnergy, 1);
     EXPECT_EQ(plan.room.options.fog, 1);
+}
+
+// Somebody may watch him, and the server removes who keeps others waiting and makes no progress.
+TEST(Loading, AlsoALonePlayerSaysHowFarHeIs) {
+    test::Surface surface;
+    net::MpClient session;
+    EXPECT_TRUE(loadScreenFor(session, surface.gpu, test::dataSet({}), surface.clock, "")->onProgress);
 }
 
 TEST(Seating, ChatBeginsAddressedToTheTeamAndTheResultListsWhoPlayed) {
