@@ -200,17 +200,23 @@ TEST_F(Lockstep, APauseShowsWhatHasBeenOrderedAndNotWhatTheLineHasLost) {
     EXPECT_FALSE(rig.logged("DESYNCED") || rig.logged("SUSPECT"));
 }
 
-TEST_F(Lockstep, WhoInheritsTheHostsPowersIsTold) {
+TEST_F(Lockstep, WhoInheritsTheHostsPowersIsToldOnce) {
     playTo(30);
-    const auto isTold = [&] {
-        return std::ranges::any_of(view->messages.chatLines, [](const GameChat& line) {
+    const auto timesTold = [&] {
+        return std::ranges::count_if(view->messages.chatLines, [](const GameChat& line) {
             return line.text == "You are the host now: you can pause the game";  // The speed is locked.
         });
     };
-    EXPECT_FALSE(isTold());
+    EXPECT_EQ(timesTold(), 0);
+    // Without him the match would end with the line of its last player.
+    rig.guest("Watcher").say(net::Msg::Spectate, session.room().gameId, "");
     host.session.leaveRunningGame();
     playTo(90);
-    EXPECT_TRUE(session.lobby.isHost() && isTold());
+    EXPECT_EQ(timesTold(), 1);
+    dropLine("cut");
+    playTo(150);
+    EXPECT_TRUE(session.lobby.isHost());
+    EXPECT_EQ(timesTold(), 1);
 }
 
 struct NavigatedLockstep : Lockstep {

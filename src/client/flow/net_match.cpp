@@ -149,10 +149,12 @@ void NetMatch::showChat() {
     session.lobby.chatLines.clear();
 }
 
-// The host's powers may pass to a player in the middle of a match, and nobody else can use them.
+// The host's powers may pass to a player in the middle of a match, and nobody else can use them. He keeps
+// them for as long as he is in it, although a new connection is without them for a moment.
 void NetMatch::followHost() {
-    const bool isHost = session.lobby.isHost();
-    if (std::exchange(match.isHost, isHost) || !isHost || match.played == 0 || viewer.singlePlayer) return;
+    if (match.isHost || !session.lobby.isHost()) return;
+    match.isHost = true;
+    if (match.played == 0 || viewer.singlePlayer) return;
     const bool speedIsFree = session.room().options.speedUnlock != 0;
     messages.systemChat(std::string("You are the host now: you can pause the game") +
                         (speedIsFree ? " and change its speed" : ""));
