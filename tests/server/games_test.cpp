@@ -230,6 +230,21 @@ TEST(Loading, WhoMakesNoProgressGoesSoonerAndTheHostNeedNotWait) {
     EXPECT_EQ(rig.roomOf(host).seats[1].kind, net::SeatKind::Human) << "the match has begun";
 }
 
+TEST(Loading, TheHostNeedNotWaitForWhoHasLostHisLine) {
+    Rig rig;
+    Bot& host = rig.host();
+    Bot &guest = rig.join(host), &lost = rig.join(host);
+    rig.askToStart(host);
+    for (Bot* const bot : {&host, &guest}) bot->say(Msg::Loaded);
+    lost.conn.closeNow();
+    rig.pass(1s);
+    EXPECT_TRUE(host.ticks.empty());
+    for (const U8 seat : {0, 2, 3, 255}) host.say(Msg::Kick, seat);
+    rig.pass(200ms);
+    EXPECT_EQ(host.ticks.at(0).events, (Events{{net::EventKind::Left, 2}}));
+    EXPECT_EQ(rig.resume(lost, lost.resumeToken).joinRefusal(), "invalid or expired resume token");
+}
+
 TEST(Waits, APlayerWhoNeverReportsHoldsTheGameForThirtyOneSeconds) {
     Rig rig;
     Bot& host = rig.host();
@@ -361,20 +376,24 @@ TEST(Host, APausedGameGoesOnUnderItsNextHost) {
 }
 
 TEST(Host, WhoLeavesAMatchToTheOthersMayBeginTheNext) {
-    for (const bool says : {true, false}) {
-        Rig rig([](Options& o) { o.limits.runningGames = 2; });
-        const auto players = rig.game(2);
-        Room& room = rig.roomOf(*players[0]);
-        room.seated(0)->peer.address = "10.0.0.1";
-        room.seated(1)->peer.address = "10.0.0.2";
-        const Party host = room.party = room.seated(0)->peer, heir = room.seated(1)->peer;
-        EXPECT_NE(rig.house->rooms.whyNoStart(host), "");
-        if (says) players[0]->say(Msg::LeaveGame);
-        else players[0]->conn.closeNow();
-        rig.pass(31s);
-        EXPECT_EQ(rig.house->rooms.whyNoStart(host), "");
-        EXPECT_NE(rig.house->rooms.whyNoStart(heir), "");
-    }
+    enum class Goes { Says, IsCut, FallsSilent };
+    for (const int payer : {0, 1})
+        for (const Goes goes : {Goes::Says, Goes::IsCut, Goes::FallsSilent}) {
+            Rig rig([](Options& o) { o.limits.runningGames = 2; });
+            const auto players = rig.game(2);
+            Room& room = rig.roomOf(*players[0]);
+            room.seated(0)->peer.address = "10.0.0.1";
+            room.seated(1)->peer.address = "10.0.0.2";
+            const Party former = room.party = room.seated(payer)->peer, heir = room.seated(1 - payer)->peer;
+            EXPECT_NE(rig.house->rooms.whyNoStart(former), "");
+            Bot& bot = *players[static_cast<std::size_t>(payer)];
+            if (goes == Goes::Says) bot.say(Msg::LeaveGame);
+            if (goes == Goes::IsCut) bot.conn.closeNow();
+            bot.answersPings = bot.reportsProgress = false;
+            rig.pass(45s);
+            EXPECT_EQ(rig.house->rooms.whyNoStart(former), "") << payer;
+            EXPECT_NE(rig.house->rooms.whyNoStart(heir), "") << payer;
+        }
 }
 
 TEST(Host, OfALanGameMayGiveUpWithoutEndingIt) {

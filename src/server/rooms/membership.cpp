@@ -46,16 +46,6 @@ int heirOfRunningGame(Room& room) {
     return awaited;
 }
 
-// A match takes its share of the server from somebody who is still in it. Who has left one to the others may
-// begin the next.
-void passShare(Room& room) {
-    const auto isPayer = [&](const Member& member) { return sameParty(member.peer, room.party); };
-    if (room.members.empty() || std::ranges::any_of(room.members, isPayer)) return;
-    const Member* heir = room.member(room.host);
-    for (int seat = 0; !heir && seat < net::seatCount; ++seat) heir = room.seated(seat);
-    room.party = heir ? heir->peer : room.members.front().peer;
-}
-
 void giveUpSeat(Room& room, int seat, Time now) {
     if (!room.game) return vacate(room.seats[seat]);
     room.seats[seat].kind = net::SeatKind::Closed;
@@ -160,8 +150,23 @@ void watchOn(Room& room, Member& member, Time now) {
           formatted("client %u gives up slot %d and watches game %u", member.peer.id, seat, room.id));
 }
 
+void giveUpAwaited(Room& room, int seat, Time now) {
+    if (seat >= net::seatCount || !room.game->waits[seat].isAwaited()) return;
+    giveUpSeat(room, seat, now);
+    passShare(room);
+    publish(room);
+}
+
 void leaveGame(const Request& request) {
     leaveRoom(request.rooms, request.room, request.from, "left", request.now);
+}
+
+void passShare(Room& room) {
+    const auto isPayer = [&](const Member& member) { return sameParty(member.peer, room.party); };
+    if (room.members.empty() || std::ranges::any_of(room.members, isPayer)) return;
+    const Member* heir = room.member(room.host);
+    for (int seat = 0; !heir && seat < net::seatCount; ++seat) heir = room.seated(seat);
+    room.party = heir ? heir->peer : room.members.front().peer;
 }
 
 void passHost(Room& room, const Options& options, Time now) {

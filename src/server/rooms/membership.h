@@ -25,8 +25,15 @@ std::string removedKey(const Peer& peer);
 // Gives up the member's seat in a running game. Unlike one who leaves, it watches what becomes of the others.
 void watchOn(Room& room, Member& member, Time now);
 
+// The match no longer waits for the player of this seat, if it does.
+void giveUpAwaited(Room& room, int seat, Time now);
+
 // Gives the host's powers of a running game to another player, or closes the game of a LAN server.
 void passHost(Room& room, const Options& options, Time now);
+
+// A match takes its share of the server from somebody who is still in it. Who has left one to the others may
+// begin the next.
+void passShare(Room& room);
 
 // Drops the connections that have failed or were closed. The seat of a running game waits for its player.
 void dropFailed(Peers& peers, Rooms& rooms, Time now);

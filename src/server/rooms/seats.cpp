@@ -111,8 +111,11 @@ void moveSeat(const Request& request) {
 
 void kick(const Request& request) {
     Room& room = request.room;
-    Member* const member = request.payload.empty() ? nullptr : room.seated(request.payload[0]);
-    if (!room.isHost(request.from) || !member || member == &request.from) return;
+    if (!room.isHost(request.from) || request.payload.empty()) return;
+    const int seat = request.payload[0];
+    Member* const member = room.seated(seat);
+    if (!member && room.game && room.game->tick() == 0) return giveUpAwaited(room, seat, request.now);
+    if (!member || member == &request.from) return;
     // A running match goes on with all its players, but one who never finishes loading would keep it from
     // beginning.
     if (room.game && (room.game->tick() > 0 || member->progress.loaded)) return;

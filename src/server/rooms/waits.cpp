@@ -30,7 +30,10 @@ void endHold(Room& room, int seat, Time until, Time now) {
 
 void takeOver(Room& room, int seat, const Options& options, Time now) {
     Game& game = *room.game;
-    if (!room.isInPlay(seat)) return endWait(room, seat, now);
+    if (!room.isInPlay(seat)) {
+        passShare(room);
+        return endWait(room, seat, now);
+    }
 
     game.waits[seat].spendAll();
     if (Member* const member = room.seated(seat))
@@ -44,6 +47,8 @@ void takeOver(Room& room, int seat, const Options& options, Time now) {
     if (seat == game.hostSeat) {
         passHost(room, options, now);
         publish(room);
+    } else {
+        passShare(room);
     }
     restartPace(room, now);
     tellRoom(room, now);
@@ -128,8 +133,8 @@ void endWait(Room& room, int seat, Time now) {
     wait.end(now);
     restartPace(room, now);
     tellRoom(room, now);
-    logLine("game %u: slot %d is back -- wait over, %llds of it left", room.id, seat,
-            wholeSeconds(wait.left()));
+    logLine("game %u: slot %d is %s -- wait over, %llds of it left", room.id, seat,
+            room.isInPlay(seat) ? "back" : "given up", wholeSeconds(wait.left()));
 }
 
 void chargeHolds(Room& room, const Options& options, Time now) {
