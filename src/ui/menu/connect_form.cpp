@@ -15,9 +15,13 @@ using Kind = ServerRow::Kind;
 constexpr std::size_t longestAccount = 16, longestPassword = 128, longestAddress = 64;
 constexpr int localRow = 1;
 
-void appendIfFit(std::string& text, char c, std::string_view signs, std::size_t longest) {
+constexpr std::string_view signsOfNames = "A NAME CAN ONLY USE A TO Z, NUMBERS, AND _ - .",
+                           lengthOfNames = "A NAME CAN HAVE 16 CHARACTERS AT MOST",
+                           signsOfPasswords = "A PASSWORD CAN ONLY USE A TO Z, NUMBERS, AND PLAIN SIGNS";
+
+bool isAmong(char c, std::string_view signs) {
     const bool plain = (lowered(c) >= 'a' && lowered(c) <= 'z') || (c >= '0' && c <= '9');
-    if (text.size() < longest && (plain || signs.find(c) != std::string_view::npos)) text += c;
+    return plain || signs.find(c) != std::string_view::npos;
 }
 
 // Nobody can join it yet, so that Enter neither opens a server nor signs in to one.
@@ -112,13 +116,21 @@ void ConnectForm::removeSaved(int index) {
 
 void ConnectForm::type(std::string_view text) {
     for (const char& c : text) {
-        if (focus == Field::Address) appendIfFit(address, c, "-.:/[]", longestAddress);
-        else if (focus == Field::Account) appendIfFit(account, c, "-._", longestAccount);
-        else if (isPrintable(c) && password.size() < longestPassword) password.append({&c, 1});
+        if (focus == Field::Address) {
+            if (isAmong(c, "-.:/[]") && address.size() < longestAddress) address += c;
+        } else if (focus == Field::Account) {
+            if (!isAmong(c, "-._")) leftOut = signsOfNames;
+            else if (account.size() == longestAccount) leftOut = lengthOfNames;
+            else account += c;
+        } else {
+            if (!isPrintable(c)) leftOut = signsOfPasswords;
+            else if (password.size() < longestPassword) password.append({&c, 1});
+        }
     }
 }
 
 void ConnectForm::erase() {
+    leftOut = {};
     if (focus == Field::Address && !address.empty()) address.pop_back();
     if (focus == Field::Account && !account.empty()) account.pop_back();
     if (focus == Field::Password && !password.empty()) password.cut(password.size() - 1);

@@ -39,6 +39,9 @@ class ConnectForm {
     Secret password;
     Field focus;
     std::string error;
+    // Why a name or password lacks something that was typed. It stays until something is erased: who types
+    // fast is in the next field before he looks up.
+    std::string_view leftOut;
 
     ConnectForm(std::span<const std::string> knownServers, std::string accountName);
 

@@ -21,7 +21,7 @@ using Role = ConnectForm::Role;
 constexpr int rowStep = 40, mostSavedInView = 6, gamesInView = 3;
 constexpr float margin = 30, tagRoom = 140, addressStep = 56, errorRoom = 26, savedGap = 8;
 constexpr float rowText = 2.4F, smallText = 1.8F, tagText = 1.6F, fieldText = 2.8F;
-constexpr SDL_Color typed{230, 235, 245, 255}, chosenEdge{160, 185, 235, 255};
+constexpr SDL_Color typed{230, 235, 245, 255}, chosenEdge{160, 185, 235, 255}, toMend{230, 200, 120, 255};
 
 std::string titleOf(const ServerRow& row) {
     if (row.kind == Kind::Local) return "LOCAL SERVER";
@@ -262,7 +262,8 @@ void ConnectPage::drawCredentials(Pen& pen, Rect& line) {
                              : form.row().kind == Kind::Local
                                  ? "STARTS A SERVER HERE: PLAYERS ON YOUR NETWORK CAN JOIN"
                                  : "A GAME ON YOUR NETWORK: NO ACCOUNT NEEDED";
-    uiText(pen.gpu, hint, line.x, top + 68, tagText, {140, 152, 138, 255});
+    if (form.leftOut.empty()) uiText(pen.gpu, hint, line.x, top + 68, tagText, {140, 152, 138, 255});
+    else uiText(pen.gpu, form.leftOut, line.x, top + 68, tagText, toMend);
     line.y = top + 92;
 }
 
@@ -282,7 +283,7 @@ void ConnectPage::drawButtons(Pen& pen, const Rect& line) {
     drawButton(pen, {line.x, line.y, 150, 36}, "BACK", true, [this] { visit.goBack(); });
     const std::string_view missing = form.obstacle();
     uiText(pen.gpu, missing, line.right() - 412 - uiTextWidth(missing, smallText), line.y + 12, smallText,
-           {230, 200, 120, 255});
+           toMend);
     drawButton(pen, {line.right() - 396, line.y, 170, 36}, "SPECTATE", form.ready(Role::Spectator),
                [this] { submit(Role::Spectator); });
     drawButton(pen, {line.right() - 210, line.y, 210, 36},

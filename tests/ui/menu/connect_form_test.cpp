@@ -67,8 +67,10 @@ TEST(ConnectForm, SaysWhyNobodyCanConnect) {
     const struct {
         int row;
         std::string_view account, password, obstacle;
-    } cases[] = {{0, "anna", "", "ENTER A PASSWORD"}, {0, "", "secret", "ENTER A NAME"},
-                 {0, "anna", "secret", ""},           {1, "anna", "", ""},
+    } cases[] = {{0, "anna", "", "ENTER A PASSWORD"},
+                 {0, "", "secret", "ENTER A NAME"},
+                 {0, "anna", "secret", ""},
+                 {1, "anna", "", ""},
                  {2, "anna", "", "THE GAME HAS STARTED"}};
     for (const auto& c : cases) {
         ConnectForm form({}, std::string(c.account));
@@ -118,14 +120,24 @@ TEST(ConnectForm, ASecondTryGoesToTheServerOfTheFirst) {
     EXPECT_EQ(guest.selected(), 1);
 }
 
-TEST(ConnectForm, FieldsDropWhatTheyCannotHoldAndABadNameIsExplained) {
+TEST(ConnectForm, FieldsSayWhatTheyCannotHoldAndABadNameIsExplained) {
     ConnectForm form({}, "");
-    form.type("an na/\xC3\xA9_0123456789abcdef");
-    EXPECT_EQ(form.account, "anna_0123456789a");
+    form.type("an na/\xC3\xA9_0123456789");
+    EXPECT_EQ(form.account, "anna_0123456789");
     form.stepFocus(-1);
-    form.type("a b\tc");
+    form.type("a b");
+    EXPECT_EQ(form.leftOut, "A NAME CAN ONLY USE A TO Z, NUMBERS, AND _ - .") << "for who types fast";
+    form.type(
+        "\xC3\xB6"
+        "c");
+    EXPECT_EQ(form.leftOut, "A PASSWORD CAN ONLY USE A TO Z, NUMBERS, AND PLAIN SIGNS");
     form.erase();
     EXPECT_EQ(form.password.view(), "a b");
+    EXPECT_EQ(form.leftOut, "");
+    form.stepFocus(1);
+    form.type("ab");
+    EXPECT_EQ(form.account, "anna_0123456789a");
+    EXPECT_EQ(form.leftOut, "A NAME CAN HAVE 16 CHARACTERS AT MOST");
 
     form.account = "x";
     EXPECT_FALSE(form.submit(Role::Player));
