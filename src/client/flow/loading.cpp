@@ -23,7 +23,7 @@ std::unique_ptr<LoadScreen> loadScreenFor(net::MpClient& session, Gpu& gpu, cons
         }
     }
     screen->setPlayers(names, room.mySeat, othersHuman);
-    // A lone player's as well: somebody may watch, and the server removes who makes none while others wait.
+    // A lone player's as well: to the server, who says nothing while he loads is gone after half a minute.
     screen->onProgress = [&session](int percent) { session.game.reportLoadProgress(percent); };
     return screen;
 }

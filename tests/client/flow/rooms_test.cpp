@@ -34,7 +34,7 @@ TEST(SkirmishPlan, SeatsThePlayerFirstAndNamesTeamsByAMembersSeat) {
     EXPECT_EQ(plan.room.options.fog, 1);
 }
 
-// Somebody may watch him, and the server removes who keeps others waiting and makes no progress.
+// To the server, who says nothing while he loads is gone after half a minute.
 TEST(Loading, AlsoALonePlayerSaysHowFarHeIs) {
     test::Surface surface;
     net::MpClient session;
