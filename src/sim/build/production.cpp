@@ -113,7 +113,7 @@ bool isReady(const World& world, const Unit& unit) {
 
 // At the unit limit the factory waits, and says so once.
 bool mayBegin(World& world, Unit& unit) {
-    const bool mayOwn = units::mayOwnAnother(world, unit.owner);
+    const bool mayOwn = units::mayMakeAnother(world, unit.owner);
     if (!std::exchange(unit.factory.limitSaid, !mayOwn) && !mayOwn) say(world, unit, WorkNotice::UnitLimit);
     return mayOwn;
 }

@@ -62,7 +62,7 @@ void tickRaising(World& world, Unit& builder, std::vector<Raised>& raised) {
 
     const UnitType* const type = raisedType(world, order.reclaimTarget);
     const auto granted = std::ranges::count(raised, builder.owner, &Raised::owner);
-    if (!type || !units::mayOwnAnother(world, builder.owner, static_cast<int>(granted))) {
+    if (!type || !units::mayMakeAnother(world, builder.owner, static_cast<int>(granted))) {
         builder.work.abilityTime = untilThereIsRoom;
         if (std::exchange(order.siteRetries, std::uint8_t{1}) == 0)
             say(world, builder, WorkNotice::UnitLimit);

@@ -141,7 +141,7 @@ void begin(World& world, std::int32_t id) {
     const Fixed siteX = order.siteX, siteZ = order.siteZ;
     const float x = siteX.toFloat(), z = siteZ.toFloat();
     if (!buildAllowed(world, &type)) return popBuildOrder(builder);
-    if (!units::mayOwnAnother(world, builder.owner)) return waitForLimit(world, builder, order);
+    if (!units::mayMakeAnother(world, builder.owner)) return waitForLimit(world, builder, order);
     if (!placementCheck(world, &type, x, z)) {
         const bool onlyUnitsInTheWay = placementCheck(world, &type, x, z, {.structuresOnly = true});
         if (onlyUnitsInTheWay) return waitForRoom(world, builder, order);

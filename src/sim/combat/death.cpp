@@ -68,7 +68,7 @@ std::int32_t remainsOf(const World& world, const UnitType& type, std::int32_t ch
 void beginUnitDeath(World& world, Unit& unit) {
     UnitDeath& death = unit.death;
     const std::int32_t choice = death.wreckSeverity != 0 ? startDeathScript(world, unit) : 0;
-    if (death.wreckSeverity == 0) scriptOf(world, unit) = {};
+    if (death.wreckSeverity == 0) dropUnitScript(world, scriptOf(world, unit));
     const bool becomesFeature = death.deathCause == death_cause::becameFeature;
     death.corpseFeature =
         unit.underConstruction ? -1 : remainsOf(world, *unit.type, becomesFeature ? 1 : choice);
@@ -200,7 +200,7 @@ void ageDead(World& world, Unit& unit) {
     if (death.deathBegun) {
         UnitScript& script = scriptOf(world, unit);
         if (script.machine.liveMask != 0 && unit.deathAge < longestScript) return;
-        script = {};
+        dropUnitScript(world, script);
         death.deathScriptEnd = unit.deathAge;
         corpses::updateCorpseWindow(world, unit);
         endDeath(world, unit);

@@ -70,7 +70,7 @@ void dieNow(World& world, Unit& unit, std::uint8_t cause) {
 }  // namespace
 
 std::int32_t createUnit(World& world, const UnitType& type, int player, const Area& area) {
-    if (!world.isPlayer(player) || !units::mayOwnAnother(world, player) || hasMadeTooMany(world)) return 0;
+    if (!world.isPlayer(player) || !units::mayMakeAnother(world, player) || hasMadeTooMany(world)) return 0;
     const Cell cell = freeCellIn(world, onMap(world.terrain, area.first), onMap(world.terrain, area.last));
     const std::int32_t id = units::spawn(world, &type, centreOf(cell.x, type.footprintX).toFloat(),
                                          centreOf(cell.z, type.footprintZ).toFloat(), {}, player, true);

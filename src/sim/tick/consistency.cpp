@@ -57,6 +57,10 @@ class Audit {
         const std::size_t count = roster.units.size();
         expect(world.scripts.unitScripts.size() == count && world.movement.tickStart.size() == count,
                "the units and what lies beside them are not equally many", std::ssize(roster.units));
+        std::size_t weight = 0;
+        for (const UnitScript& script : world.scripts.unitScripts) weight += script.weight();
+        expect(weight == world.scripts.unitScriptWeight, "the scripts have another weight than all of them",
+               static_cast<std::int64_t>(weight));
         expect(std::ranges::count_if(roster.unitIndex, [](std::int32_t place) { return place >= 0; }) ==
                    std::ssize(roster.units),
                "the index names units that are gone", std::ssize(roster.units));

@@ -185,12 +185,18 @@ void startThread(World& world, Unit& unit, std::string_view function,
 
 }  // namespace
 
+void dropUnitScript(World& world, UnitScript& script) {
+    world.scripts.unitScriptWeight -= script.weight();
+    script = {};
+}
+
 void startUnitScript(World& world, Unit& unit, bool complete) {
     UnitScript& script = scriptOf(world, unit);
-    script = {};
+    dropUnitScript(world, script);
     if (unit.type->script) {
         script.file = unit.type->script.get();
         script.machine = cob::RetailScriptState(*script.file);
+        world.scripts.unitScriptWeight += script.weight();
         notifyUnitScript(world, unit, "Create");
         initVhWeaponSlots(world, unit);
         // Runs with the next tick, like any waiting thread.
@@ -227,7 +233,7 @@ std::int32_t startDeathScript(World& world, Unit& unit) {
     Vm(*script.file, script.machine, host).query(script.file->scriptIndex("Killed"), words);
     if (script.file->scriptIndex("Dying") < 0) endThreads(script);
     notifyUnitScript(world, unit, "Dying", cause);
-    if (script.machine.liveMask == 0) script = {};
+    if (script.machine.liveMask == 0) dropUnitScript(world, script);
     return words[1] & 15;
 }
 

@@ -16,6 +16,7 @@ struct Unit;
 struct UnitType;
 
 void startUnitScript(World& world, Unit& unit, bool complete);
+void dropUnitScript(World& world, UnitScript& script);
 void tickUnitScript(World& world, Unit& unit);
 
 // Starts a function of the script and lets it run until it first waits.

@@ -48,6 +48,13 @@ void drawCharacter(World& world, Unit& unit, std::optional<float> heading) {
     }
 }
 
+// Ten full armies of 2000 may have two hundred pieces and variables each, which is far more than they do. A
+// mod whose scripts have thousands could else take all the memory of every machine that plays the match.
+bool hasRoomForScript(const World& world) {
+    constexpr std::size_t mostWeight = 1 << 22;
+    return world.scripts.unitScriptWeight < mostWeight;
+}
+
 // A corpse needs the record of its unit, however long it lies there.
 bool isRetired(const World& world, const Unit& unit) {
     return unit.deathAge >= retiredAge && !world.combat.corpses.contains(unit.id);
@@ -58,6 +65,10 @@ bool isRetired(const World& world, const Unit& unit) {
 bool mayOwnAnother(const World& world, int player, std::int32_t besides) {
     const Player& owner = world.roster.players[static_cast<std::size_t>(player)];
     return world.rules.unitLimit <= 0 || owner.stats.unitCount + besides < world.rules.unitLimit;
+}
+
+bool mayMakeAnother(const World& world, int player, std::int32_t besides) {
+    return mayOwnAnother(world, player, besides) && hasRoomForScript(world);
 }
 
 void takeEntitySlot(World& world, const Unit& unit) {
@@ -76,7 +87,7 @@ std::int32_t spawn(World& world, const UnitType* type, float x, float z, std::op
     if (!type || owner < 0 || static_cast<std::size_t>(owner) >= roster.players.size()) return -1;
     const Fixed fixedX = Fixed::fromFloat(x), fixedZ = Fixed::fromFloat(z);
     if (fixedX < Fixed() || fixedZ < Fixed() || fixedX.floorInt() >= world.terrain.mapWidth * cellSize ||
-        fixedZ.floorInt() >= world.terrain.mapHeight * cellSize)
+        fixedZ.floorInt() >= world.terrain.mapHeight * cellSize || !hasRoomForScript(world))
         return -1;
 
     Unit& unit = roster.units.emplace_back();
@@ -134,6 +145,7 @@ void compact(World& world) {
         Unit& unit = roster.units[i];
         if (retired(unit)) {
             uncount(world, unit);
+            dropUnitScript(world, world.scripts.unitScripts[i]);
             roster.entitySlots.release(unit.id, unit.owner);
             roster.unitIndex[static_cast<std::size_t>(unit.id)] = -1;
             continue;

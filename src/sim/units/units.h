@@ -17,12 +17,14 @@ struct UnitType;
 namespace units {
 
 // Radians; without a heading the unit looks where its type and chance want. The new unit's id, or -1 when
-// there is no type, no such player, or no map at that place. Whether the player may own another unit is for
-// the caller to ask.
+// there is no type, no such player, no map at that place, or no memory for another script. Whether the
+// player may own another unit is for the caller to ask.
 std::int32_t spawn(World& world, const UnitType* type, float x, float z, std::optional<float> heading,
                    int owner, bool complete);
 // True when the unit limit leaves room for one more, with `besides` others about to come.
 bool mayOwnAnother(const World& world, int player, std::int32_t besides = 0);
+// The same for a unit that has yet to be made, and needs a script of its own.
+bool mayMakeAnother(const World& world, int player, std::int32_t besides = 0);
 // Gives the unit a place in its owner's round of route searches.
 void takeEntitySlot(World& world, const Unit& unit);
 

@@ -47,6 +47,8 @@ struct alignas(64) UnitScript {
     alignas(64) mutable PieceOffsets offsets;
 
     explicit operator bool() const { return file != nullptr; }
+    // Its pieces and variables, which a mod may have by thousands.
+    std::size_t weight() const { return machine.pieces().size() + machine.statics().size(); }
 };
 
 }  // namespace vh::sim

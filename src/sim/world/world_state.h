@@ -88,6 +88,7 @@ struct BenchStage {
 
 struct Scripts {
     std::vector<UnitScript> unitScripts;  // of each unit, at its position in the roster
+    std::size_t unitScriptWeight = 0;     // of all of them
     std::vector<ScriptedOrder> scriptedOrders;
     Owned<MissionScript> mission;
     Owned<ScenarioScript> scenario;

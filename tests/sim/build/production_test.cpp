@@ -132,6 +132,9 @@ TEST(Production, WaitsForWhatItNeeds) {
          [](Works& w) { w.world().roster.units[1].health = Fixed(); }},
         {"as many units as allowed", [](Works& w) { w.world().rules.unitLimit = 1; },
          [](Works& w) { w.world().rules.unitLimit = 2; }},
+        {"all the memory that scripts may have",
+         [](Works& w) { w.world().scripts.unitScriptWeight += 1 << 22; },
+         [](Works& w) { w.world().scripts.unitScriptWeight -= 1 << 22; }},
         {"a debt", [](Works& w) { w.factory->account.metalShortfall = 1; },
          [](Works& w) { w.world().unit(1)->account.metalShortfall = 0; }},
     };
