@@ -280,6 +280,19 @@ TEST(Waits, WhoHoldsTheGameAtEveryTickIsNamedAndReplaced) {
     }
 }
 
+TEST(Waits, WhereEveryComputerIsSlowAllKeepTheirSeats) {
+    Rig rig;
+    const auto players = rig.game(2);
+    for (U32 tick = 0; tick < 640; tick += 4) {
+        for (Bot* const player : players) {
+            player->reportsProgress = false;
+            player->say(Msg::Progress, tick, U32{60000}, tick);
+        }
+        rig.pass(800ms);
+    }
+    EXPECT_EQ(rig.roomOf(*players[0]).count(net::SeatKind::Human), 2);
+}
+
 TEST(Waits, ALonePlayerIsNeverReplaced) {
     Rig rig;
     Bot& host = *rig.game(1, 1)[0];

@@ -58,6 +58,7 @@ std::optional<TickResult> collectTick(Game& game, std::uint32_t gameId, Time now
     if (result->posDigest) game.checks.push_back({game.tick(), *result->stateHash, *result->posDigest});
     game.standing = result->standing;
     game.log.append(result->bundle);
+    game.latestTickAt = now;
     for (std::size_t seat = 0; seat < game.logged.size(); ++seat) game.logged[seat] += result->logged[seat];
     game.pacer.advance(game.tick(), now);
     game.waits.noteTick();

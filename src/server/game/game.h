@@ -52,6 +52,7 @@ struct Game {
 
     // What the ticks have left.
     TickLog log;
+    Time latestTickAt;
     std::vector<net::ReplayCheck> checks;
     HashJudge judge;
     Standing standing;

@@ -183,7 +183,7 @@ void judgeHash(const Request& request) {
     const auto [tick, hash] = net::read<net::StateCheck>(reader);
     if (!reader.ok || tick >= room.game->tick()) return;
     confirmToken(request);
-    member.progress.simulated = std::max(member.progress.simulated, tick);
+    member.progress.noteSimulated(tick, request.now);
     if (member.isWatcher()) return;
 
     std::vector<PeerId> players;
@@ -201,7 +201,7 @@ void noteProgress(const Request& request) {
     confirmToken(request);
 
     Progress& progress = request.from.progress;
-    progress.simulated = std::max(progress.simulated, simulated);
+    progress.noteSimulated(simulated, request.now);
     if (simulated <= received && received < tick) progress.received = std::max(progress.received, received);
     progress.lead = leadFor(delayMs, request.room.options.speed);
     // The delay that counts for voice falls at once and rises slowly, so a lagging client cannot talk it up.

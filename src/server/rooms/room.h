@@ -12,6 +12,7 @@ namespace vh::srv {
 // How far a client has come in its game.
 struct Progress {
     std::uint32_t simulated = 0, received = 0;
+    Time simulatedAt;                      // when it was last heard to have played more
     std::uint32_t lead = longestLead;      // The game may run so many ticks ahead of `simulated`.
     std::optional<std::uint32_t> delayMs;  // The lowest that it has reported lately.
     std::uint8_t loadPercent = 0;
@@ -20,6 +21,11 @@ struct Progress {
     bool reported = false;  // It has said so on this connection, which counts only once.
 
     bool holdsBack(std::uint32_t tick) const { return std::uint64_t{simulated} + lead < tick; }
+    void noteSimulated(std::uint32_t tick, Time now) {
+        if (tick <= simulated) return;
+        simulated = tick;
+        simulatedAt = now;
+    }
 };
 
 struct Voice {

@@ -57,6 +57,21 @@ void takeOver(Room& room, int seat, const Options& options, Time now) {
 // A player who is alone keeps nobody waiting.
 bool hasCompany(const Room& room) { return room.members.size() > 1; }
 
+// Whether somebody has played all that there is, and waits for the one who holds the game. In the largest
+// battles every computer is slow, and then nobody costs the others anything.
+bool isWaitedFor(const Room& room, const Member& holder, Time now) {
+    // Clients report every fourth tick. One that is not slow itself has soon played what it seems to have
+    // left.
+    constexpr std::uint32_t betweenReports = 4;
+    const Game& game = *room.game;
+    return std::ranges::any_of(room.members, [&](const Member& other) {
+        const Progress& progress = other.progress;
+        const std::uint32_t left = game.tick() - std::min(game.tick(), progress.simulated + 1);
+        return &other != &holder && progress.loaded && left < betweenReports &&
+               now >= std::max(progress.simulatedAt, game.latestTickAt) + left * SeatWaits::usualPatience;
+    });
+}
+
 bool isPlaying(const Room& room, const Member& member) {
     return room.game->tick() > 0 && room.isInPlay(member.seat) && member.progress.loaded &&
            !member.peer.hasFailed();
@@ -144,6 +159,10 @@ void chargeHolds(Room& room, const Options& options, Time now) {
         if (!member || !isPlaying(room, *member) || !hasCompany(room) ||
             !member->progress.holdsBack(game.tick())) {
             endHold(room, seat, now, now);
+            continue;
+        }
+        if (!isWaitedFor(room, *member, now)) {
+            game.waits[seat].suspendHold();
             continue;
         }
         const Micros held = game.waits[seat].keepHolding(now);
