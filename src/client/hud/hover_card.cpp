@@ -132,7 +132,8 @@ Rect HoverCard::placeOf(const Moment& m, float width, float height) const {
             : m.prefs.hudSide == 0 ? icon.right() + clear
                                    : icon.x - clear - width;
         y = inColumn ? icon.y : icon.y - clear - height;
-    } else if (y < keepOff.bottom() && y + height > keepOff.y) {
+    } else if (x < keepOff.right() && x + width > keepOff.x && y < keepOff.bottom() &&
+               y + height > keepOff.y) {
         y = keepOff.bottom() + height <= bottom ? keepOff.bottom() : keepOff.y - height;
     }
     return {std::round(std::max(0.0f, std::min(x, right - width))),

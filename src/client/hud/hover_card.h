@@ -37,7 +37,8 @@ class HoverCard {
   public:
     explicit HoverCard(const HudLinks& hudLinks) : links(hudLinks) {}
 
-    // Where the outcome of the match stands. No card of something in the world may cover it.
+    // Where the outcome of the match stands, or what holds it up. No card of something in the world may cover
+    // it.
     Rect keepOff;
 
     // What lies under the pointer in the world, or on the map when that fills the view.

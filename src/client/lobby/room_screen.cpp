@@ -7,6 +7,8 @@
 #include "client/view/viewer.h"
 #include "sim/setup/findings.h"
 
+#include <algorithm>
+
 namespace vh::client {
 
 namespace {
@@ -139,6 +141,14 @@ void drawRules(Pen& pen, LobbyState& state, float y) {
     }
 }
 
+// A single player can have closed all other seats of the map.
+std::string wayToAnOpponent(const LobbyLinks& links) {
+    if (links.seatsOfKind(net::SeatKind::Open) > 0) return "CLICK \"OPEN\" TO ADD AN AI PLAYER";
+    const auto& seats = links.room().slots;
+    const auto closed = std::ranges::find(seats, net::SeatKind::Closed, &net::SlotInfo::kind);
+    return "OPEN SEAT " + std::to_string(closed - seats.begin() + 1) + " TO ADD AN AI PLAYER";
+}
+
 }  // namespace
 
 std::string statusNotice(const LobbyState& state) {
@@ -159,7 +169,7 @@ std::string statusNotice(const LobbyState& state) {
     const bool enough = state.seats.hasEnough();
     if (links.watchesAis()) return enough ? "WATCHING THE AIS" : "ADD AI PLAYERS TO WATCH";
     if (state.seats.alone()) return "NEEDS 2+ HUMAN PLAYERS";
-    return enough ? "" : "CLICK \"OPEN\" TO ADD AN AI PLAYER";
+    return enough ? "" : wayToAnOpponent(links);
 }
 
 void drawRoom(Pen& pen, LobbyState& state) {

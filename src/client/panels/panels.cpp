@@ -95,11 +95,11 @@ void Panels::layOut(const Moment& m) {
 }
 
 Rect Panels::drawStatus(const Moment& m) const {
-    const Rect result = drawStatusTexts(links, m);
+    const Rect mustBeRead = drawStatusTexts(links, m);
     if (links.replay)
         replayBar.draw(links.gpu, *links.replay, m,
                        coversView() ? panel_look::nowhere : links.pointer.pointerRaw);
-    return result;
+    return mustBeRead;
 }
 
 void Panels::drawModal(const Moment& m) {

@@ -28,7 +28,7 @@ class Panels {
 
     // In this order in a frame. The first makes the HUD leave room for the replay bar.
     void layOut(const Moment& m);
-    Rect drawStatus(const Moment& m) const;  // Returns the part of the window with the result.
+    Rect drawStatus(const Moment& m) const;  // Returns the part of the window that no card may cover.
     void drawModal(const Moment& m);
 
     const PanelLinks links;

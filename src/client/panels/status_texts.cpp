@@ -56,9 +56,10 @@ std::vector<std::string> waitLines(const PanelLinks& links, const Moment& m) {
     return lines;
 }
 
-void drawWaits(const PanelLinks& links, const Moment& m, int width) {
+// Returns the place that they take.
+Rect drawWaits(const PanelLinks& links, const Moment& m, int width) {
     Gpu& gpu = links.gpu;
-    float y = waitListY;
+    float y = waitListY, widest = 0;
     for (const std::string& line : waitLines(links, m)) {
         const float size = uiTextFitPx(line, 3, static_cast<float>(width) - 28, 1);
         const float textWidth = uiTextWidth(line, size), x = (static_cast<float>(width) - textWidth) / 2;
@@ -67,27 +68,30 @@ void drawWaits(const PanelLinks& links, const Moment& m, int width) {
         outline(gpu, box, {255, 255, 255, 40});
         uiText(gpu, line, x, y + 10, size, {255, 214, 110, 255});
         y = box.bottom() + 8;
+        widest = std::max(widest, box.w);
     }
+    return {(static_cast<float>(width) - widest) / 2, waitListY, widest, y - waitListY};
 }
 
-// A long text shrinks until it fits the view.
-void drawBanner(Gpu& gpu, const std::string& text, float y, float size, SDL_Color colour, int width) {
-    hudBanner(gpu, text, y, uiTextFitPx(text, size, static_cast<float>(width) - 24, 1), colour, width);
+// A long text shrinks until it fits the view. Returns the place for what follows below.
+float drawBanner(Gpu& gpu, const std::string& text, float y, float size, SDL_Color colour, int width) {
+    return hudBanner(gpu, text, y, uiTextFitPx(text, size, static_cast<float>(width) - 24, 1), colour, width);
 }
 
-void drawWayOut(Gpu& gpu, int width) {
-    drawBanner(gpu, "ESC TO RETURN", failureY + 40, 2, {240, 240, 240, 255}, width);
+float drawWayOut(Gpu& gpu, int width) {
+    return drawBanner(gpu, "ESC TO RETURN", failureY + 40, 2, {240, 240, 240, 255}, width);
 }
 
-void drawNetwork(const PanelLinks& links, const Moment& m, int width) {
+// Returns the place of the failure or of the waits.
+Rect drawNetwork(const PanelLinks& links, const Moment& m, int width) {
     // The match has ended for this player, and nobody whom it waited for will come.
     if (const std::string& failure = links.messages.failureText; !failure.empty()) {
         drawBanner(links.gpu, "NETWORK: " + failure, failureY, 2, failureRed, width);
-        return drawWayOut(links.gpu, width);
+        return {0, failureY, static_cast<float>(width), drawWayOut(links.gpu, width) - failureY};
     }
     if (links.driver.matchOutcome() == 0 && !m.viewer.paused)
         drawLag(links.gpu, links.net->ticksBehind(), width);
-    drawWaits(links, m, width);
+    return drawWaits(links, m, width);
 }
 
 // Returns the band on which it stands.
@@ -185,15 +189,17 @@ Rect drawStatusTexts(const PanelLinks& links, const Moment& m) {
         drawGameClock(gpu, m.frame.tick, top);
         rects.statusTop = top * k;
     }
-    if (links.net) drawNetwork(links, m, view.w);
+    Rect mustBeRead;
+    if (links.net) mustBeRead = drawNetwork(links, m, view.w);
     if (links.messages.noticeSeconds > 0)
         drawBanner(gpu, links.messages.notice, std::max(noticeY, resourceBar.bottom() / k + 8), 2.5f,
                    noticeYellow, view.w);
     if (m.viewer.paused && !m.viewer.replaying) hudBanner(gpu, "PAUSED", paceY, 3.5f, noticeYellow, view.w);
-    const std::optional<ResultBanner> result = resultBanner(links, m);
-    if (!result) return {};
-    const Rect band = drawResult(gpu, *result, view);
-    return {static_cast<float>(port.x) + band.x * k, band.y * k, band.w * k, band.h * k};
+    if (const std::optional<ResultBanner> result = resultBanner(links, m))
+        mustBeRead = drawResult(gpu, *result, view);
+    if (mustBeRead.empty()) return {};
+    return {static_cast<float>(port.x) + mustBeRead.x * k, mustBeRead.y * k, mustBeRead.w * k,
+            mustBeRead.h * k};
 }
 
 void drawLeaveWarning(const PanelLinks& links, const Moment& m) {

@@ -25,8 +25,8 @@ std::optional<ResultBanner> resultBanner(const PanelLinks& links, const Moment& 
 void drawLoadingTexts(const PanelLinks& links, const Moment& m);
 
 // Draws all that is said over the world about the state of the match: its clock, trouble with the network,
-// the notice, the pause, the result, and that one only watches. Returns the part of the window that the
-// result takes.
+// the notice, the pause, the result, and that one only watches. Returns the part of the window with
+// the result or, before it, with what holds the match up.
 Rect drawStatusTexts(const PanelLinks& links, const Moment& m);
 
 // Over the loading screen of a host who has asked to leave it: what that does to his guests.

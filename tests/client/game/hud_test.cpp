@@ -153,6 +153,27 @@ TEST(HoverCard, HidesAnEnemysEconomy) {
     }
 }
 
+TEST(HoverCard, LeavesFreeWhatMustBeReadAndStaysWhereNothingStands) {
+    Player p;
+    const std::int32_t building = p.add("tarsol", 400, 480);
+    p.wait(2);
+    const WindowPoint pointer = p.at(building);
+    const Rect usual{pointer.x + 20, pointer.y + 20, 150, 40}, beside{20, usual.y, 100, usual.h};
+    const auto covers = [&](const Rect& text) {
+        constexpr SDL_Color ink{255, 0, 255, 255};
+        p.hud.hoverCard.keepOff = text;
+        fill(p.surface.gpu, usual, ink);
+        p.hud.drawTop(p.view.moment());
+        return p.surface.countOther(ink, usual) > 0;
+    };
+    p.moveTo(pointer);
+    p.wait();
+    p.wait(30);  // A card comes only when the pointer rests.
+    EXPECT_TRUE(covers({}));
+    EXPECT_FALSE(covers(usual));
+    EXPECT_TRUE(covers(beside));
+}
+
 TEST(Diplomacy, GivesToAlliesSharesAndAddressesChat) {
     using Action = client::DiplomacyPanel::Action;
     sim::MatchConfig config = openMatch(3);

@@ -38,6 +38,17 @@ TEST_F(Room, ASinglePlayerSetsUpAMatchByMouseAndItsRulesAreRemembered) {
     EXPECT_TRUE(me.session.line.isInGame()) << me.session.lobby.startRefusal;
 }
 
+TEST_F(Room, NamesWhatAHostSeesOnTheSeatThatHeHasToClick) {
+    Visitor& me = arrive("Me");
+    me.viewer.singlePlayer = true;
+    me.state.openSinglePlayerRoom("alderbrook");
+    settle();
+    EXPECT_EQ(client::statusNotice(me.state), "CLICK \"OPEN\" TO ADD AN AI PLAYER");
+    me.state.seats.setSlotType(1, SeatKind::Closed);
+    settle();
+    EXPECT_EQ(client::statusNotice(me.state), "OPEN SEAT 2 TO ADD AN AI PLAYER");
+}
+
 TEST_F(Room, SaysWhyItCannotStartWhenANewcomerHasTheColourOfAnother) {
     Visitor& me = arrive("Me");
     me.viewer.singlePlayer = true;
