@@ -81,12 +81,15 @@ TEST(SiteClearing, AsksWhoeverIsStuckOnHisWayOutAgain) {
 TEST(SiteClearing, AHouseComesToStandInTheMiddleOfAnArmy) {
     struct Case {
         PathfindingMode mode;
-        int half, ticks;
+        int half, house, ticks;
     };
-    for (const Case& c : {Case{PathfindingMode::Retail, 5, 1500}, Case{PathfindingMode::Rirozo, 5, 1500},
-                          Case{PathfindingMode::Rirozo, 10, 3600}}) {
+    for (const Case& c :
+         {Case{PathfindingMode::Retail, 5, 3, 600}, Case{PathfindingMode::Rirozo, 5, 3, 1500},
+          Case{PathfindingMode::Retail, 10, 3, 600}, Case{PathfindingMode::Rirozo, 10, 3, 1800},
+          Case{PathfindingMode::Retail, 10, 13, 2400}, Case{PathfindingMode::Rirozo, 10, 13, 2700}}) {
         BuildingSite site;
         site.world.rules.pathfindingMode = c.mode;
+        site.type("house").footprintX = site.type("house").footprintZ = c.house;
         for (int row = -c.half; row <= c.half; ++row)
             for (int column = -c.half; column <= c.half; ++column)
                 site.add(site.type("tank"), static_cast<float>(512 + 32 * column),
@@ -97,7 +100,7 @@ TEST(SiteClearing, AHouseComesToStandInTheMiddleOfAnArmy) {
         site.run(60);
         site.build(truck, 520, 520);
         EXPECT_LT(site.ticksUntil([&] { return site.houseAt(520, 520) != 0; }, c.ticks), c.ticks)
-            << static_cast<int>(c.mode) << ' ' << c.half;
+            << static_cast<int>(c.mode) << ' ' << c.half << ' ' << c.house;
     }
 }
 
@@ -114,6 +117,21 @@ TEST(SiteClearing, WaitsLongerForTheOwnUnitsThanForOthers) {
                   1000);
         EXPECT_EQ(site.houseAt(520, 520) != 0, owner == 0);
     }
+}
+
+// An enemy who crosses the site while the own units still leave it takes no building away.
+TEST(SiteClearing, OutlastsWhoeverPassesBy) {
+    BuildingSite site;
+    const std::int32_t truck = site.add(site.type("truck"), 600, 520).id;
+    site.build(truck, 520, 520);
+    site.build(truck, 680, 520);
+    site.add(site.type("tank"), 536, 520).paralysisTicks = 600;
+    site.run(450);
+    const std::int32_t passer = site.add(site.type("tank"), 504, 520, 1).id;
+    site.run(60);
+    orders::order(site.world, passer, 504, 200, false);
+    site.ticksUntil([&] { return site.houseAt(520, 520) != 0 || site.houseAt(680, 520) != 0; });
+    EXPECT_NE(site.houseAt(520, 520), 0);
 }
 
 }  // namespace
