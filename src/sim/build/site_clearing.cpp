@@ -78,6 +78,24 @@ std::vector<std::int32_t> yieldingOnSite(const World& world, const Unit& builder
     return ids;
 }
 
+// The sites at which others of the player's builders wait. Whoever went there would only be sent back.
+std::vector<CellRect> otherSites(const World& world, const Unit& builder, const CellRect& site, Fixed x,
+                                 Fixed z) {
+    constexpr std::int32_t farthest = 64 * 8;  // from the border of the site
+    std::vector<CellRect> sites;
+    spatial::forUnitsNear(
+        world, x, z, 8 * std::max(site.width, site.height) + farthest, [&](std::size_t position) {
+            const Unit& unit = world.roster.units[position];
+            if (unit.owner != builder.owner || unit.id == builder.id || !unit.alive() || !standsAtSite(unit))
+                return true;
+            const Order& order = unit.orders.front();
+            if (order.siteRetries != 0)
+                sites.push_back(footprintOf(*order.buildType, order.siteX, order.siteZ));
+            return true;
+        });
+    return sites;
+}
+
 }  // namespace
 
 CellRect bodyAt(const Unit& unit, MapPoint point) {
@@ -209,7 +227,7 @@ std::optional<WayOut> wayOut(const World& world, const Unit& unit, std::span<con
 }
 
 struct Clearing {
-    std::vector<CellRect> taken;  // The site, and the places to which units were sent.
+    std::vector<CellRect> taken;  // The sites, and the places to which units were sent.
     bool someoneLeaves = false;
 };
 
@@ -287,7 +305,8 @@ bool clearBuildSite(World& world, const Unit& builder, const UnitType* type, Fix
     const CellRect site = footprintOf(*type, x, z);
     const MapRect ground = groundOf(site);
     const std::int32_t builderX = builder.x.floorInt(), builderZ = builder.z.floorInt();
-    Clearing clearing{.taken = {site}};
+    Clearing clearing{.taken = otherSites(world, builder, site, x, z)};
+    clearing.taken.push_back(site);
     // A search looks at thousands of cells, and a large site holds a thousand units: the others have their
     // turn when these are on their way.
     constexpr int mostAsked = 16;

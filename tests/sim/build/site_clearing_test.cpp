@@ -4,7 +4,9 @@
 #include "sim/orders/queue.h"
 #include "tests/sim/build/building_site.h"
 
+#include <algorithm>
 #include <gtest/gtest.h>
+#include <vector>
 
 namespace vh::sim::build {
 namespace {
@@ -102,6 +104,30 @@ TEST(SiteClearing, AHouseComesToStandInTheMiddleOfAnArmy) {
         EXPECT_LT(site.ticksUntil([&] { return site.houseAt(520, 520) != 0; }, c.ticks), c.ticks)
             << static_cast<int>(c.mode) << ' ' << c.half << ' ' << c.house;
     }
+}
+
+// The one's site is the nearest free ground for those who leave the other's.
+TEST(SiteClearing, NeighboursDoNotSendAnArmyToEachOthersSites) {
+    BuildingSite site;
+    site.type("house").footprintX = site.type("house").footprintZ = 4;
+    site.type("truck").buildDistance = 600;
+    for (int row = -10; row <= 10; ++row)
+        for (int column = -10; column <= 10; ++column)
+            site.add(site.type("tank"), static_cast<float>(512 + 32 * column),
+                     static_cast<float>(512 + 32 * row));
+    std::vector<std::int32_t> trucks;
+    for (int i = 0; i < 4; ++i)
+        trucks.push_back(site.add(site.type("truck"), 880, static_cast<float>(464 + 32 * i)).id);
+    site.run(60);
+    int begun = 0;
+    for (int i = 0; i < 4; ++i)
+        site.build(trucks[static_cast<std::size_t>(i)], static_cast<float>(480 + 64 * (i % 2)),
+                   static_cast<float>(480 + 64 * (i / 2)));
+    site.run(3600);
+    for (int i = 0; i < 4; ++i)
+        begun +=
+            site.houseAt(static_cast<float>(480 + 64 * (i % 2)), static_cast<float>(480 + 64 * (i / 2))) != 0;
+    EXPECT_EQ(begun, 4);
 }
 
 // Who is on the site decides how long a builder waits before he goes on with his next order.
