@@ -78,6 +78,24 @@ std::vector<std::int32_t> yieldingOnSite(const World& world, const Unit& builder
     return ids;
 }
 
+// The sites at which others of the player's builders wait. Whoever went there would only be sent back.
+std::vector<CellRect> otherSites(const World& world, const Unit& builder, const CellRect& site, Fixed x,
+                                 Fixed z) {
+    constexpr std::int32_t farthest = 64 * 8;  // from the border of the site
+    std::vector<CellRect> sites;
+    spatial::forUnitsNear(
+        world, x, z, 8 * std::max(site.width, site.height) + farthest, [&](std::size_t position) {
+            const Unit& unit = world.roster.units[position];
+            if (unit.owner != builder.owner || unit.id == builder.id || !unit.alive() || !standsAtSite(unit))
+                return true;
+            const Order& order = unit.orders.front();
+            if (order.siteRetries != 0)
+                sites.push_back(footprintOf(*order.buildType, order.siteX, order.siteZ));
+            return true;
+        });
+    return sites;
+}
+
 }  // namespace
 
 CellRect bodyAt(const Unit& unit, MapPoint point) {
@@ -135,6 +153,10 @@ std::optional<MapPoint> pointOutside(const World& world, const Unit& unit, const
 }
 
 namespace {
+
+MapPoint middleOf(const CellRect& body) {
+    return {footprintCentre(body.x, body.width).floorInt(), footprintCentre(body.z, body.height).floorInt()};
+}
 
 enum class Friends { Bar, MakeWay };
 
@@ -198,20 +220,20 @@ std::optional<WayOut> wayOut(const World& world, const Unit& unit, std::span<con
     }
     if (end == 0) return std::nullopt;
     const CellRect& last = steps[end].at;
-    WayOut way{
-        {footprintCentre(last.x, last.width).floorInt(), footprintCentre(last.z, last.height).floorInt()},
-        {}};
+    WayOut way{middleOf(last), {}};
     if (last == wished) way.end = *wish;
     for (std::size_t at = end; at != 0; at = steps[at].from) way.cells.push_back(steps[at].at);
     return way;
 }
 
 struct Clearing {
-    std::vector<CellRect> taken;  // The site, and the places to which units were sent.
+    std::vector<CellRect> taken;  // The sites, and the places to which units were sent.
     bool someoneLeaves = false;
 };
 
-// In a crowd those farthest out have to go first. Returns whether anybody on the way goes.
+// In a crowd those farthest out have to go first. Whoever finds no place beside the way follows the one
+// before him to the free ground at its end, so that a full crowd moves up by a body's length. Returns whether
+// anybody on the way goes.
 bool clearWay(World& world, const Unit& unit, const WayOut& way, Clearing& clearing) {
     std::vector<std::int32_t> inTheWay;
     for (const CellRect& cells : way.cells)
@@ -224,15 +246,23 @@ bool clearWay(World& world, const Unit& unit, const WayOut& way, Clearing& clear
     std::vector<CellRect> barred = clearing.taken;
     barred.insert(barred.end(), way.cells.begin(), way.cells.end());
     bool goes = false;
+    CellRect gap = way.cells.front();  // empty when the one before stays
     for (const std::int32_t id : inTheWay) {
         Unit& other = *world.unit(id);
-        goes |= getsOn(world, other);
-        if (getsOn(world, other) || !yieldsToSite(other, unit.owner)) continue;
-        const auto aside = wayOut(world, other, barred, {}, Friends::Bar);
-        if (!aside) continue;
-        barred.push_back(bodyAt(other, aside->end));
+        const CellRect body = footprintOf(other);
+        const bool follows = gap.width >= body.width && gap.height >= body.height;
+        const bool leaves = getsOn(world, other);
+        goes |= leaves;
+        std::optional<MapPoint> to;
+        if (!leaves && yieldsToSite(other, unit.owner)) {
+            if (const auto aside = wayOut(world, other, barred, {}, Friends::Bar)) to = aside->end;
+            else if (follows) to = middleOf(gap);
+        }
+        gap = to ? body : CellRect{};
+        if (!to) continue;
+        barred.push_back(bodyAt(other, *to));
         clearing.taken.push_back(barred.back());
-        stepAside(world, other, aside->end);
+        stepAside(world, other, *to);
         goes = true;
     }
     clearing.someoneLeaves |= goes;
@@ -275,13 +305,19 @@ bool clearBuildSite(World& world, const Unit& builder, const UnitType* type, Fix
     const CellRect site = footprintOf(*type, x, z);
     const MapRect ground = groundOf(site);
     const std::int32_t builderX = builder.x.floorInt(), builderZ = builder.z.floorInt();
-    Clearing clearing{.taken = {site}};
+    Clearing clearing{.taken = otherSites(world, builder, site, x, z)};
+    clearing.taken.push_back(site);
+    // A search looks at thousands of cells, and a large site holds a thousand units: the others have their
+    // turn when these are on their way.
+    constexpr int mostAsked = 16;
+    int asked = 0;
     for (const std::int32_t id : yieldingOnSite(world, builder, *type, site, x, z)) {
         Unit& unit = *world.unit(id);
         if (getsOn(world, unit)) {
             clearing.someoneLeaves = true;
             continue;
         }
+        if (++asked > mostAsked) break;
         const Order* const order = currentOrder(unit);
         const Unit* const ward = order ? world.unit(order->targetId) : nullptr;
         const Unit& near = ward ? *ward : unit;

@@ -82,20 +82,20 @@ void giveUpSite(World& world, Unit& builder) {
     popBuildOrder(builder);
 }
 
-// The units in the way are asked to leave, every ten ticks for ten seconds. The player's own get longer: they
-// will go, but it takes a while to get out of a large crowd. While they do, few tries count.
+// The units in the way are asked to leave, every ten ticks. Those of others may stay for ten seconds in all,
+// the player's own for longer: they will go, but it takes a while to get out of a large crowd.
 void waitForRoom(World& world, Unit& builder, Order& order) {
-    constexpr std::uint8_t mostTries = 30, mostForOwn = 90, betweenStepsAside = 5;
+    constexpr std::uint8_t mostTries = 90, triesOfOthers = 3, betweenStepsAside = 5;
     constexpr std::uint32_t betweenTries = 10, leavingPerTry = 4;
     const CellRect site = footprintOf(*order.buildType, order.siteX, order.siteZ);
-    const bool isOwn = isOwnCrowd(world, builder.owner, site);
-    if (order.siteRetries >= (isOwn ? mostForOwn : mostTries)) return giveUpSite(world, builder);
+    if (order.siteRetries >= mostTries) return giveUpSite(world, builder);
     order.siteNextTick = world.clock.tick + betweenTries;
     order.flightGoal.reset();
     const bool someoneLeaves = clearBuildSite(world, builder, order.buildType, order.siteX, order.siteZ);
     const std::uint32_t round = world.clock.tick / betweenTries;
     const bool isFirst = order.siteRetries == 0;
-    if (isFirst || !isOwn || !someoneLeaves || round % leavingPerTry == 0) ++order.siteRetries;
+    if (!isOwnCrowd(world, builder.owner, site)) order.siteRetries += triesOfOthers;
+    else if (isFirst || !someoneLeaves || round % leavingPerTry == 0) ++order.siteRetries;
 
     // It may stand there itself.
     if (builder.type->canFly || !(isFirst || round % betweenStepsAside == 0) ||

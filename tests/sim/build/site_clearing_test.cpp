@@ -4,7 +4,9 @@
 #include "sim/orders/queue.h"
 #include "tests/sim/build/building_site.h"
 
+#include <algorithm>
 #include <gtest/gtest.h>
+#include <vector>
 
 namespace vh::sim::build {
 namespace {
@@ -81,12 +83,15 @@ TEST(SiteClearing, AsksWhoeverIsStuckOnHisWayOutAgain) {
 TEST(SiteClearing, AHouseComesToStandInTheMiddleOfAnArmy) {
     struct Case {
         PathfindingMode mode;
-        int half, ticks;
+        int half, house, ticks;
     };
-    for (const Case& c : {Case{PathfindingMode::Retail, 5, 1500}, Case{PathfindingMode::Rirozo, 5, 1500},
-                          Case{PathfindingMode::Rirozo, 10, 3600}}) {
+    for (const Case& c :
+         {Case{PathfindingMode::Retail, 5, 3, 600}, Case{PathfindingMode::Rirozo, 5, 3, 1500},
+          Case{PathfindingMode::Retail, 10, 3, 600}, Case{PathfindingMode::Rirozo, 10, 3, 1800},
+          Case{PathfindingMode::Retail, 10, 13, 2400}, Case{PathfindingMode::Rirozo, 10, 13, 2700}}) {
         BuildingSite site;
         site.world.rules.pathfindingMode = c.mode;
+        site.type("house").footprintX = site.type("house").footprintZ = c.house;
         for (int row = -c.half; row <= c.half; ++row)
             for (int column = -c.half; column <= c.half; ++column)
                 site.add(site.type("tank"), static_cast<float>(512 + 32 * column),
@@ -97,8 +102,32 @@ TEST(SiteClearing, AHouseComesToStandInTheMiddleOfAnArmy) {
         site.run(60);
         site.build(truck, 520, 520);
         EXPECT_LT(site.ticksUntil([&] { return site.houseAt(520, 520) != 0; }, c.ticks), c.ticks)
-            << static_cast<int>(c.mode) << ' ' << c.half;
+            << static_cast<int>(c.mode) << ' ' << c.half << ' ' << c.house;
     }
+}
+
+// The one's site is the nearest free ground for those who leave the other's.
+TEST(SiteClearing, NeighboursDoNotSendAnArmyToEachOthersSites) {
+    BuildingSite site;
+    site.type("house").footprintX = site.type("house").footprintZ = 4;
+    site.type("truck").buildDistance = 600;
+    for (int row = -10; row <= 10; ++row)
+        for (int column = -10; column <= 10; ++column)
+            site.add(site.type("tank"), static_cast<float>(512 + 32 * column),
+                     static_cast<float>(512 + 32 * row));
+    std::vector<std::int32_t> trucks;
+    for (int i = 0; i < 4; ++i)
+        trucks.push_back(site.add(site.type("truck"), 880, static_cast<float>(464 + 32 * i)).id);
+    site.run(60);
+    int begun = 0;
+    for (int i = 0; i < 4; ++i)
+        site.build(trucks[static_cast<std::size_t>(i)], static_cast<float>(480 + 64 * (i % 2)),
+                   static_cast<float>(480 + 64 * (i / 2)));
+    site.run(3600);
+    for (int i = 0; i < 4; ++i)
+        begun +=
+            site.houseAt(static_cast<float>(480 + 64 * (i % 2)), static_cast<float>(480 + 64 * (i / 2))) != 0;
+    EXPECT_EQ(begun, 4);
 }
 
 // Who is on the site decides how long a builder waits before he goes on with his next order.
@@ -114,6 +143,21 @@ TEST(SiteClearing, WaitsLongerForTheOwnUnitsThanForOthers) {
                   1000);
         EXPECT_EQ(site.houseAt(520, 520) != 0, owner == 0);
     }
+}
+
+// An enemy who crosses the site while the own units still leave it takes no building away.
+TEST(SiteClearing, OutlastsWhoeverPassesBy) {
+    BuildingSite site;
+    const std::int32_t truck = site.add(site.type("truck"), 600, 520).id;
+    site.build(truck, 520, 520);
+    site.build(truck, 680, 520);
+    site.add(site.type("tank"), 536, 520).paralysisTicks = 600;
+    site.run(450);
+    const std::int32_t passer = site.add(site.type("tank"), 504, 520, 1).id;
+    site.run(60);
+    orders::order(site.world, passer, 504, 200, false);
+    site.ticksUntil([&] { return site.houseAt(520, 520) != 0 || site.houseAt(680, 520) != 0; });
+    EXPECT_NE(site.houseAt(520, 520), 0);
 }
 
 }  // namespace
