@@ -45,12 +45,16 @@ bool hasAMoveOfThePlayer(const net::ReplayFile& replay) {
     return false;
 }
 
-void playToAnOrderThatIsRecorded(Desk& desk) {
-    ASSERT_NO_FATAL_FAILURE(openTheRoom(desk));
-    const auto server = serverOf(desk);
+void startAgainstTheMachine(Desk& desk) {
     desk.clickUntil(130, 128, "host changed the players");
     desk.clickUntil(140, 433, "starting with 2 players");
     ASSERT_TRUE(desk.awaits("hud: ")) << desk.log();
+}
+
+void playToAnOrderThatIsRecorded(Desk& desk) {
+    ASSERT_NO_FATAL_FAILURE(openTheRoom(desk));
+    const auto server = serverOf(desk);
+    ASSERT_NO_FATAL_FAILURE(startAgainstTheMachine(desk));
 
     // The minimap shows the commander, and keeps changing only when he walks: to one side, or back.
     constexpr ScreenArea minimap{1084, 6, 190, 190};
@@ -91,6 +95,19 @@ TEST(Skirmish, ForgivesWhatManyHandsHaveLeftInTheFiles) {
     playToAnOrderThatIsRecorded(desk);
     EXPECT_TRUE(desk.logged("types: 74 types, 36 armed, 12 builders with menus, 8 movement classes"));
     EXPECT_FALSE(desk.logged("is not drawn")) << "a unit or its ghost has no model";
+}
+
+// Its keys would otherwise choose on the page with the result, and on the title screen after it.
+TEST(Skirmish, ALineThatIsBeingTypedKeepsTheMatchOpenAfterItsEnd) {
+    Desk desk;
+    ASSERT_NO_FATAL_FAILURE(openTheRoom(desk));
+    ASSERT_NO_FATAL_FAILURE(startAgainstTheMachine(desk));
+    desk.xdotool("mousemove 540 200 key ctrl+c ctrl+shift+d Return");
+    ASSERT_TRUE(desk.awaits("replay: result at tick")) << desk.log();
+    desk.xdotool("type --delay 400 WellPlayedEverybodySeeYou");
+    EXPECT_FALSE(desk.logged("replay: wrote")) << desk.log();
+    desk.xdotool("key Return");
+    EXPECT_TRUE(desk.awaits("replay: wrote")) << desk.log();
 }
 
 TEST(Campaign, PlaysAMissionOfARoughInstallation) {
