@@ -157,11 +157,11 @@ TEST(Step, AMemberNoticesAtOnceThatItsWayIsFreeOrItsPlaceAnother) {
     scene.runUntil(scene.now() + 5);
     EXPECT_GT(scene.unit(tank[0]).x, stood);
 
-    scene.runUntil(800, [&] { return member.keptUntil > scene.world.clock.tick + 2; });
-    const Position aim = member.keptAim;
+    scene.runUntil(800, [&] { return member.kept.until > scene.world.clock.tick + 2; });
+    const Position aim = member.kept.at;
     scene.send(tank, {60, 51});
     scene.runUntil(scene.now() + 5);
-    EXPECT_LT(scene.world.navigator->core.members[tank[0]].keptAim.x, aim.x);
+    EXPECT_LT(scene.world.navigator->core.members[tank[0]].kept.at.x, aim.x);
 }
 
 // In a war somebody builds in every tick.
