@@ -65,7 +65,7 @@ void warmTile(const Field& field, Cell cell) {
 
 // True for a member that will most likely drive on within its cell, or rest.
 bool goesOn(const Member& member, Tick now) {
-    return (member.state == MemberState::Moving && now < member.keptUntil) ||
+    return (member.state == MemberState::Moving && now < member.kept.until) ||
            (member.state == MemberState::Held && member.restValid);
 }
 

@@ -152,8 +152,8 @@ void dismissIf(World& world, Test test) {
     }
 }
 
-// A member that has been held for long asks only in every `restStride`-th tick, so a side has stopped waiting
-// only when it has been silent for that many.
+// A member that waits here asks only in every `restStride`-th tick, so a side has stopped waiting only when
+// it has been silent for that many.
 void latchRequests(Opening& passage, std::uint32_t restStride) {
     for (std::size_t side = 0; side < 2; ++side) {
         std::uint8_t& idle = passage.idleTicks[side];

@@ -111,41 +111,39 @@ void drive(Mover& mover, const Aim& aim) {
 
 void keepAim(Mover& mover, const Aim& aim) {
     constexpr std::int32_t nearGoal = 4;  // Cells.
-    Member& member = mover.member;
     // Near its goal it looks in every tick whether it has arrived. A formation sets out on its field as one.
     const bool isUnderWay =
         (mover.field || !mover.inFormation()) && cellsBetween(mover.cell, mover.goal()) > nearGoal;
-    member.keptUntil = isUnderWay ? mover.now + patience::keptAim : 0;
-    member.keptFrom = mover.here;
-    member.keptFor = waypointOf(member);
-    member.keptOnRoute = mover.readableField() != nullptr;
-    member.keptAim = aim.at;
-    member.keptPace = mover.pace;
-    member.keptSteers = aim.steers;
-    member.keptPassing = aim.passing;
-    member.keptBrisk = aim.brisk;
+    mover.member.kept = {.from = mover.here,
+                         .waypoint = waypointOf(mover.member),
+                         .at = aim.at,
+                         .pace = mover.pace,
+                         .until = isUnderWay ? mover.now + patience::keptAim : 0,
+                         .onRoute = mover.readableField() != nullptr,
+                         .steers = aim.steers,
+                         .passing = aim.passing,
+                         .brisk = aim.brisk};
 }
 
 bool drivesOn(Mover& mover) {
     Member& member = mover.member;
-    // Whoever gives it another goal clears its `spotCell`.
-    if (member.keptFor == noCell && member.spotCell != mover.here) return false;
-    if (mover.now >= member.keptUntil || member.state != MemberState::Moving ||
-        member.keptFrom != mover.here || member.keptFor != waypointOf(member) ||
-        member.keptOnRoute != (mover.readableField() != nullptr) || isPressing(member))
+    const KeptAim& kept = member.kept;
+    if (mover.now >= kept.until || member.state != MemberState::Moving || kept.from != mover.here ||
+        kept.waypoint != waypointOf(member) || kept.onRoute != (mover.readableField() != nullptr) ||
+        isPressing(member))
         return false;
-    const Fixed ownPace = std::exchange(mover.pace, std::min(mover.pace, member.keptPace));
-    const Aim aim{.at = member.keptAim,
-                  .steers = member.keptSteers,
-                  .passing = member.keptPassing,
-                  .brisk = member.keptBrisk};
+    // Whoever gives it another goal clears its `spotCell`.
+    if (kept.waypoint == noCell && member.spotCell != mover.here) return false;
+
+    const Fixed ownPace = std::exchange(mover.pace, std::min(mover.pace, kept.pace));
+    const Aim aim{.at = kept.at, .steers = kept.steers, .passing = kept.passing, .brisk = kept.brisk};
     const Drive motion = driveTowards(mover, aim);
     const Vec stride = strideAlong(motion.way, motion.speed);
     if (mover.cellAt(movedBy(mover.unit, stride)) != mover.cell) {
         mover.pace = ownPace;
         return false;
     }
-    if (member.keptFor != noCell) {
+    if (kept.waypoint != noCell) {
         excuseTick(mover);
         ++(member.steps.empty() ? member.viaTicks : member.stepsTicks);
     }

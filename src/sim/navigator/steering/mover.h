@@ -64,6 +64,8 @@ struct Mover {
     // True while the unit turns much and gets nowhere. It then does without every optional manoeuvre.
     bool isMilling() const { return unit.motion.headwayLoop; }
     Tick sinceProgress() const { return now - member.progressTick; }
+    // True in every `period`-th tick. Units take turns by their ids, so that a tick has its share of them.
+    bool hasTurn(Tick period) const { return (now + static_cast<Tick>(unit.id)) % period == 0; }
     // Returns the group's field if it is far enough for some member to go by, else null.
     const Field* readableField() const { return groupField && groupField->readable() ? groupField : nullptr; }
     // Returns the component that a reader of a growing field must be told about.

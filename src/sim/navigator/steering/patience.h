@@ -13,8 +13,9 @@ constexpr Tick keptAim = 8;     // A member that drives on within its cell looks
 constexpr Tick window = 45;     // Progress towards the goal is judged over so long.
 constexpr Tick contact = 20;    // Without progress, touching an arrived unit at the goal counts as arriving.
 constexpr Tick stall = 120;     // Without progress, the group is told that its route may be a bad one.
-constexpr Tick longHold = 60;   // A member held for so long rests, and others treat it as part of a jam.
+constexpr Tick longHold = 60;   // A member held for so long rests longer, and counts as part of a jam.
 constexpr Tick knotRetry = 30;  // Between attempts to untangle a knot.
+constexpr Tick grope = 30;      // Between a member's looks for a way of its own while it has no field.
 constexpr Tick swapCooldown = 45;  // Between two swaps of one unit.
 constexpr Tick firstTrade = 300;   // At one place, before a member that has no other remedy trades places.
 

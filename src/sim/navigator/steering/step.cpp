@@ -22,7 +22,7 @@ namespace {
 
 // Each stage that returns true has moved, held or stopped the unit, and so ends the step.
 void steer(Mover& mover) {
-    mover.member.keptUntil = 0;
+    mover.member.kept.until = 0;
     mover.pace = laidPace(mover);
     if (legIsOver(mover)) return;
     mover.group.stepTick = mover.now;

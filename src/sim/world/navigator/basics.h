@@ -201,7 +201,7 @@ constexpr Tick trappedTicks = 9000;
 struct Tuning {
     std::int32_t sectorShift = 5;  // A sector has 1 << sectorShift cells a side.
     std::uint32_t budgetDiv = 1;   // Divides the budgets for planes, registrations and the look-ahead.
-    std::uint32_t restStride = 2;  // A member that is held for long takes every n-th step only.
+    std::uint32_t restStride = 2;  // Held before a passage, a member takes every n-th step. 1: nobody rests.
     std::uint64_t fieldBytes = 0;  // The memory that fields may take; 0 stands for the default.
     std::uint32_t parPerturb = 0;  // Shuffles and delays the jobs of the worker pool.
     bool routeIndex = true, hierRoutes = true;

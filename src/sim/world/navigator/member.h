@@ -26,6 +26,17 @@ constexpr std::size_t memberStates = 7;
 // Values of Member::slot. From 0 up it is the index of the held place, and 0 for a formation cell.
 constexpr std::int32_t slotQueued = -3, slotNotFound = -2, noSlot = -1;
 
+// Where a member drives on to while it crosses a cell, for it looks round only now and then.
+struct KeptAim {
+    CellIndex from = noCell;      // The cell that it crosses.
+    CellIndex waypoint = noCell;  // The cell to which a manoeuvre leads it, if any does.
+    Position at;
+    Fixed pace;  // How fast it drives at most.
+    Tick until = 0;
+    bool onRoute = false;                                 // Its group had a field.
+    bool steers = false, passing = false, brisk = false;  // As in an Aim.
+};
+
 // One navigated unit. Thousands of them step in every tick, and the tick waits for each line of memory that
 // they touch. So the first line holds what the passes over all members read, the next two what a member reads
 // that drives on within its cell or waits in a queue, and the four behind them what nearly every full step
@@ -61,13 +72,7 @@ struct alignas(64) Member {
     CellIndex viaCell = noCell;    // The neighbouring cell through which it goes round somebody.
     Fixed pressX = noPress;        // Where it edges into reach, with pressZ.
     CellIndex spotCell = noCell;   // The cell from which the line to its goal was last tested.
-    CellIndex keptFrom = noCell;   // While it crosses this cell it drives on to `keptAim`,
-    CellIndex keptFor = noCell;    // which is the way to this waypoint, if to any,
-    Position keptAim;
-    Fixed keptPace;                                                   // how fast at most,
-    Tick keptUntil = 0;                                               // and until when.
-    bool keptOnRoute = false;                                         // It had a field to go by.
-    bool keptSteers = false, keptPassing = false, keptBrisk = false;  // As in an Aim.
+    KeptAim kept;
     std::uint32_t restCount = 0;  // For how many steps in a row it has been held.
     std::uint32_t restWake = 8;   // The `restCount` at which it next looks for a detour.
 

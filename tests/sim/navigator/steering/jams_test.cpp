@@ -1,4 +1,5 @@
 #include "sim/navigator/rings/geometry.h"
+#include "sim/navigator/steering/remedies/yields.h"
 #include "sim/world/navigator/navigator_state.h"
 #include "tests/sim/combat/arms.h"
 #include "tests/support/navigator/scene.h"
@@ -68,6 +69,30 @@ TEST(Trades, FilesThatMeetInAnAlleyGetPastEachOtherWhateverTheirSizesAndOrders) 
         EXPECT_LT(scene.runUntil(2400, areThrough), 2400) << &c - cases << ": " << scene.reasonsNow();
         EXPECT_THAT(scene.faults(), IsEmpty());
     }
+}
+
+// In a jam of thousands a member looks for trades every 128 ticks only, so each begins at another moment.
+TEST(Trades, LeadPastAnIdleFriendBeforeAMemberGivesUpAlsoInALargeJam) {
+    constexpr int alleys = 16;
+    NavScene scene;
+    std::vector<std::pair<int, int>> rows;
+    for (int i = 0; i < alleys; ++i) rows.emplace_back(20 + 8 * i, 21 + 8 * i);
+    scene.wall(60, 139, rows);
+    Army idle, tanks;
+    for (const auto& [row, _] : rows) idle.push_back(scene.place(scene.tank(), {126, row}));
+    for (const auto& [row, _] : rows) tanks.push_back(scene.place(scene.tank(), {110, row}));
+    scene.step();
+    for (const std::int32_t id : idle)  // It has made way before, and does not do so again.
+        part(scene.world, scene.unit(id), 0, scene.cellOf(id) + Cell{1, 0});
+    constexpr std::int32_t noUnits = 10'000;
+    for (std::int32_t id = noUnits; id < noUnits + 2100; ++id)
+        scene.world.navigator->steering.standstills.obtain(id);
+    for (int i = 0; i < alleys; ++i) {
+        scene.runUntil(400 + 7 * i);  // With their ids, that puts them eight ticks apart.
+        scene.send({tanks[at(i)]}, {170, rows[at(i)].first + 1});
+    }
+    scene.runUntilIdle(3000);
+    EXPECT_EQ(scene.arrived(tanks), alleys);
 }
 
 TEST(Trades, NewOrdersDoNotPutThemOff) {

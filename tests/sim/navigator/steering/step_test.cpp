@@ -47,20 +47,28 @@ TEST(Step, AUnitTurnsAboutOnceAndStopsOnItsGoal) {
     EXPECT_THAT(scene.faults(), IsEmpty());
 }
 
+// The service has fields for 800 single orders to grow first.
 TEST(Step, UnitsWhoseFieldIsOverdueGetRoundRocksAndIdleUnitsWithoutIt) {
-    NavScene scene({.fieldBytes = 1});
-    // Sixteen long ways ask first, and keep the little memory busy for over a thousand ticks.
-    for (int i = 0; i < 16; ++i) scene.send({scene.place(scene.tank(), {4 + 3 * i, 4})}, {200, 90 + 4 * i});
+    NavScene scene;
+    const Army many = scene.addArmy(scene.mover("mite", 1, 0.5f), 800, 50, {4, 4});
+    for (int i = 0; i < 800; ++i) scene.send({many[at(i)]}, {250 - i % 61 * 4, 100 + i * 7 % 150});
     scene.runUntil(5);
-    scene.close({40, 197, 41, 204});
-    scene.addArmy(scene.tank(), 3, 1, {40, 227}, 1);
-    const Army late{scene.place(scene.tank(), {30, 200}), scene.place(scene.tank(), {30, 230})};
-    scene.send({late[0]}, {230, 201});
-    scene.send({late[1]}, {230, 231});
-    const auto isPast = [&](const Unit& unit) { return scene.cellOf(unit.id).x >= 50; };
-    EXPECT_LT(scene.runUntil(800, [&] { return scene.count(late, isPast) == 2; }), 800);
+    Army late;
+    for (int row = 72; row < 240; row += 14) {
+        if (late.size() % 4 == 0) scene.close({40, row - 3, 41, row + 4});
+        else scene.addArmy(scene.tank(), 3, 1, {40, row - 3}, 1);
+        late.push_back(scene.place(scene.tank(), {36, row}));
+    }
+    for (const std::int32_t id : late) scene.send({id}, {150, scene.cellOf(id).z + 1});
     const Core& core = scene.world.navigator->core;
-    for (const std::int32_t id : late) EXPECT_EQ(core.groups[core.members[id].groupId].field, noField);
+    const auto hasField = [&](const Unit& unit) {
+        const Member* const member = core.members.find(unit.id);
+        return member && core.groups[member->groupId].field != noField;
+    };
+    const auto isPast = [&](const Unit& unit) { return scene.cellOf(unit.id).x >= 42; };
+    const auto arePast = [&] { return scene.count(late, isPast) == std::ssize(late); };
+    EXPECT_LT(scene.runUntil(400, arePast), 200) << "each looks for a way once a second";
+    EXPECT_EQ(scene.count(late, hasField), 0);
     EXPECT_THAT(scene.faults(), IsEmpty());
 }
 
@@ -149,11 +157,11 @@ TEST(Step, AMemberNoticesAtOnceThatItsWayIsFreeOrItsPlaceAnother) {
     scene.runUntil(scene.now() + 5);
     EXPECT_GT(scene.unit(tank[0]).x, stood);
 
-    scene.runUntil(800, [&] { return member.keptUntil > scene.world.clock.tick + 2; });
-    const Position aim = member.keptAim;
+    scene.runUntil(800, [&] { return member.kept.until > scene.world.clock.tick + 2; });
+    const Position aim = member.kept.at;
     scene.send(tank, {60, 51});
     scene.runUntil(scene.now() + 5);
-    EXPECT_LT(scene.world.navigator->core.members[tank[0]].keptAim.x, aim.x);
+    EXPECT_LT(scene.world.navigator->core.members[tank[0]].kept.at.x, aim.x);
 }
 
 // In a war somebody builds in every tick.
@@ -173,6 +181,27 @@ TEST(Step, AMemberRestsWhileTheMapChangesElsewhere) {
         rested += member.why == Why::HoldRest;
     }
     EXPECT_GT(rested, 20);
+}
+
+// Whoever drives would else always come first, and here sixty ask for a better field in every tick.
+TEST(Step, AMemberThatRestsGetsANewFieldAsSoonAsThoseThatDrive) {
+    NavScene scene;
+    scene.wall(100, 119, {{50, 51}, {200, 201}});
+    scene.place(scene.tank(), {108, 50}, 1);
+    const std::int32_t tank = scene.place(scene.tank(), {90, 50});
+    const Army others = scene.addArmy(scene.tank(), 60, 10, {10, 100});
+    scene.send({tank}, {140, 51});
+    scene.runUntil(500);
+    for (int i = 0; i < 60; ++i) scene.send({others[at(i)]}, {20 + i * 37 % 70, i % 2 == 0 ? 230 : 20});
+    scene.runUntil(600);
+    ASSERT_EQ(scene.world.navigator->core.members[tank].state, MemberState::Held);
+    scene.close({112, 50, 113, 51});
+    const auto turnsBack = [&] {
+        const int row = 60 + scene.now() % 20;
+        scene.close({80, row, 80, row});
+        return scene.cellOf(tank).z > 60;
+    };
+    EXPECT_LT(scene.runUntil(1200, turnsBack), 920);
 }
 
 TEST(Step, ACrowdTakesABendSpreadOut) {

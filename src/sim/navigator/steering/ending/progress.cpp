@@ -150,8 +150,7 @@ bool settlesShortOfGoal(Mover& mover) {
         member.cutValueTick = mover.now;
     }
     return mover.now - member.cutValueTick >= stuckFor && (mover.isHeld() || hasWaypoint(member)) &&
-           (mover.now + static_cast<Tick>(member.unit)) % period == 0 && approachSettled(mover) &&
-           settle(mover);
+           mover.hasTurn(period) && approachSettled(mover) && settle(mover);
 }
 
 bool settlesInWindow(Mover& mover) {

@@ -72,14 +72,13 @@ bool detourToPlace(Mover& mover) {
 }
 
 bool gropesWithoutField(Mover& mover) {
-    constexpr Tick fieldOverdue = 60, period = 30;
+    constexpr Tick fieldOverdue = 60;
     Member& member = mover.member;
     const Tick asked = mover.group.requestSince;
     if (mover.groupField || asked == never || mover.now - asked < fieldOverdue) return false;
     const bool stands =
         member.state == MemberState::Waiting || (mover.isHeld() && member.restCount >= patience::firstDetour);
-    if (!stands || (mover.now + static_cast<Tick>(member.unit)) % period != 0 || !localDetour(mover, nullptr))
-        return false;
+    if (!stands || !mover.hasTurn(patience::grope) || !localDetour(mover, nullptr)) return false;
     member.why = Why::HoldDetour;
     stop(mover.unit);
     return true;

@@ -44,6 +44,27 @@ bool standingIsDue(const Member& member, Tick now) {
            (standing >= staleStandDownTicks && now - member.progressTick == staleProgress);
 }
 
+// True in the ticks in which one of the member's clocks makes a step do something new.
+bool restDue(const Mover& mover) {
+    constexpr Tick placePeriod = 20, cutOffPeriod = 4;
+    const Member& member = mover.member;
+    const Tick now = mover.now, held = heldFor(member, now);
+    const std::uint32_t holds = member.restCount;
+    if (now - member.windowTick >= patience::window || mover.sinceProgress() == patience::contact)
+        return true;
+    if (member.slot >= 0 && held > 0 && held % placePeriod == 0) return true;
+    if (!mover.groupField && mover.hasTurn(patience::grope)) return true;
+    if (holds == patience::giveWay || holds == patience::press || holds == patience::sidestep ||
+        holds == patience::askAside || holds == patience::jamDetour || holds == member.restWake ||
+        now == member.flowUntil)
+        return true;
+    const std::uint32_t sinceWalk = holds % patience::walkRetry;
+    if (member.missionKind == MissionKind::Attack && (sinceWalk == 0 || sinceWalk == patience::press))
+        return true;
+    if (member.cutOff) return mover.hasTurn(cutOffPeriod);
+    return standKind(member) && standingIsDue(member, now);
+}
+
 // Returns how many ticks lie at most between the steps of a resting member. Those who let it through a
 // passage count on its asking anew each time.
 Tick strideOf(const Mover& mover) {
@@ -56,48 +77,30 @@ Tick strideOf(const Mover& mover) {
 
 }  // namespace
 
-bool restDue(const Member& member, Tick now) {
-    constexpr Tick placePeriod = 20, cutOffPeriod = 4;
-    const Tick held = heldFor(member, now);
-    const std::uint32_t holds = member.restCount;
-    if (now - member.windowTick >= patience::window || now - member.progressTick == patience::contact)
-        return true;
-    if (member.slot >= 0 && held > 0 && held % placePeriod == 0) return true;
-    if (holds == patience::giveWay || holds == patience::press || holds == patience::sidestep ||
-        holds == patience::askAside || holds == patience::jamDetour || holds == member.restWake ||
-        now == member.flowUntil)
-        return true;
-    const std::uint32_t sinceWalk = holds % patience::walkRetry;
-    if (member.missionKind == MissionKind::Attack && (sinceWalk == 0 || sinceWalk == patience::press))
-        return true;
-    if (member.cutOff) return (now + static_cast<Tick>(member.unit)) % cutOffPeriod == 0;
-    return standKind(member) && standingIsDue(member, now);
-}
-
-bool awaitsField(Mover& mover) {
-    // Divides the period in which a member without a field looks for a way of its own.
-    constexpr Tick period = 6;
-    const Member& member = mover.member;
-    if (member.state != MemberState::Waiting || mover.unit.speed != Fixed() || mover.readableField() ||
-        mover.inFormation() || (mover.now + static_cast<Tick>(member.unit)) % period == 0)
-        return false;
-    keepDemand(mover);
-    mover.member.why = Why::Wait;
-    stop(mover.unit);
-    return true;
-}
-
 bool rests(Mover& mover) {
     Member& member = mover.member;
     if (!mover.isHeld() || hasWaypoint(member) || isPressing(member)) {
         member.restValid = false;
         return false;
     }
-    const Tick turn = (mover.now + static_cast<Tick>(member.unit)) % strideOf(mover);
-    if (!nothingChanged(mover) || turn == 0 || restDue(member, mover.now)) return false;
+    if (!nothingChanged(mover) || mover.hasTurn(strideOf(mover)) || restDue(mover)) return false;
     ++member.restCount;
+    // Its group is still on the way, and gets a better field as soon as one that drives.
+    mover.group.stepTick = mover.now;
     if (member.reservedCell != noCell) member.reservedTick = mover.now;
     member.why = Why::HoldRest;
+    stop(mover.unit);
+    return true;
+}
+
+bool awaitsField(Mover& mover) {
+    constexpr Tick period = 6;
+    static_assert(patience::grope % period == 0, "it is awake when it looks for a way of its own");
+    if (mover.member.state != MemberState::Waiting || mover.unit.speed != Fixed() || mover.readableField() ||
+        mover.inFormation() || mover.hasTurn(period))
+        return false;
+    keepDemand(mover);
+    mover.member.why = Why::Wait;
     stop(mover.unit);
     return true;
 }

@@ -6,13 +6,10 @@
 // beside it, its way has changed or one of its clocks is due. In a jam that spares most steps.
 namespace vh::sim::nav {
 
-// Does the same for a member that stands and waits for its field.
-bool awaitsField(Mover& mover);
-
 // Stops the unit and returns true when it skips this step.
 bool rests(Mover& mover);
 
-// True in the ticks in which one of the member's clocks makes a step do something new.
-bool restDue(const Member& member, Tick now);
+// Does the same for a member that stands and waits for its field.
+bool awaitsField(Mover& mover);
 
 }  // namespace vh::sim::nav

@@ -102,8 +102,8 @@ bool shovesThrough(Mover& mover, Cell wanted) {
     const Member& member = mover.member;
     // Patrols run into each other on every leg, and shoving there stirs up more than it clears.
     if (mover.rules.passesOn) return false;
-    if (!mover.field || (mover.now + static_cast<Tick>(member.unit)) % shovePeriod != 0 ||
-        heldFor(member, mover.now) < shovePeriod || hasWaypoint(member))
+    if (!mover.field || !mover.hasTurn(shovePeriod) || heldFor(member, mover.now) < shovePeriod ||
+        hasWaypoint(member))
         return false;
     const Bodies blockers = stepBodies(mover.world, mover.unit, mover.cell, wanted);
     if (std::ranges::none_of(blockers, [&](std::int32_t id) { return hasRightOfWay(mover, id); }) ||

@@ -191,6 +191,17 @@ class TradeSearch {
     std::map<std::int32_t, std::vector<Spot>> spots;  // By unit id.
 };
 
+// A search looks at some hundred places for each body, so in a large jam each member has its turn less often.
+// All that are held have a standstill, and their ids spread them over the ticks.
+Tick periodOf(const Navigator& nav) {
+    // Multiples of 8, so that a resting member is awake for it.
+    constexpr Tick shortest = 16, longest = 128;
+    constexpr std::size_t smallJam = 512;
+    Tick period = shortest;
+    while (period < longest && nav.steering.standstills.size() * shortest > smallJam * period) period *= 2;
+    return period;
+}
+
 // The gentler remedies get their turn first. There are none where an attacker, a unit that leaves its factory
 // or one without a way is involved. Before units that will never move on by themselves a member soon gives
 // up, so there the trades have to come in time for some attempts.
@@ -204,18 +215,8 @@ Tick patienceOf(const Mover& mover, const Bodies& blockers) {
         if (!isAtRest && !standKind(*other)) return patience::firstTrade;
         isKnot = isKnot && !isAtRest && !swapLeg(other->missionKind);
     }
-    return isKnot ? knotTicks + lastTries : staleStandDownTicks - 2 * lastTries;
-}
-
-// A search looks at some hundred places for each body, so in a large jam each member has its turn less often.
-// All that are held have a standstill, and their ids spread them over the ticks.
-Tick periodOf(const Navigator& nav) {
-    // Multiples of 8, so that a resting member is awake for it.
-    constexpr Tick shortest = 16, longest = 128;
-    constexpr std::size_t smallJam = 512;
-    Tick period = shortest;
-    while (period < longest && nav.steering.standstills.size() * shortest > smallJam * period) period *= 2;
-    return period;
+    return isKnot ? knotTicks + lastTries
+                  : staleStandDownTicks - 2 * std::max(lastTries, periodOf(mover.nav));
 }
 
 bool tradedLately(const Mover& mover, std::int32_t id) {
@@ -240,8 +241,8 @@ bool isTimeToTrade(const Mover& mover, const Standstill& standstill, const Bodie
 
 bool tradesPlaces(Mover& mover, Standstill& standstill, Cell wanted) {
     Navigator& nav = mover.nav;
-    if ((mover.now + static_cast<Tick>(mover.unit.id)) % periodOf(nav) != 0 ||
-        mover.now - standstill.since < shortestWait || swappedLately(nav, mover.unit.id, mover.now))
+    if (!mover.hasTurn(periodOf(nav)) || mover.now - standstill.since < shortestWait ||
+        swappedLately(nav, mover.unit.id, mover.now))
         return false;
     const Bodies blockers = stepBodies(mover.world, mover.unit, mover.cell, wanted);
     const auto isGone = [&](std::int32_t id) { return !living(mover.world, id); };
