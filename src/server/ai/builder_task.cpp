@@ -180,7 +180,8 @@ void noteDeaths(Turn& turn) {
     Builders& builders = turn.brain.builders;
     std::erase_if(builders.issued, [&](const auto& order) {
         const auto& [builder, issued] = order;
-        if (turn.living(builder)) return false;
+        const Unit* const unit = turn.living(builder);
+        if (unit && unit->owner == turn.brain.player) return false;
         const auto isThere = [&](const Builders::AvoidedSite& avoided) {
             return distance(avoided.site, issued.site) < samePlace;
         };

@@ -374,6 +374,7 @@ TEST(AiBuilders, StayAwayForLongerEachTimeThatOneHasDied) {
     const auto minutesAfterDeath = [&] {
         const UnitId builder = scene.add("tareng", deposit);
         scene.brain.builders.issued[builder] = {extractor.type, deposit};
+        scene.run(assignSquads);
         scene.world.unit(builder)->health = {};
         int minutes = -1;
         for (bool goes = false; !goes; ++minutes) {
