@@ -99,11 +99,11 @@ void stopWhoWouldPassOthers(Turn& turn, Point rally) {
         });
 }
 
-// Towers reach no farther than his own ground.
+// Most towers reach no farther than his own ground.
 bool mayDisturbOthers(Turn& turn, const Unit& unit) {
-    const Armament armament = turn.typeOf(unit).facts.armament;
     return !unit.type->weapons.empty() && (unit.type->orderMask & sim::order_mask::fire) != 0 &&
-           (isMobile(*unit.type) || armament == Armament::LongGun || armament == Armament::CostlyLongGun);
+           (isMobile(*unit.type) ||
+            reachesOthersGround(turn, positionOf(unit), static_cast<float>(groundRange(*unit.type))));
 }
 
 void assignToNearest(Turn& turn, const Unit& unit, std::vector<Intruder>& intruders) {
@@ -249,19 +249,27 @@ void taskPeace(Turn& turn) {
     constexpr Tick aWhile = 5400, lately = 60;
     const std::optional<Settlement> base = settlementOf(turn);
     if (!base) return;
+    const auto wasHitWithin = [&](const Unit& unit, Tick ticks) {
+        return unit.hits.lastHitTick > 0 && static_cast<Tick>(unit.hits.lastHitTick) + ticks > turn.now;
+    };
     const auto isArmed = [](const Intruder& intruder) { return !intruder.unit->type->weapons.empty(); };
     const auto isShelled = [&](const Unit* unit) {
-        return !isMobile(*unit->type) && unit->hits.lastHitTick > 0 &&
-               static_cast<Tick>(unit->hits.lastHitTick) + lately > turn.now;
+        return !isMobile(*unit->type) && wasHitWithin(*unit, lately);
     };
     Tick& atWarUntil = turn.brain.army.atWarUntil;
     if (std::ranges::any_of(intrudersOf(turn, *base, tooNear), isArmed) ||
         std::ranges::any_of(turn.own(), isShelled))
         atWarUntil = turn.now + aWhile;
-    const std::uint8_t wanted = turn.now < atWarUntil ? sim::fire_order::atWill : sim::fire_order::returns;
-    for (const Unit* const unit : turn.own())
-        if (unit->standing.fireOrder != wanted && !unit->underConstruction && mayDisturbOthers(turn, *unit))
+    // His units hold their posts, and who does that never fires back unless he may fire at will.
+    for (const Unit* const unit : turn.own()) {
+        const std::uint8_t wanted = turn.now < atWarUntil || wasHitWithin(*unit, aWhile)
+                                        ? sim::fire_order::atWill
+                                        : sim::fire_order::returns;
+        // A tower that has once found a target does not let go of it, so it is told while it is being built.
+        const bool listens = !unit->underConstruction || !isMobile(*unit->type);
+        if (unit->standing.fireOrder != wanted && listens && mayDisturbOthers(turn, *unit))
             turn.setFireOrder(unit->id, wanted);
+    }
 }
 
 void taskRetreat(Turn& turn) {

@@ -591,22 +591,43 @@ TEST(AiDefence, StopsWhoseWayLeadsPastOthers) {
 TEST(AiDefence, FiresFirstOnlyWhileSomebodyAttacks) {
     Scene scene("alderbrook", AiLevel::AbsurdlyDefensive);
     scene.run(noteHomes);
-    const Point home = scene.at(1);
-    const UnitId artillery = scene.add("tarart", home + Point{0, 96}),
-                 tower = scene.add("tarlit", home + Point{96, 0});
+    const Point home = scene.at(1), border = toward(home, scene.at(2), distance(home, scene.at(2)) / 2);
+    const std::array<UnitId, 3> guns{scene.add("tarart", home + Point{0, 96}),
+                                     scene.add("tarhvy", toward(border, home, 200)),
+                                     scene.add("tarlit", home + Point{96, 0})};
     const auto ordersAfter = [&](Tick ticks) {
         scene.wait(ticks);
         scene.run(taskPeace);
-        return std::pair(scene.world.unit(artillery)->standing.fireOrder,
-                         scene.world.unit(tower)->standing.fireOrder);
+        std::array<std::uint8_t, 3> orders{};
+        std::ranges::transform(guns, orders.begin(),
+                               [&](UnitId gun) { return scene.world.unit(gun)->standing.fireOrder; });
+        return orders;
     };
     using namespace sim::fire_order;
-    EXPECT_EQ(ordersAfter(1), std::pair(returns, atWill));
+    const std::array peace{returns, returns, atWill}, war{atWill, atWill, atWill};
+    EXPECT_EQ(ordersAfter(1), peace) << "only the last one cannot reach a neighbour";
     const UnitId raider = scene.add("scrtnk", home + Point{0, 500}, 1);
-    EXPECT_EQ(ordersAfter(1), std::pair(atWill, atWill));
+    EXPECT_EQ(ordersAfter(1), war);
     scene.world.unit(raider)->health = {};
-    EXPECT_EQ(ordersAfter(60), std::pair(atWill, atWill)) << "the next one may be on his way";
-    EXPECT_EQ(ordersAfter(5400), std::pair(returns, atWill));
+    EXPECT_EQ(ordersAfter(60), war) << "the next one may be on his way";
+    EXPECT_EQ(ordersAfter(5400), peace);
+}
+
+// His units hold their posts, where the order to return fire alone never lets them.
+TEST(AiDefence, FiresBackInPeaceAlsoFarFromTheBase) {
+    Scene scene("broadlevels", AiLevel::Defensive);
+    scene.world.roster.players[0].defensive = true;
+    scene.run(noteHomes);
+    scene.add("tarsol", scene.at(1) + Point{0, 100});
+    scene.add("tartnk", {2000, 2000});
+    const UnitId attacker = scene.add("scrtnk", {2150, 2000}, 1);
+    const sim::Fixed unhurt = scene.world.unit(attacker)->health;
+    for (int second = 0; second < 10; ++second) {
+        scene.run(taskPeace);
+        scene.wait(30);
+    }
+    EXPECT_EQ(scene.brain.army.atWarUntil, 0U);
+    EXPECT_LT(scene.world.unit(attacker)->health, unhurt);
 }
 
 TEST(AiStrikes, BeginWithSixAndKeepTheirTargetsOnTheMarch) {
