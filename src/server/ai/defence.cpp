@@ -290,9 +290,10 @@ void taskRetreat(Turn& turn) {
     if (order && sim::isMarchToPoint(*order) &&
         (hasWork || distance(goalOf(*order), *refuge) < 2 * aFewSteps))
         return;
-    if (const std::optional<Point> spot =
-            openSpot(turn, *commander->type, turn.brain.dice.around(*refuge, aFewSteps), at))
-        turn.move(commander->id, *spot, hasWork ? Queue::Front : Queue::Replace);
+    // In a base that is built up he gets as near to it as he can, and does not stay under fire.
+    const Point spot =
+        openSpot(turn, *commander->type, turn.brain.dice.around(*refuge, aFewSteps), at).value_or(*refuge);
+    turn.move(commander->id, spot, hasWork ? Queue::Front : Queue::Replace);
 }
 
 }  // namespace vh::ai

@@ -630,6 +630,25 @@ TEST(AiDefence, FiresBackInPeaceAlsoFarFromTheBase) {
     EXPECT_LT(scene.world.unit(attacker)->health, unhurt);
 }
 
+TEST(AiDefence, BringsACommanderUnderFireHomeAlsoWhereNoRoomIsLeft) {
+    Scene scene("plainfield", AiLevel::Defensive);
+    scene.run(noteHomes);
+    const Point home = scene.at(1), front = toward(home, scene.at(2), 400);
+    scene.add("tarsol", home + Point{0, 100});
+    scene.run([&](Turn& turn) { turn.move(1, front); });
+    scene.wait(900);
+    for (std::int32_t z = 0; z < scene.world.terrain.mapHeight; z += 5)
+        for (std::int32_t x = 0; x < scene.world.terrain.mapWidth; x += 5)
+            blockCells(scene.world, {x, z, 1, 1}, true);
+    scene.run(watchCommander);
+    scene.brain.commander.alarmUntil = scene.world.clock.tick + 1200;
+    for (int second = 0; second < 40; ++second) {
+        scene.run(taskRetreat);
+        scene.wait(30);
+    }
+    EXPECT_LT(distance(scene.at(1), home), 200);
+}
+
 TEST(AiStrikes, BeginWithSixAndKeepTheirTargetsOnTheMarch) {
     Scene scene("broadlevels", AiLevel::Normal);
     const auto strike = [&](Turn& turn) { taskStrike(turn, scene.brain.squads.land); };
