@@ -87,16 +87,21 @@ void sendIdleOut(Turn& turn, const Settlement& base, Point rally) {
 // When the army's own crowd shuts the straight way, the next one may lead past the neighbours.
 void stopWhoWouldPassOthers(Turn& turn, Point rally) {
     constexpr Tick pause = 1800;
-    const auto leadsPastOthers = [&](const sim::Order& order) {
-        return sim::isMarchToPoint(order) && !sparesHomes(turn, goalOf(order));
+    const auto stopIf = [&](const Unit& unit, const auto& isSuch) {
+        const auto leadsPastOthers = [&](const sim::Order& order) {
+            return isSuch(order) && !sparesHomes(turn, goalOf(order));
+        };
+        if (!sparesHomes(turn, positionOf(unit)) || std::ranges::none_of(unit.orders, leadsPastOthers))
+            return;
+        turn.stop(unit.id);
+        turn.brain.army.spotFails[unit.id] = {turn.now + pause, rally};
     };
-    eachOffDuty(
-        turn, {&turn.brain.squads.land.strikers, &turn.brain.squads.land.recruits}, [&](const Unit& unit) {
-            if (!sparesHomes(turn, positionOf(unit)) || std::ranges::none_of(unit.orders, leadsPastOthers))
-                return;
-            turn.stop(unit.id);
-            turn.brain.army.spotFails[unit.id] = {turn.now + pause, rally};
-        });
+    const Squads& squads = turn.brain.squads;
+    eachOffDuty(turn, {&squads.land.strikers, &squads.land.recruits},
+                [&](const Unit& unit) { stopIf(unit, sim::isMarchToPoint); });
+    eachOffDuty(turn, {&squads.builders}, [&](const Unit& unit) {
+        stopIf(unit, [](const sim::Order& order) { return order.patrol; });
+    });
 }
 
 // Most towers reach no farther than his own ground.
@@ -270,6 +275,18 @@ void taskPeace(Turn& turn) {
         if (unit->standing.fireOrder != wanted && listens && mayDisturbOthers(turn, *unit))
             turn.setFireOrder(unit->id, wanted);
     }
+}
+
+bool crowdsOthers(Turn& turn) {
+    constexpr std::ptrdiff_t tolerable = 8;
+    if (turn.temper.aggressive || turn.now < turn.brain.army.atWarUntil) return false;
+    const auto disturbs = [&](UnitId id) {
+        const Unit* const unit = turn.living(id);
+        return unit && !sparesHomes(turn, positionOf(*unit));
+    };
+    const Force& land = turn.brain.squads.land;
+    return std::ranges::count_if(land.strikers, disturbs) + std::ranges::count_if(land.recruits, disturbs) >=
+           tolerable;
 }
 
 void taskRetreat(Turn& turn) {

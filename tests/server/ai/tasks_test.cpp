@@ -195,6 +195,23 @@ TEST(AiChoice, BringsMasterBuildersWhereNobodyCanGetAtTheEnemy) {
     EXPECT_EQ(scene.choiceOf("tarfac"), "tarwri");
 }
 
+// On a small map it would stand before his neighbour's door.
+TEST(AiChoice, LetsADefendersArmyGrowInPeaceOnlyAsLargeAsItsGround) {
+    Scene scene("plainfield", AiLevel::AbsurdlyDefensive);
+    scene.run(noteHomes);
+    scene.earn(10, 300);
+    const Point home = scene.at(1), middle = toward(home, scene.at(2), distance(home, scene.at(2)) / 2);
+    for (int i = 0; i < 10; ++i) scene.add("tareng", home + Point{32.0f * static_cast<float>(i), 96});
+    for (int i = 0; i < 8; ++i) {
+        EXPECT_NE(scene.choiceOf("tarfac"), "") << i;
+        scene.add("tartnk",
+                  middle + Point{40.0f * static_cast<float>(i - 4), -40.0f * static_cast<float>(i - 4)});
+    }
+    EXPECT_EQ(scene.choiceOf("tarfac"), "");
+    scene.brain.army.atWarUntil = scene.world.clock.tick + 100;
+    EXPECT_NE(scene.choiceOf("tarfac"), "");
+}
+
 TEST(AiChoice, OfADefenderIsNoArtilleryThatReachesTheNeighbourFromTheBase) {
     for (const auto& [map, hasRoom] : {std::pair("plainfield", false), std::pair("alderbrook", true)}) {
         Scene scene(map, AiLevel::Defensive);
@@ -390,6 +407,19 @@ TEST(AiBuilders, StayAwayForLongerEachTimeThatOneHasDied) {
     EXPECT_EQ(minutesAfterDeath(), 6);
 }
 
+TEST(AiBuilders, OfADefenderPatrolOnTheFarSideOfTheNeighbour) {
+    Scene scene("plainfield", AiLevel::Passive);
+    scene.run(noteHomes);
+    const Point home = scene.at(1), other = scene.at(2);
+    scene.add("tarfac", toward(home, other, 150));
+    for (float x : {0, 40, 80, 120}) scene.add("tareng", home + Point{x, 60});
+    const Commands given = scene.run(taskBuilders);
+    const auto patrol = std::ranges::find_if(
+        given, [](const net::Command& command) { return command.unit == 1 && command.type == Cmd::Move; });
+    ASSERT_NE(patrol, given.end());
+    EXPECT_GE(distance({patrol->x, patrol->z}, other), distance(home, other) * 0.85f);
+}
+
 TEST(AiBuilders, PutUpATowerBeforeRaidersComeAndThenGoOn) {
     for (const auto& [level, isWary] : {std::pair(AiLevel::Normal, true), {AiLevel::Easy, false}}) {
         Scene scene("broadlevels", level);
@@ -576,15 +606,18 @@ TEST(AiDefence, StopsWhoseWayLeadsPastOthers) {
     const Point home = scene.at(1), other = scene.at(2);
     scene.add("tarsol", home + Point{0, 200});
     const UnitId stray = scene.add("tartnk", home + Point{100, 0}),
-                 neighbour = scene.add("tartnk", home + Point{100, 60});
+                 neighbour = scene.add("tartnk", home + Point{100, 60}),
+                 builder = scene.add("tareng", home + Point{100, 120});
     scene.run([&](Turn& turn) {
         turn.move(stray, other);
         turn.move(stray, home, Queue::Append);
+        turn.patrol(builder, other);
         turn.move(neighbour, home + Point{300, 60});
     });
     const Commands given = scene.run(taskDefend);
-    EXPECT_EQ(countOf(given, Cmd::Stop), 1);
+    EXPECT_EQ(countOf(given, Cmd::Stop), 2);
     EXPECT_TRUE(scene.world.unit(stray)->orders.empty());
+    EXPECT_TRUE(scene.world.unit(builder)->orders.empty());
     EXPECT_FALSE(scene.world.unit(neighbour)->orders.empty());
 }
 
