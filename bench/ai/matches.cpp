@@ -135,9 +135,13 @@ class Table {
             row("PASSIVE against a player who does nothing: undecided after 20 minutes, " + std::string(map),
                 9, isUndecided);
         }
-        playTen({"plainfield", {Defensive, idle}}, 20);
-        row("DEFENSIVE against a player who does nothing: undecided after 20 minutes, plainfield", 9,
-            isUndecided);
+        for (const auto& [name, level] :
+             {std::pair("DEFENSIVE", Defensive), {"ABSURDLY DEFENSIVE", AbsurdlyDefensive}}) {
+            playTen({"plainfield", {level, idle}}, 20);
+            row(name +
+                    std::string(" against a player who does nothing: undecided after 20 minutes, plainfield"),
+                9, isUndecided);
+        }
     }
 
     void printPersons() {

@@ -119,6 +119,7 @@ class Ladder {
     }
 
     KnownType* soldier() {
+        if (!isWaterBound(*builder.type) && crowdsOthers(turn)) return nullptr;
         Types others = candidatesOf(Kind::Other);
         if (hasEnoughDefenders())
             std::erase_if(others,

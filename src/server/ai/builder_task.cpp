@@ -180,7 +180,8 @@ void noteDeaths(Turn& turn) {
     Builders& builders = turn.brain.builders;
     std::erase_if(builders.issued, [&](const auto& order) {
         const auto& [builder, issued] = order;
-        if (turn.living(builder)) return false;
+        const Unit* const unit = turn.living(builder);
+        if (unit && unit->owner == turn.brain.player) return false;
         const auto isThere = [&](const Builders::AvoidedSite& avoided) {
             return distance(avoided.site, issued.site) < samePlace;
         };
@@ -242,9 +243,11 @@ void patrolBase(Turn& turn, const Unit& builder, Point base) {
     const Point at = positionOf(builder);
     const float away = distance(at, base);
     if (builder.type->commander) {
-        if (hasEnoughBuilders(turn) && turn.now >= turn.brain.commander.alarmUntil)
-            patrolFrom(turn, builder,
-                       away <= 2 * beat ? base * 2 - at : turn.brain.dice.around(base, 2 * beat), base);
+        if (!hasEnoughBuilders(turn) || turn.now < turn.brain.commander.alarmUntil) return;
+        Point turnsAt = away <= 2 * beat ? base * 2 - at : turn.brain.dice.around(base, 2 * beat);
+        // The neighbours do not live behind the base.
+        if (!turn.temper.aggressive && !sparesHomes(turn, turnsAt)) turnsAt = base * 2 - turnsAt;
+        patrolFrom(turn, builder, turnsAt, base);
         return;
     }
     const Point goal = away >= beat       ? base
@@ -270,6 +273,10 @@ void taskBuilders(Turn& turn) {
     for (const UnitId id : brain.squads.builders) {
         const Unit* const builder = turn.living(id);
         if (!builder || !builder->orders.empty() || turn.hasCommanded(id)) continue;
+        // Every way there led past others who live in peace.
+        const auto fail = brain.army.spotFails.find(id);
+        if (!turn.temper.aggressive && fail != brain.army.spotFails.end() && turn.now < fail->second.retryAt)
+            continue;
         const Reach reach = builderReach(turn, *builder);
         if (reach == Reach::ReachesBase) patrolBase(turn, *builder, *brain.base.centre);
         if (reach == Reach::CutOff) patrolNearBase(turn, *builder, *brain.base.centre);

@@ -87,23 +87,28 @@ void sendIdleOut(Turn& turn, const Settlement& base, Point rally) {
 // When the army's own crowd shuts the straight way, the next one may lead past the neighbours.
 void stopWhoWouldPassOthers(Turn& turn, Point rally) {
     constexpr Tick pause = 1800;
-    const auto leadsPastOthers = [&](const sim::Order& order) {
-        return sim::isMarchToPoint(order) && !sparesHomes(turn, goalOf(order));
+    const auto stopIf = [&](const Unit& unit, const auto& isSuch) {
+        const auto leadsPastOthers = [&](const sim::Order& order) {
+            return isSuch(order) && !sparesHomes(turn, goalOf(order));
+        };
+        if (!sparesHomes(turn, positionOf(unit)) || std::ranges::none_of(unit.orders, leadsPastOthers))
+            return;
+        turn.stop(unit.id);
+        turn.brain.army.spotFails[unit.id] = {turn.now + pause, rally};
     };
-    eachOffDuty(
-        turn, {&turn.brain.squads.land.strikers, &turn.brain.squads.land.recruits}, [&](const Unit& unit) {
-            if (!sparesHomes(turn, positionOf(unit)) || std::ranges::none_of(unit.orders, leadsPastOthers))
-                return;
-            turn.stop(unit.id);
-            turn.brain.army.spotFails[unit.id] = {turn.now + pause, rally};
-        });
+    const Squads& squads = turn.brain.squads;
+    eachOffDuty(turn, {&squads.land.strikers, &squads.land.recruits},
+                [&](const Unit& unit) { stopIf(unit, sim::isMarchToPoint); });
+    eachOffDuty(turn, {&squads.builders}, [&](const Unit& unit) {
+        stopIf(unit, [](const sim::Order& order) { return order.patrol; });
+    });
 }
 
-// Towers reach no farther than his own ground.
+// Most towers reach no farther than his own ground.
 bool mayDisturbOthers(Turn& turn, const Unit& unit) {
-    const Armament armament = turn.typeOf(unit).facts.armament;
     return !unit.type->weapons.empty() && (unit.type->orderMask & sim::order_mask::fire) != 0 &&
-           (isMobile(*unit.type) || armament == Armament::LongGun || armament == Armament::CostlyLongGun);
+           (isMobile(*unit.type) ||
+            reachesOthersGround(turn, positionOf(unit), static_cast<float>(groundRange(*unit.type))));
 }
 
 void assignToNearest(Turn& turn, const Unit& unit, std::vector<Intruder>& intruders) {
@@ -249,19 +254,39 @@ void taskPeace(Turn& turn) {
     constexpr Tick aWhile = 5400, lately = 60;
     const std::optional<Settlement> base = settlementOf(turn);
     if (!base) return;
+    const auto wasHitWithin = [&](const Unit& unit, Tick ticks) {
+        return unit.hits.lastHitTick > 0 && static_cast<Tick>(unit.hits.lastHitTick) + ticks > turn.now;
+    };
     const auto isArmed = [](const Intruder& intruder) { return !intruder.unit->type->weapons.empty(); };
     const auto isShelled = [&](const Unit* unit) {
-        return !isMobile(*unit->type) && unit->hits.lastHitTick > 0 &&
-               static_cast<Tick>(unit->hits.lastHitTick) + lately > turn.now;
+        return !isMobile(*unit->type) && wasHitWithin(*unit, lately);
     };
     Tick& atWarUntil = turn.brain.army.atWarUntil;
     if (std::ranges::any_of(intrudersOf(turn, *base, tooNear), isArmed) ||
         std::ranges::any_of(turn.own(), isShelled))
         atWarUntil = turn.now + aWhile;
-    const std::uint8_t wanted = turn.now < atWarUntil ? sim::fire_order::atWill : sim::fire_order::returns;
-    for (const Unit* const unit : turn.own())
-        if (unit->standing.fireOrder != wanted && !unit->underConstruction && mayDisturbOthers(turn, *unit))
+    // His units hold their posts, and who does that never fires back unless he may fire at will.
+    for (const Unit* const unit : turn.own()) {
+        const std::uint8_t wanted = turn.now < atWarUntil || wasHitWithin(*unit, aWhile)
+                                        ? sim::fire_order::atWill
+                                        : sim::fire_order::returns;
+        // A tower that has once found a target does not let go of it, so it is told while it is being built.
+        const bool listens = !unit->underConstruction || !isMobile(*unit->type);
+        if (unit->standing.fireOrder != wanted && listens && mayDisturbOthers(turn, *unit))
             turn.setFireOrder(unit->id, wanted);
+    }
+}
+
+bool crowdsOthers(Turn& turn) {
+    constexpr std::ptrdiff_t tolerable = 8;
+    if (turn.temper.aggressive || turn.now < turn.brain.army.atWarUntil) return false;
+    const auto disturbs = [&](UnitId id) {
+        const Unit* const unit = turn.living(id);
+        return unit && !sparesHomes(turn, positionOf(*unit));
+    };
+    const Force& land = turn.brain.squads.land;
+    return std::ranges::count_if(land.strikers, disturbs) + std::ranges::count_if(land.recruits, disturbs) >=
+           tolerable;
 }
 
 void taskRetreat(Turn& turn) {
@@ -282,9 +307,10 @@ void taskRetreat(Turn& turn) {
     if (order && sim::isMarchToPoint(*order) &&
         (hasWork || distance(goalOf(*order), *refuge) < 2 * aFewSteps))
         return;
-    if (const std::optional<Point> spot =
-            openSpot(turn, *commander->type, turn.brain.dice.around(*refuge, aFewSteps), at))
-        turn.move(commander->id, *spot, hasWork ? Queue::Front : Queue::Replace);
+    // In a base that is built up he gets as near to it as he can, and does not stay under fire.
+    const Point spot =
+        openSpot(turn, *commander->type, turn.brain.dice.around(*refuge, aFewSteps), at).value_or(*refuge);
+    turn.move(commander->id, spot, hasWork ? Queue::Front : Queue::Replace);
 }
 
 }  // namespace vh::ai

@@ -16,6 +16,10 @@ void taskDefend(Turn& turn);
 // peace. At will, his guns would also kill who stands idle on his own half.
 void taskPeace(Turn& turn);
 
+// Returns whether the army of a player who only defends has grown, in peace, beyond the ground where it
+// leaves others alone.
+bool crowdsOthers(Turn& turn);
+
 // Returns an enemy whose D-gun a commander at the point would have to fear, or nothing.
 const Unit* duellistNear(Turn& turn, Point at);
 

@@ -104,6 +104,12 @@ bool reachesHomesFromBase(Turn& turn, float range) {
                                       [&](Point home) { return distance(*own, home) < range + stroll; });
 }
 
+bool reachesOthersGround(Turn& turn, Point at, float range) {
+    return std::ranges::any_of(homesOfOthers(turn), [&](Point home) {
+        return isOthersGround(turn, toward(at, home, std::min(range, distance(at, home))));
+    });
+}
+
 bool isPeaceful(Turn& turn, Point at, float margin) {
     return sparesHomes(turn, at, margin) && !isOthersGround(turn, at);
 }

@@ -18,6 +18,8 @@ bool isOthersGround(Turn& turn, Point at);
 bool sparesHomes(Turn& turn, Point at, float margin = 0);
 // Returns whether a gun of that range hits somebody's first place while it strolls about the player's own.
 bool reachesHomesFromBase(Turn& turn, float range);
+// Returns whether a gun of that range at the point hits what stands on somebody else's ground.
+bool reachesOthersGround(Turn& turn, Point at, float range);
 // Returns whether somebody who stays there leaves the others alone.
 bool isPeaceful(Turn& turn, Point at, float margin = 0);
 

@@ -18,7 +18,6 @@ void forget(Brain& brain, UnitId id) {
     brain.army.strikeTargetOf.erase(id);
     brain.army.marchTick.erase(id);
     brain.army.spotFails.erase(id);
-    brain.builders.issued.erase(id);
     brain.builders.restUntil.erase(id);
 }
 

@@ -195,6 +195,23 @@ TEST(AiChoice, BringsMasterBuildersWhereNobodyCanGetAtTheEnemy) {
     EXPECT_EQ(scene.choiceOf("tarfac"), "tarwri");
 }
 
+// On a small map it would stand before his neighbour's door.
+TEST(AiChoice, LetsADefendersArmyGrowInPeaceOnlyAsLargeAsItsGround) {
+    Scene scene("plainfield", AiLevel::AbsurdlyDefensive);
+    scene.run(noteHomes);
+    scene.earn(10, 300);
+    const Point home = scene.at(1), middle = toward(home, scene.at(2), distance(home, scene.at(2)) / 2);
+    for (int i = 0; i < 10; ++i) scene.add("tareng", home + Point{32.0f * static_cast<float>(i), 96});
+    for (int i = 0; i < 8; ++i) {
+        EXPECT_NE(scene.choiceOf("tarfac"), "") << i;
+        scene.add("tartnk",
+                  middle + Point{40.0f * static_cast<float>(i - 4), -40.0f * static_cast<float>(i - 4)});
+    }
+    EXPECT_EQ(scene.choiceOf("tarfac"), "");
+    scene.brain.army.atWarUntil = scene.world.clock.tick + 100;
+    EXPECT_NE(scene.choiceOf("tarfac"), "");
+}
+
 TEST(AiChoice, OfADefenderIsNoArtilleryThatReachesTheNeighbourFromTheBase) {
     for (const auto& [map, hasRoom] : {std::pair("plainfield", false), std::pair("alderbrook", true)}) {
         Scene scene(map, AiLevel::Defensive);
@@ -374,6 +391,7 @@ TEST(AiBuilders, StayAwayForLongerEachTimeThatOneHasDied) {
     const auto minutesAfterDeath = [&] {
         const UnitId builder = scene.add("tareng", deposit);
         scene.brain.builders.issued[builder] = {extractor.type, deposit};
+        scene.run(assignSquads);
         scene.world.unit(builder)->health = {};
         int minutes = -1;
         for (bool goes = false; !goes; ++minutes) {
@@ -387,6 +405,19 @@ TEST(AiBuilders, StayAwayForLongerEachTimeThatOneHasDied) {
     };
     EXPECT_EQ(minutesAfterDeath(), 3);
     EXPECT_EQ(minutesAfterDeath(), 6);
+}
+
+TEST(AiBuilders, OfADefenderPatrolOnTheFarSideOfTheNeighbour) {
+    Scene scene("plainfield", AiLevel::Passive);
+    scene.run(noteHomes);
+    const Point home = scene.at(1), other = scene.at(2);
+    scene.add("tarfac", toward(home, other, 150));
+    for (float x : {0, 40, 80, 120}) scene.add("tareng", home + Point{x, 60});
+    const Commands given = scene.run(taskBuilders);
+    const auto patrol = std::ranges::find_if(
+        given, [](const net::Command& command) { return command.unit == 1 && command.type == Cmd::Move; });
+    ASSERT_NE(patrol, given.end());
+    EXPECT_GE(distance({patrol->x, patrol->z}, other), distance(home, other) * 0.85f);
 }
 
 TEST(AiBuilders, PutUpATowerBeforeRaidersComeAndThenGoOn) {
@@ -575,37 +606,80 @@ TEST(AiDefence, StopsWhoseWayLeadsPastOthers) {
     const Point home = scene.at(1), other = scene.at(2);
     scene.add("tarsol", home + Point{0, 200});
     const UnitId stray = scene.add("tartnk", home + Point{100, 0}),
-                 neighbour = scene.add("tartnk", home + Point{100, 60});
+                 neighbour = scene.add("tartnk", home + Point{100, 60}),
+                 builder = scene.add("tareng", home + Point{100, 120});
     scene.run([&](Turn& turn) {
         turn.move(stray, other);
         turn.move(stray, home, Queue::Append);
+        turn.patrol(builder, other);
         turn.move(neighbour, home + Point{300, 60});
     });
     const Commands given = scene.run(taskDefend);
-    EXPECT_EQ(countOf(given, Cmd::Stop), 1);
+    EXPECT_EQ(countOf(given, Cmd::Stop), 2);
     EXPECT_TRUE(scene.world.unit(stray)->orders.empty());
+    EXPECT_TRUE(scene.world.unit(builder)->orders.empty());
     EXPECT_FALSE(scene.world.unit(neighbour)->orders.empty());
 }
 
 TEST(AiDefence, FiresFirstOnlyWhileSomebodyAttacks) {
     Scene scene("alderbrook", AiLevel::AbsurdlyDefensive);
     scene.run(noteHomes);
-    const Point home = scene.at(1);
-    const UnitId artillery = scene.add("tarart", home + Point{0, 96}),
-                 tower = scene.add("tarlit", home + Point{96, 0});
+    const Point home = scene.at(1), border = toward(home, scene.at(2), distance(home, scene.at(2)) / 2);
+    const std::array<UnitId, 3> guns{scene.add("tarart", home + Point{0, 96}),
+                                     scene.add("tarhvy", toward(border, home, 200)),
+                                     scene.add("tarlit", home + Point{96, 0})};
     const auto ordersAfter = [&](Tick ticks) {
         scene.wait(ticks);
         scene.run(taskPeace);
-        return std::pair(scene.world.unit(artillery)->standing.fireOrder,
-                         scene.world.unit(tower)->standing.fireOrder);
+        std::array<std::uint8_t, 3> orders{};
+        std::ranges::transform(guns, orders.begin(),
+                               [&](UnitId gun) { return scene.world.unit(gun)->standing.fireOrder; });
+        return orders;
     };
     using namespace sim::fire_order;
-    EXPECT_EQ(ordersAfter(1), std::pair(returns, atWill));
+    const std::array peace{returns, returns, atWill}, war{atWill, atWill, atWill};
+    EXPECT_EQ(ordersAfter(1), peace) << "only the last one cannot reach a neighbour";
     const UnitId raider = scene.add("scrtnk", home + Point{0, 500}, 1);
-    EXPECT_EQ(ordersAfter(1), std::pair(atWill, atWill));
+    EXPECT_EQ(ordersAfter(1), war);
     scene.world.unit(raider)->health = {};
-    EXPECT_EQ(ordersAfter(60), std::pair(atWill, atWill)) << "the next one may be on his way";
-    EXPECT_EQ(ordersAfter(5400), std::pair(returns, atWill));
+    EXPECT_EQ(ordersAfter(60), war) << "the next one may be on his way";
+    EXPECT_EQ(ordersAfter(5400), peace);
+}
+
+// His units hold their posts, where the order to return fire alone never lets them.
+TEST(AiDefence, FiresBackInPeaceAlsoFarFromTheBase) {
+    Scene scene("broadlevels", AiLevel::Defensive);
+    scene.world.roster.players[0].defensive = true;
+    scene.run(noteHomes);
+    scene.add("tarsol", scene.at(1) + Point{0, 100});
+    scene.add("tartnk", {2000, 2000});
+    const UnitId attacker = scene.add("scrtnk", {2150, 2000}, 1);
+    const sim::Fixed unhurt = scene.world.unit(attacker)->health;
+    for (int second = 0; second < 10; ++second) {
+        scene.run(taskPeace);
+        scene.wait(30);
+    }
+    EXPECT_EQ(scene.brain.army.atWarUntil, 0U);
+    EXPECT_LT(scene.world.unit(attacker)->health, unhurt);
+}
+
+TEST(AiDefence, BringsACommanderUnderFireHomeAlsoWhereNoRoomIsLeft) {
+    Scene scene("plainfield", AiLevel::Defensive);
+    scene.run(noteHomes);
+    const Point home = scene.at(1), front = toward(home, scene.at(2), 400);
+    scene.add("tarsol", home + Point{0, 100});
+    scene.run([&](Turn& turn) { turn.move(1, front); });
+    scene.wait(900);
+    for (std::int32_t z = 0; z < scene.world.terrain.mapHeight; z += 5)
+        for (std::int32_t x = 0; x < scene.world.terrain.mapWidth; x += 5)
+            blockCells(scene.world, {x, z, 1, 1}, true);
+    scene.run(watchCommander);
+    scene.brain.commander.alarmUntil = scene.world.clock.tick + 1200;
+    for (int second = 0; second < 40; ++second) {
+        scene.run(taskRetreat);
+        scene.wait(30);
+    }
+    EXPECT_LT(distance(scene.at(1), home), 200);
 }
 
 TEST(AiStrikes, BeginWithSixAndKeepTheirTargetsOnTheMarch) {
