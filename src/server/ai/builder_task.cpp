@@ -10,6 +10,7 @@
 #include "server/ai/site_search.h"
 #include "server/ai/stocktaking.h"
 #include "server/ai/yards.h"
+#include "sim/build/reclaim.h"
 #include "sim/world/unit_facts.h"
 #include "sim/world/world.h"
 
@@ -80,6 +81,24 @@ void buildClassic(Turn& turn, const Unit& builder) {
         orderBuilding(turn, builder, *wanted, *site);
 }
 
+// After a long battle in the base, its wrecks leave no room for another factory.
+void clearWrecks(Turn& turn, const Unit& builder) {
+    constexpr std::size_t atOnce = 6;
+    constexpr float farthest = 640;
+    const Point at = positionOf(builder);
+    std::vector<std::pair<double, UnitId>> wrecks;
+    for (const auto& [cell, id] : turn.world.combat.corpseByCell) {
+        const Unit* const wreck = turn.world.unit(id);
+        if (wreck && distance(positionOf(*wreck), at) < farthest &&
+            (turn.temper.aggressive || isPeaceful(turn, positionOf(*wreck))) &&
+            sim::build::canReclaim(turn.world, builder, -id))
+            wrecks.emplace_back(distanceSq(positionOf(*wreck), at), id);
+    }
+    std::ranges::sort(wrecks);
+    for (std::size_t i = 0; i < std::min(atOnce, wrecks.size()); ++i)
+        turn.reclaim(builder.id, -wrecks[i].second, i == 0 ? Queue::Replace : Queue::Append);
+}
+
 void buildNext(Turn& turn, const Unit& builder) {
     constexpr float narrowing = 480, commanderLeash = 1280;
     KnownType* const wanted = choose(turn, turn.typeOf(builder), positionOf(builder));
@@ -88,7 +107,10 @@ void buildNext(Turn& turn, const Unit& builder) {
     SiteSearch search(turn, builder, *wanted, memory.radius);
     const std::optional<Point> site = search.findSite();
     memory.radius = isWaterBound(*wanted->type) ? std::min(search.radius(), widestSearch) : search.radius();
-    if (!site) return noteFailure(turn, builder, *wanted, memory.radius);
+    if (!site) {
+        if (isFactory(*wanted) && !isWaterBound(*wanted->type)) clearWrecks(turn, builder);
+        return noteFailure(turn, builder, *wanted, memory.radius);
+    }
 
     memory.failuresAtSea = 0;
     memory.radius = std::max(memory.radius - narrowing, narrowing);

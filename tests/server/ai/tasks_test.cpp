@@ -420,6 +420,27 @@ TEST(AiBuilders, OfADefenderPatrolOnTheFarSideOfTheNeighbour) {
     EXPECT_GE(distance({patrol->x, patrol->z}, other), distance(home, other) * 0.85f);
 }
 
+TEST(AiBuilders, ClearWrecksAwayWhereNoRoomIsLeftForAFactory) {
+    Scene scene("plainfield", AiLevel::Normal);
+    scene.earn(2, 90);
+    const Point home = scene.at(1);
+    scene.add("tarmex", home + Point{200, 0});
+    scene.add("tarsol", home + Point{200, 100});
+    for (float x : {-100, 0, 100}) {
+        sim::Unit& tank = *scene.world.unit(scene.add("scrtnk", home + Point{x, 150}, 1));
+        tank.health = {};
+        tank.death.deathCause = sim::death_cause::killed;
+    }
+    scene.wait(60);
+    const std::size_t wrecks = scene.world.combat.corpseByCell.size();
+    ASSERT_GT(wrecks, 0U);
+    for (KnownType& known : scene.brain.types)
+        if (known.type->extractsMetal != 0) known.sites.noSiteUntil = SiteMemory::never;
+    for (float z = 0; z < 1100; z += 96)
+        for (float x = 0; x < 1100; x += 96) scene.brain.builders.avoidSites.push_back({{x, z}, 100000});
+    EXPECT_EQ(countOf(scene.run(taskBuilders), Cmd::Reclaim), wrecks);
+}
+
 TEST(AiBuilders, PutUpATowerBeforeRaidersComeAndThenGoOn) {
     for (const auto& [level, isWary] : {std::pair(AiLevel::Normal, true), {AiLevel::Easy, false}}) {
         Scene scene("broadlevels", level);
