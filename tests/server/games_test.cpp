@@ -280,9 +280,10 @@ TEST(Waits, WhoHoldsTheGameAtEveryTickIsNamedAndReplaced) {
     }
 }
 
-TEST(Waits, WhereEveryComputerIsSlowAllKeepTheirSeats) {
+TEST(Waits, WhereEveryComputerIsSlowAllKeepTheirSeatsWhoeverWatches) {
     Rig rig;
     const auto players = rig.game(2);
+    const Bot& watcher = rig.watch(*players[0]);
     for (U32 tick = 0; tick < 640; tick += 4) {
         for (Bot* const player : players) {
             player->reportsProgress = false;
@@ -291,6 +292,7 @@ TEST(Waits, WhereEveryComputerIsSlowAllKeepTheirSeats) {
         rig.pass(800ms);
     }
     EXPECT_EQ(rig.roomOf(*players[0]).count(net::SeatKind::Human), 2);
+    EXPECT_GT(watcher.ticks.size(), 700U);
 }
 
 TEST(Waits, ALonePlayerIsNeverReplaced) {

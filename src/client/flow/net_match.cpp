@@ -224,14 +224,9 @@ void NetMatch::watchForTheEnd(std::uint64_t nowMs) {
         messages.postNotice("REPLAY SAVED", 5);
 
     if (viewer.spectator ? !match.watchEnded : driver.matchOutcome() == 0) return;
-    // On the page that follows, the letters of a line that is being typed would press buttons.
-    if (messages.chatOpen) {
-        match.endSeenMs = 0;
-        return;
-    }
-    if (match.endSeenMs == 0) match.endSeenMs = nowMs;
     // A mission has a page of its own for its end.
-    if (!viewer.missionSpec.empty() || nowMs - match.endSeenMs >= resultShownMs) requests.leave = true;
+    const std::uint64_t shownMs = viewer.missionSpec.empty() ? resultShownMs : 0;
+    if (match.resultPause.isOver(messages.chatOpen, messages.chatText, shownMs, nowMs)) requests.leave = true;
 }
 
 bool NetMatch::stoppedByFault() {

@@ -7,6 +7,7 @@
 #include "client/flow/intake.h"
 #include "client/flow/lifeline.h"
 #include "client/flow/replay_recorder.h"
+#include "client/flow/result_pause.h"
 #include "client/flow/stall_watch.h"
 
 namespace vh::client {
@@ -79,7 +80,8 @@ class NetMatch {
         StallWatch stalls;
         std::optional<std::uint32_t> reportedTick;
         std::optional<std::uint8_t> shownSpeed;
-        std::uint64_t spectatorPingMs = 0, lagSinceMs = 0, endSeenMs = 0;
+        std::uint64_t spectatorPingMs = 0, lagSinceMs = 0;
+        ResultPause resultPause;
         bool watchEnded = false;
         bool isHost = false;
     };

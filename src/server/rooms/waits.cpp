@@ -57,8 +57,9 @@ void takeOver(Room& room, int seat, const Options& options, Time now) {
 // A player who is alone keeps nobody waiting.
 bool hasCompany(const Room& room) { return room.members.size() > 1; }
 
-// Whether somebody has played all that there is, and waits for the one who holds the game. In the largest
-// battles every computer is slow, and then nobody costs the others anything.
+// Whether another player has played all that there is, and waits for the one who holds the game. In the
+// largest battles every computer is slow, and then nobody costs the others anything. A stranger who watches
+// on a fast one, or says so, must not cost them their seats.
 bool isWaitedFor(const Room& room, const Member& holder, Time now) {
     // Clients report every fourth tick. One that is not slow itself has soon played what it seems to have
     // left.
@@ -67,7 +68,7 @@ bool isWaitedFor(const Room& room, const Member& holder, Time now) {
     return std::ranges::any_of(room.members, [&](const Member& other) {
         const Progress& progress = other.progress;
         const std::uint32_t left = game.tick() - std::min(game.tick(), progress.simulated + 1);
-        return &other != &holder && progress.loaded && left < betweenReports &&
+        return &other != &holder && !other.isWatcher() && progress.loaded && left < betweenReports &&
                now >= std::max(progress.simulatedAt, game.latestTickAt) + left * SeatWaits::usualPatience;
     });
 }

@@ -1,5 +1,6 @@
 #include "client/flow/command_sender.h"
 #include "client/flow/intake.h"
+#include "client/flow/result_pause.h"
 #include "client/flow/stall_watch.h"
 #include "net/session/mp_client.h"
 
@@ -98,6 +99,28 @@ TEST(StallWatch, ReportsAfterFiveSecondsThenEveryThirtyAndTheEnd) {
             reports.push_back(std::string(report->what) + ' ' + std::to_string(report->forMs / 1000));
     }
     EXPECT_EQ(reports, (std::vector<std::string>{"STALLED 5", "STALLED 35", "STALLED 65", "resumed 70"}));
+}
+
+TEST(ResultPause, LastsWhileSomebodyTypesAndNoLongerThanAMinuteWithoutAKey) {
+    struct Moment {
+        std::uint64_t seconds;
+        bool lineOpen;
+        const char* line;
+        bool isOver;
+    };
+    const auto play = [](std::initializer_list<Moment> moments) {
+        ResultPause pause;
+        for (const Moment& now : moments)
+            EXPECT_EQ(pause.isOver(now.lineOpen, now.line, 3000, 1000 * now.seconds), now.isOver)
+                << now.seconds;
+    };
+    play({{100, false, "", false}, {102, false, "", false}, {103, false, "", true}});
+    play({{100, true, "g", false},
+          {150, true, "gg", false},
+          {209, true, "gg", false},
+          {210, true, "gg", true}});
+    play(
+        {{100, true, "gg", false}, {150, false, "", false}, {152, false, "", false}, {153, false, "", true}});
 }
 
 }  // namespace
