@@ -152,6 +152,23 @@ TEST(SiteClearing, GuardsStayOffTheSiteOfTheirWard) {
     }
 }
 
+// Of the builders that wait for one site only a few ask.
+TEST(SiteClearing, AnotherBuilderAsksWhenTheFirstNoLongerCan) {
+    BuildingSite site;
+    std::vector<std::int32_t> trucks;
+    for (int i = 0; i < 6; ++i)
+        trucks.push_back(
+            site.add(site.type("truck"), i % 2 == 0 ? 600 : 440, static_cast<float>(488 + 32 * (i / 2))).id);
+    for (const std::int32_t truck : trucks) site.build(truck, 520, 520);
+    site.add(site.type("tank"), 520, 520).paralysisTicks = 500;
+    site.run(400);
+    const Unit& last = *site.world.unit(trucks.back());
+    ASSERT_NE(askedByOthers(site.world, last, last.orders.at(0)), nullptr);
+    for (const std::int32_t truck : trucks)
+        if (truck != last.id) site.world.unit(truck)->paralysisTicks = 2000;
+    EXPECT_LT(site.ticksUntil([&] { return site.houseAt(520, 520) != 0; }, 400), 400);
+}
+
 // Who is on the site decides how long a builder waits before he goes on with his next order.
 TEST(SiteClearing, WaitsLongerForTheOwnUnitsThanForOthers) {
     for (const int owner : {0, 1}) {
