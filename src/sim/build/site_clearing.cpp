@@ -78,21 +78,31 @@ std::vector<std::int32_t> yieldingOnSite(const World& world, const Unit& builder
     return ids;
 }
 
-// The sites at which others of the player's builders wait. Whoever went there would only be sent back.
+// The player's other builders that wait for room at a site near this one.
+std::vector<const Unit*> othersWaiting(const World& world, const Unit& builder, const CellRect& site, Fixed x,
+                                       Fixed z) {
+    constexpr std::int32_t farthest = 64 * 8;  // from the border of the site
+    std::vector<const Unit*> others;
+    spatial::forUnitsNear(world, x, z, 8 * std::max(site.width, site.height) + farthest,
+                          [&](std::size_t position) {
+                              const Unit& unit = world.roster.units[position];
+                              if (unit.owner == builder.owner && unit.id != builder.id && unit.alive() &&
+                                  standsAtSite(unit) && unit.orders.front().siteRetries != 0)
+                                  others.push_back(&unit);
+                              return true;
+                          });
+    return others;
+}
+
+// Whoever went to another builder's site would only be sent back.
 std::vector<CellRect> otherSites(const World& world, const Unit& builder, const CellRect& site, Fixed x,
                                  Fixed z) {
-    constexpr std::int32_t farthest = 64 * 8;  // from the border of the site
     std::vector<CellRect> sites;
-    spatial::forUnitsNear(
-        world, x, z, 8 * std::max(site.width, site.height) + farthest, [&](std::size_t position) {
-            const Unit& unit = world.roster.units[position];
-            if (unit.owner != builder.owner || unit.id == builder.id || !unit.alive() || !standsAtSite(unit))
-                return true;
-            const Order& order = unit.orders.front();
-            if (order.siteRetries != 0)
-                sites.push_back(footprintOf(*order.buildType, order.siteX, order.siteZ));
-            return true;
-        });
+    for (const Unit* const other : othersWaiting(world, builder, site, x, z)) {
+        const Order& order = other->orders.front();
+        const CellRect theirs = footprintOf(*order.buildType, order.siteX, order.siteZ);
+        if (std::ranges::find(sites, theirs) == sites.end()) sites.push_back(theirs);
+    }
     return sites;
 }
 
@@ -333,6 +343,23 @@ bool clearBuildSite(World& world, const Unit& builder, const UnitType* type, Fix
         stepAside(world, unit, *spot);
     }
     return clearing.someoneLeaves;
+}
+
+const Order* askedByOthers(const World& world, const Unit& builder, const Order& order) {
+    constexpr int enough = 4;
+    const CellRect site = footprintOf(*order.buildType, order.siteX, order.siteZ);
+    const Order* mostPatient = nullptr;
+    int asking = 0;
+    for (const Unit* const other : othersWaiting(world, builder, site, order.siteX, order.siteZ)) {
+        const Order& theirs = other->orders.front();
+        const bool stillAsks = theirs.siteNextTick >= world.clock.tick;  // not, say, while it is paralysed
+        if (other->id > builder.id || !stillAsks || theirs.buildType != order.buildType ||
+            theirs.siteX != order.siteX || theirs.siteZ != order.siteZ)
+            continue;
+        ++asking;
+        if (!mostPatient || theirs.siteRetries < mostPatient->siteRetries) mostPatient = &theirs;
+    }
+    return asking < enough ? nullptr : mostPatient;
 }
 
 void clearSiteExit(World& world, const Unit& unit, const RetailRectGoal& goal) {

@@ -51,6 +51,10 @@ void stepAside(World& world, Unit& unit, MapPoint to);
 // of them is on his way: from the middle of an army that takes long.
 bool clearBuildSite(World& world, const Unit& builder, const UnitType* type, Fixed x, Fixed z);
 
+// Each time may cost many searches, so of the builders that wait for one site only a few ask. Returns the
+// order of the one that will wait longest, or null when this builder has to ask as well.
+const Order* askedByOthers(const World& world, const Unit& builder, const Order& order);
+
 // Whether the player owns everybody who stands on the site.
 bool isOwnCrowd(const World& world, int player, const CellRect& site);
 

@@ -91,11 +91,15 @@ void waitForRoom(World& world, Unit& builder, Order& order) {
     if (order.siteRetries >= mostTries) return giveUpSite(world, builder);
     order.siteNextTick = world.clock.tick + betweenTries;
     order.flightGoal.reset();
-    const bool someoneLeaves = clearBuildSite(world, builder, order.buildType, order.siteX, order.siteZ);
     const std::uint32_t round = world.clock.tick / betweenTries;
     const bool isFirst = order.siteRetries == 0;
-    if (!isOwnCrowd(world, builder.owner, site)) order.siteRetries += triesOfOthers;
-    else if (isFirst || !someoneLeaves || round % leavingPerTry == 0) ++order.siteRetries;
+    if (const Order* const asked = askedByOthers(world, builder, order)) {
+        order.siteRetries = std::max(order.siteRetries, asked->siteRetries);
+    } else {
+        const bool someoneLeaves = clearBuildSite(world, builder, order.buildType, order.siteX, order.siteZ);
+        if (!isOwnCrowd(world, builder.owner, site)) order.siteRetries += triesOfOthers;
+        else if (isFirst || !someoneLeaves || round % leavingPerTry == 0) ++order.siteRetries;
+    }
 
     // It may stand there itself.
     if (builder.type->canFly || !(isFirst || round % betweenStepsAside == 0) ||

@@ -288,6 +288,15 @@ bool hasMovedSinceSearch(const World& world, const Unit& guard, const Unit& ward
     return ward.motion.bodyMovedTick > searched && world.clock.tick - searched >= ticksBetweenSearches;
 }
 
+// While a ward waits for room to build, a guard that came closer would stand on the site again.
+bool leavesRoomToBuild(const Unit& guard, const Unit& ward, const RetailRingGoal& ring) {
+    if (!standsAtSite(ward) || ward.orders.front().siteRetries == 0) return false;
+    const UnitType& building = *ward.orders.front().buildType;
+    const std::int64_t near =
+        ring.outerRadius + cellSize * std::max(building.footprintX, building.footprintZ);
+    return distanceSq(guard.x, guard.z, ward.x, ward.z) <= near * near;
+}
+
 // Stays near the ward; what else a guard does is its mission's business.
 bool tickGuard(World& world, Unit& unit) {
     const Unit* const ward = world.unit(unit.orders.front().targetId);
@@ -308,8 +317,9 @@ bool tickGuard(World& world, Unit& unit) {
     }
     const RetailRingGoal ring = orders::guardRing(unit, *ward);
     const bool isBeingMended = ward->work.repairTarget == unit.id;  // It would run away from its helper.
-    if (isBeingMended || (standsOnRing(unit, ring) &&
-                          !orders::guardInDoorLane(unit, *ward, unit.x.floorInt(), unit.z.floorInt()))) {
+    if (isBeingMended || leavesRoomToBuild(unit, *ward, ring) ||
+        (standsOnRing(unit, ring) &&
+         !orders::guardInDoorLane(unit, *ward, unit.x.floorInt(), unit.z.floorInt()))) {
         if (unit.type->maxVelocity > Fixed()) ground::brakeGround(world, unit);
         nav::noteEngaged(world, unit);
         return true;

@@ -2,6 +2,7 @@
 
 #include "sim/orders/entry.h"
 #include "sim/orders/queue.h"
+#include "sim/orders/wards.h"
 #include "tests/sim/build/building_site.h"
 
 #include <algorithm>
@@ -128,6 +129,44 @@ TEST(SiteClearing, NeighboursDoNotSendAnArmyToEachOthersSites) {
         begun +=
             site.houseAt(static_cast<float>(480 + 64 * (i % 2)), static_cast<float>(480 + 64 * (i / 2))) != 0;
     EXPECT_EQ(begun, 4);
+}
+
+// They would gather round the builder again, and so on the site, before the last of them has left it.
+TEST(SiteClearing, GuardsStayOffTheSiteOfTheirWard) {
+    for (const PathfindingMode mode : {PathfindingMode::Retail, PathfindingMode::Rirozo}) {
+        BuildingSite site;
+        site.world.rules.pathfindingMode = mode;
+        site.type("house").footprintX = site.type("house").footprintZ = 9;
+        const std::int32_t truck = site.add(site.type("truck"), 520, 520).id;
+        for (int i = 0; i < 48; ++i) {
+            const int row = i / 8;
+            const std::int32_t guard = site.add(site.type("tank"), static_cast<float>(400 + 32 * (i % 8)),
+                                                static_cast<float>((row < 3 ? 400 : 464) + 32 * row))
+                                           .id;
+            orders::guard(site.world, guard, truck, false);
+        }
+        site.run(200);
+        site.build(truck, 520, 520);
+        EXPECT_LT(site.ticksUntil([&] { return site.houseAt(520, 520) != 0; }), 2000)
+            << static_cast<int>(mode);
+    }
+}
+
+// Of the builders that wait for one site only a few ask.
+TEST(SiteClearing, AnotherBuilderAsksWhenTheFirstNoLongerCan) {
+    BuildingSite site;
+    std::vector<std::int32_t> trucks;
+    for (int i = 0; i < 6; ++i)
+        trucks.push_back(
+            site.add(site.type("truck"), i % 2 == 0 ? 600 : 440, static_cast<float>(488 + 32 * (i / 2))).id);
+    for (const std::int32_t truck : trucks) site.build(truck, 520, 520);
+    site.add(site.type("tank"), 520, 520).paralysisTicks = 500;
+    site.run(400);
+    const Unit& last = *site.world.unit(trucks.back());
+    ASSERT_NE(askedByOthers(site.world, last, last.orders.at(0)), nullptr);
+    for (const std::int32_t truck : trucks)
+        if (truck != last.id) site.world.unit(truck)->paralysisTicks = 2000;
+    EXPECT_LT(site.ticksUntil([&] { return site.houseAt(520, 520) != 0; }, 400), 400);
 }
 
 // Who is on the site decides how long a builder waits before he goes on with his next order.
