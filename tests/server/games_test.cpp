@@ -280,6 +280,22 @@ TEST(Waits, WhoHoldsTheGameAtEveryTickIsNamedAndReplaced) {
     }
 }
 
+TEST(Waits, WhoLetsFourTicksASecondThroughIsReplacedAlthoughTheOthersReportEveryFourth) {
+    Rig rig;
+    const auto players = rig.game(2);
+    Bot &host = *players[0], &idler = *players[1];
+    host.reportsProgress = idler.reportsProgress = false;
+    for (U32 tick = 0; tick < 600; ++tick) {
+        idler.say(Msg::Progress, tick, U32{0}, tick);
+        rig.pass(40ms);
+        const auto played = static_cast<U32>(host.ticks.size());
+        if (played % 4 == 1) host.say(Msg::Progress, played - 1, U32{0}, played - 1);
+        rig.pass(230ms);
+    }
+    EXPECT_EQ(rig.roomOf(host).seats[0].kind, net::SeatKind::Human);
+    EXPECT_EQ(rig.roomOf(host).seats[1].kind, net::SeatKind::Ai);
+}
+
 TEST(Waits, WhereEveryComputerIsSlowAllKeepTheirSeatsWhoeverWatches) {
     Rig rig;
     const auto players = rig.game(2);

@@ -57,8 +57,8 @@ std::optional<TickResult> collectTick(Game& game, std::uint32_t gameId, Time now
     if (result->stateHash) game.judge.noteReferee(game.tick(), *result->stateHash);
     if (result->posDigest) game.checks.push_back({game.tick(), *result->stateHash, *result->posDigest});
     game.standing = result->standing;
+    game.sentAt[game.tick() % game.sentAt.size()] = now;
     game.log.append(result->bundle);
-    game.latestTickAt = now;
     for (std::size_t seat = 0; seat < game.logged.size(); ++seat) game.logged[seat] += result->logged[seat];
     game.pacer.advance(game.tick(), now);
     game.waits.noteTick();

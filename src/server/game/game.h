@@ -52,7 +52,8 @@ struct Game {
 
     // What the ticks have left.
     TickLog log;
-    Time latestTickAt;
+    // When each of the last few ticks was sent, by its number. Clients report every fourth.
+    std::array<Time, 4> sentAt;
     std::vector<net::ReplayCheck> checks;
     HashJudge judge;
     Standing standing;

@@ -57,19 +57,23 @@ void takeOver(Room& room, int seat, const Options& options, Time now) {
 // A player who is alone keeps nobody waiting.
 bool hasCompany(const Room& room) { return room.members.size() > 1; }
 
+// When a client has played all ticks that there are, unless it is slow itself. None when it is far behind.
+std::optional<Time> playsAllBy(const Game& game, const Progress& progress) {
+    if (std::uint64_t{progress.simulated} + game.sentAt.size() < game.tick()) return {};
+    Time done = progress.simulatedAt;
+    for (std::uint32_t tick = progress.simulated + 1; tick < game.tick(); ++tick)
+        done = std::max(done, game.sentAt[tick % game.sentAt.size()]) + SeatWaits::usualPatience;
+    return done;
+}
+
 // Whether another player has played all that there is, and waits for the one who holds the game. In the
 // largest battles every computer is slow, and then nobody costs the others anything. A stranger who watches
 // on a fast one, or says so, must not cost them their seats.
 bool isWaitedFor(const Room& room, const Member& holder, Time now) {
-    // Clients report every fourth tick. One that is not slow itself has soon played what it seems to have
-    // left.
-    constexpr std::uint32_t betweenReports = 4;
-    const Game& game = *room.game;
     return std::ranges::any_of(room.members, [&](const Member& other) {
-        const Progress& progress = other.progress;
-        const std::uint32_t left = game.tick() - std::min(game.tick(), progress.simulated + 1);
-        return &other != &holder && !other.isWatcher() && progress.loaded && left < betweenReports &&
-               now >= std::max(progress.simulatedAt, game.latestTickAt) + left * SeatWaits::usualPatience;
+        if (&other == &holder || other.isWatcher() || !other.progress.loaded) return false;
+        const std::optional<Time> done = playsAllBy(*room.game, other.progress);
+        return done && now >= *done;
     });
 }
 
