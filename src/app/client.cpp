@@ -20,6 +20,8 @@
 #include "platform/wall_clock.h"
 #include "ui/settings/settings_store.h"
 
+#include <SDL_error.h>
+
 namespace vh::app {
 
 namespace {
@@ -31,6 +33,7 @@ struct Run {
     std::filesystem::path program = platform::selfExecutable();
     SteadyClock clock;
     SettingsStore settings{settingsPath()};
+    std::string noFolder = settings.path().empty() ? SDL_GetError() : "";  // why there is none
     Identity identity;
 };
 
@@ -39,6 +42,17 @@ void openUserFolder(const SettingsStore& settings) {
     net::recoverReplayParts(settings.replayDir());
     net::maps::sweepCaches(settings.replayDir());
     hpi::setUserMapRoot(settings.replayDir());
+}
+
+// Who plays for an evening must not learn at its end that nothing was kept.
+std::string lossNotice(const Run& run) {
+    if (run.settings.canSave()) return {};
+    std::string notice =
+        "Nothing will be kept, be it settings, progress, replays or maps: " +
+        (run.settings.path().empty() ? run.noFolder
+                                     : "the folder " + utf8(run.settings.replayDir()) + " cannot be written");
+    logLine("settings: %s", notice.c_str());
+    return notice;
 }
 
 DataFolder chooseDataFolder(const LaunchOptions& options, SettingsStore& settings) {
@@ -50,9 +64,9 @@ DataFolder chooseDataFolder(const LaunchOptions& options, SettingsStore& setting
                           {pick, showErrorBox});
 }
 
-Ending playFromMenus(Shell& shell) {
+Ending playFromMenus(Shell& shell, const std::string& notice) {
     playOpeningMovies(shell);
-    FrontEnd front(shell);
+    FrontEnd front(shell, notice);
     while (const std::optional<Launch> launch = front.nextLaunch())
         front.afterGame(*launch, playSession(shell, *launch));
     return front.restartAsked() ? Ending::Restart : Ending::Normal;
@@ -63,6 +77,7 @@ Ending runWithWindow(Run& run, const LaunchOptions& options) {
     const Sdl sdl(settings.value);
     platform::catchQuitSignals();
     music::setCustom(settings.value.customMusic);
+    const std::string notice = lossNotice(run);
     openUserFolder(settings);
     adjustToDisplayScale(settings);
     setAudioDevice(settings.value.audioDevice);
@@ -82,7 +97,7 @@ Ending runWithWindow(Run& run, const LaunchOptions& options) {
                 std::move(data),
                 {settings.value, run.clock}};
     tapMenuMusic(shell);
-    if (!testMap) return playFromMenus(shell);
+    if (!testMap) return playFromMenus(shell, notice);
     return playSession(shell, *testMap).failure.empty() ? Ending::Normal : Ending::Failed;
 }
 

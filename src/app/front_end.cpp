@@ -67,6 +67,7 @@ void FrontEnd::startMusic() {
 
 void FrontEnd::titlePass(FailureKind where) {
     VhFrontEnd title(shell.screens());
+    title.notice = std::exchange(notice, {});
     if (!failure.empty()) title.setFailure(where, std::exchange(failure, {}));
     const TitleResult result = title.run(skirmish, campaign);
     follow(result, title.address);

@@ -6,6 +6,7 @@
 
 #include <optional>
 #include <string>
+#include <utility>
 
 namespace vh::app {
 
@@ -13,7 +14,8 @@ namespace vh::app {
 // a game back to where the next one can be chosen.
 class FrontEnd {
   public:
-    explicit FrontEnd(Shell& lent) : shell(lent) {}
+    // The first title screen shows the notice, if there is one.
+    FrontEnd(Shell& lent, std::string firstNotice) : shell(lent), notice(std::move(firstNotice)) {}
 
     // Shows screens until a game is chosen. Empty when the player leaves the program.
     std::optional<Launch> nextLaunch();
@@ -34,6 +36,7 @@ class FrontEnd {
     void showResult(const Launch& launch, const SessionEnd& end);
 
     Shell& shell;
+    std::string notice;
     SkirmishSetup skirmish;  // As it was last played: the next game is often the same again.
     VhCampaign campaign;
     Screen next = Screen::Title;

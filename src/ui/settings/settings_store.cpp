@@ -6,6 +6,7 @@
 #include "ui/settings/settings_text.h"
 
 #include <SDL.h>
+#include <fstream>
 #include <utility>
 
 namespace vh {
@@ -66,6 +67,15 @@ void SettingsStore::followDataFolder() {
 SettingsStore::~SettingsStore() {
     if (unsaved && !save())
         logLine("settings: %s cannot be written, so the last changes are lost", utf8(file).c_str());
+}
+
+bool SettingsStore::canSave() const {
+    if (file.empty()) return false;
+    const std::filesystem::path trial = std::filesystem::path(file) += ".trial";
+    const bool made = std::ofstream(trial).is_open();
+    std::error_code ignored;
+    std::filesystem::remove(trial, ignored);
+    return made;
 }
 
 bool SettingsStore::save() {

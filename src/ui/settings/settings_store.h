@@ -28,6 +28,9 @@ class SettingsStore {
     // True when there was no file to load.
     bool firstStart() const { return !found; }
 
+    // Whether new files can be made where the settings lie. Without that nothing outlasts the run: no
+    // progress and no replay either.
+    bool canSave() const;
     // Replaces the file in one step and says whether the new one is in place.
     bool save();
     // Saves a new data folder. When that fails, `value` keeps the old one.

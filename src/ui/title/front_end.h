@@ -18,6 +18,7 @@ class VhFrontEnd {
   public:
     TitlePage startPage = TitlePage::MainMenu;  // of the next run only
     std::string address;                        // the server that was typed last
+    std::string notice;                         // for the foot of the next run's first page
 
     explicit VhFrontEnd(const ScreenContext& lent) : context(lent) {}
 
@@ -36,7 +37,6 @@ class VhFrontEnd {
 
   private:
     ScreenContext context;
-    std::string notice;
     bool missionWon = false;
     std::vector<ResultStats::Player> scores;
 };

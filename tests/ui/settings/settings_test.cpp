@@ -77,6 +77,8 @@ TEST(SettingsStore, KeepsTheDataFolderThatAnotherClientChose) {
     const test::TempFolder folder;
     SettingsStore first(folder.path / "settings.ini"), second(first.path());
     EXPECT_TRUE(first.firstStart());
+    EXPECT_TRUE(first.canSave());
+    EXPECT_TRUE(std::filesystem::is_empty(folder.path));
     ASSERT_TRUE(second.saveDataFolderSetting("/new", "1"));
     first.value.playerName = "Ada";
     ASSERT_TRUE(first.save() && first.save());
@@ -112,6 +114,7 @@ TEST(SettingsStore, WhatCouldNotBeReadIsSetAsideAndAFailedSaveChangesNothing) {
     EXPECT_EQ(readFile(folder.path / "settings.ini.bak/inside").size(), 8U);
 
     SettingsStore homeless(folder.path / "missing/settings.ini");
+    EXPECT_FALSE(homeless.canSave());
     EXPECT_FALSE(homeless.saveDataFolderSetting("/new", "1"));
     EXPECT_EQ(homeless.value.dataDir, "");
 }
