@@ -164,7 +164,7 @@ std::optional<MapPoint> pointOutside(const World& world, const Unit& unit, const
 
 namespace {
 
-MapPoint middleOf(const CellRect& body) {
+MapPoint centreOfBody(const CellRect& body) {
     return {footprintCentre(body.x, body.width).floorInt(), footprintCentre(body.z, body.height).floorInt()};
 }
 
@@ -230,7 +230,7 @@ std::optional<WayOut> wayOut(const World& world, const Unit& unit, std::span<con
     }
     if (end == 0) return std::nullopt;
     const CellRect& last = steps[end].at;
-    WayOut way{middleOf(last), {}};
+    WayOut way{centreOfBody(last), {}};
     if (last == wished) way.end = *wish;
     for (std::size_t at = end; at != 0; at = steps[at].from) way.cells.push_back(steps[at].at);
     return way;
@@ -266,7 +266,7 @@ bool clearWay(World& world, const Unit& unit, const WayOut& way, Clearing& clear
         std::optional<MapPoint> to;
         if (!leaves && yieldsToSite(other, unit.owner)) {
             if (const auto aside = wayOut(world, other, barred, {}, Friends::Bar)) to = aside->end;
-            else if (follows) to = middleOf(gap);
+            else if (follows) to = centreOfBody(gap);
         }
         gap = to ? body : CellRect{};
         if (!to) continue;
