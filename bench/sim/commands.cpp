@@ -1,4 +1,4 @@
-// One click that sends an army elsewhere: from the bytes of its tick to a new order for each of 5,000 tanks.
+// One click that sends 5,000 tanks elsewhere: from the bytes of its tick to a new order for each of them.
 
 #include "sim/commands/commands.h"
 
@@ -12,12 +12,10 @@
 namespace vh::sim {
 namespace {
 
+constexpr int members = 5000;
+
 struct Army : test::FlatWorld {
     Army(bool scattered, int cells) : FlatWorld(2, cells) {
-        // On a small map they stand shoulder to shoulder, and fill it.
-        const bool full = cells <= 128;
-        const int members = full ? 3900 : 5000, columns = full ? 63 : 70;
-        const int first = full ? 16 : 500, apart = full ? 32 : 36;
         world.rules.unitLimit = members;
         world.runtime.wantedWorkers = 0;
         UnitType& tank = type("tank");
@@ -28,9 +26,7 @@ struct Army : test::FlatWorld {
         for (int i = 0; i < members; ++i) {
             if (scattered)
                 add(tank, static_cast<float>(random() % side), static_cast<float>(random() % side));
-            else
-                add(tank, static_cast<float>(first + i % columns * apart),
-                    static_cast<float>(first + i / columns * apart));
+            else add(tank, static_cast<float>(500 + i % 70 * 36), static_cast<float>(500 + i / 70 * 36));
         }
     }
 
@@ -69,7 +65,7 @@ BENCHMARK(clickOfAnArmy)
     ->ArgNames({"scattered", "cells"})
     ->Args({0, 1024})
     ->Args({1, 1024})
-    ->Args({0, 128});  // where they do not all find room
+    ->Args({1, 128});  // where they do not all find room
 
 }  // namespace
 }  // namespace vh::sim
