@@ -8,4 +8,7 @@ namespace vh::platform {
 void* allocateAligned(std::size_t bytes, std::size_t alignment) noexcept;
 void freeAligned(void* block) noexcept;
 
+// What a block from malloc takes, which may be more than was asked for.
+std::size_t heapBlockSize(void* block) noexcept;
+
 }  // namespace vh::platform

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cstdlib>
+#include <malloc.h>
 
 namespace vh::platform {
 
@@ -11,5 +12,7 @@ void* allocateAligned(std::size_t bytes, std::size_t alignment) noexcept {
 }
 
 void freeAligned(void* block) noexcept { std::free(block); }
+
+std::size_t heapBlockSize(void* block) noexcept { return malloc_usable_size(block); }
 
 }  // namespace vh::platform

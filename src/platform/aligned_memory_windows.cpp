@@ -10,4 +10,6 @@ void* allocateAligned(std::size_t bytes, std::size_t alignment) noexcept {
 
 void freeAligned(void* block) noexcept { _aligned_free(block); }
 
+std::size_t heapBlockSize(void* block) noexcept { return _msize(block); }
+
 }  // namespace vh::platform

@@ -32,7 +32,7 @@ Pool& pool() {
 }  // namespace
 
 void* allocateBlock(std::size_t bytes) {
-    AllocCount::note(bytes);
+    AllocCount::take(bytes);
     const AllocCount refill;  // What the pool takes for later blocks is not this one's cost.
     const std::lock_guard lock(pool().mutex);
     void* const block = pool().blocks.allocate(bytes);
@@ -41,6 +41,8 @@ void* allocateBlock(std::size_t bytes) {
 }
 
 void freeBlock(void* block, std::size_t bytes) noexcept {
+    AllocCount::giveBack(bytes);
+    const AllocCount release;  // Nor does it get back what the pool gives back.
     const std::lock_guard lock(pool().mutex);
     pool().blocks.deallocate(block, bytes);
     // Emptied chunks stay with the pool, which would hold the largest battle so far until the program ends.

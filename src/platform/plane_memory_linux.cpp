@@ -11,6 +11,10 @@ namespace {
 constexpr std::size_t largePage = std::size_t{2} << 20;
 constexpr std::size_t cacheLine = 64;
 
+constexpr std::size_t wholePages(std::size_t bytes) {
+    return (bytes + largePage - 1) / largePage * largePage;
+}
+
 // The allocator takes a slow road for every aligned block, and a battle asks for thousands of small ones a
 // second. So these are aligned here, and the byte before each says by how much.
 void* allocateSmall(std::size_t bytes) {
@@ -29,10 +33,10 @@ void freeSmall(void* aligned) {
 void* allocatePlane(std::size_t bytes) {
     if (bytes < largePage) return allocateSmall(bytes);
     if (bytes > std::numeric_limits<std::size_t>::max() - largePage) throw std::bad_alloc();
-    const std::size_t whole = (bytes + largePage - 1) / largePage * largePage;
+    const std::size_t whole = wholePages(bytes);
+    AllocCount::take(whole);
     void* block = std::aligned_alloc(largePage, whole);
     if (!block) throw std::bad_alloc();
-    AllocCount::note(whole);
     // Only advice: a system without large pages gives small ones.
     ::madvise(block, whole, MADV_HUGEPAGE);
     return block;
@@ -42,6 +46,7 @@ void freePlane(void* block, std::size_t bytes) noexcept {
     if (bytes < largePage) {
         freeSmall(block);
     } else {
+        AllocCount::giveBack(wholePages(bytes));
         std::free(block);
     }
 }

@@ -10,6 +10,6 @@ constexpr std::align_val_t cacheLine{64};
 // hands back memory that is already mapped often enough.
 void* allocatePlane(std::size_t bytes) { return ::operator new(bytes, cacheLine); }
 
-void freePlane(void* block, std::size_t) noexcept { ::operator delete(block, cacheLine); }
+void freePlane(void* block, std::size_t bytes) noexcept { ::operator delete(block, bytes, cacheLine); }
 
 }  // namespace vh::platform

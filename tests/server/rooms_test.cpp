@@ -1,6 +1,7 @@
 #include "data/generator/map_id.h"
 #include "net/packages/mod_package.h"
 #include "net/wire/room_messages.h"
+#include "platform/spare_memory.h"
 #include "server/rooms/transfers.h"
 #include "tests/support/server/rig.h"
 
@@ -461,6 +462,32 @@ TEST(Start, AMissionWaitsAtItsBriefingAndTellsItsOutcomeOnce) {
     EXPECT_EQ(host.last(Msg::MissionOutcome), Bytes{0xFF});
     EXPECT_EQ(host.count(Msg::MissionOutcome), 1U);
     EXPECT_FALSE(rig.roomOf(host).isOver());
+}
+
+// The mod takes 60 KB. But each of its types gets a copy of a long list, and together these take 150 MB.
+TEST(Start, AModThatDescribesTooMuchIsRefusedAndTheOthersPlayOn) {
+    Rig rig([](Options& o) { o.limits.matchMemory = 64 * mib; });
+    Bot& player = *rig.game(2)[0];
+
+    const TempFolder folder;
+    std::string damages;
+    for (int i = 0; i < 5000; ++i) damages += "u" + std::to_string(i) + "=1;";
+    folder.write("mods/game/pack/weapons/hoard.tdf", "[hoard]{[DAMAGE]{" + damages + "}}");
+    for (int i = 0; i < 250; ++i)
+        folder.write("mods/game/pack/units/u" + std::to_string(i) + ".fbi",
+                     "[UNITINFO]{weapon1=hoard;weapon2=hoard;weapon3=hoard;}");
+    Bot& host = rig.host({.gameMods = 1}, 2);
+    host.offer(Msg::ModOffer, "mods", net::mods::build(folder.path, {"pack"}));
+    host.setSeat(1, SeatKind::Ai);
+    rig.settle();
+    const U64 before = platform::memoryInUse();
+    rig.askToStart(host);
+    EXPECT_EQ(host.lastText(Msg::MapRefused, 4), "the game mods and the map need more than 64 MiB of memory");
+    EXPECT_LT(platform::memoryInUse(), before + 8 * mib);
+
+    const std::size_t played = player.ticks.size();
+    rig.pass(100ms);
+    EXPECT_GT(player.ticks.size(), played);
 }
 
 TEST(Start, AFailedOneLeadsBackToTheLobby) {

@@ -8,6 +8,7 @@
 #include "data/generator/generate.h"
 #include "data/maps/feature_files.h"
 #include "data/text/tdf.h"
+#include "platform/alloc_count.h"
 
 #include <algorithm>
 #include <deque>
@@ -52,6 +53,8 @@ void addContents(Fnv& digest, const Vfs& view, const std::map<std::string, std::
             ahead.push_back(std::async(readBatch, next, files.end()));
             for (std::size_t i = 0; i < batch && next != files.end(); ++i) ++next;
         }
+        // Frees what the readers have allocated, on threads that nobody counts.
+        const platform::AllocCount apart;
         for (const auto& [key, bytes] : ahead.front().get()) {
             addField(digest, *key);
             if (bytes) digest.add(*bytes);

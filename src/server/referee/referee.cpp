@@ -2,6 +2,7 @@
 
 #include "base/report.h"
 #include "data/archives/play_data.h"
+#include "platform/alloc_count.h"
 #include "platform/cpus.h"
 #include "server/referee/ai_seats.h"
 #include "server/referee/unheeded.h"
@@ -53,6 +54,18 @@ ai::ClassicProfileScript defaultProfile(const MatchPlan& plan, const hpi::Vfs& f
             profile.name.empty() ? "(none: every type 100, unlimited)" : profile.name.c_str(),
             found ? " from " : "", found ? ai::describe(layer) : "");
     return profile;
+}
+
+// A mod of a megabyte can describe a match that takes all memory, and with it every other match. Says whether
+// the work was done with `most` bytes. Some readers take any failure for a damaged file and go on.
+bool fitsInto(std::uint64_t most, auto&& work) {
+    const platform::AllocCount taken(most);
+    try {
+        work();
+    } catch (...) {
+        if (!taken.hasRefused()) throw;
+    }
+    return !taken.hasRefused();
 }
 
 // The calling thread is the first of the share, and the World's pool holds the others.
@@ -124,10 +137,16 @@ void Referee::Match::setUpMission(const MatchPlan& plan) {
             profile.name.empty() ? "no profile" : profile.name.c_str());
 }
 
-Referee::Referee(const MatchPlan& plan) : match(std::make_unique<Match>(plan)) {
-    useThreads(match->world, {plan.share.threads, false, {}});
-    if (plan.mission.empty()) match->setUpMap(plan);
-    else match->setUpMission(plan);
+Referee::Referee(const MatchPlan& plan) {
+    const bool fits = fitsInto(plan.memory, [&] {
+        match = std::make_unique<Match>(plan);
+        useThreads(match->world, {plan.share.threads, false, {}});
+        if (plan.mission.empty()) match->setUpMap(plan);
+        else match->setUpMission(plan);
+    });
+    if (!fits)
+        throw StartRefused(formatted("the game mods and the map need more than %llu MiB of memory",
+                                     static_cast<unsigned long long>(plan.memory >> 20)));
 }
 
 Referee::~Referee() = default;

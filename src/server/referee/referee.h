@@ -26,6 +26,7 @@ struct MatchPlan {
     net::GameOptions options;
     std::array<net::SlotInfo, net::seatCount> seats;
     std::uint32_t seed = 0;
+    std::uint64_t memory = UINT64_MAX;  // What the set-up may take, in bytes.
     ThreadShare share;
 };
 

@@ -66,6 +66,7 @@ MatchPlan planOf(const Rooms& rooms, const Room& room) {
             .options = room.options,
             .seats = room.seats,
             .seed = room.seed,
+            .memory = rooms.options.isAmongFriends() ? UINT64_MAX : rooms.options.limits.matchMemory,
             .share = threadShare(rooms.options.sim, rooms.running() + 1, 0)};
 }
 

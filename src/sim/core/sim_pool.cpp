@@ -1,5 +1,6 @@
 #include "sim/core/sim_pool.h"
 
+#include "platform/alloc_count.h"
 #include "platform/float_state.h"
 #include "platform/spin.h"
 #include "sim/core/random.h"
@@ -22,6 +23,7 @@ constexpr auto awakeTime = std::chrono::microseconds(20);
 }  // namespace
 
 SimPool::SimPool(unsigned workers, const std::vector<int>& cpus) {
+    const platform::AllocCount apart;  // A limit that struck halfway would leave threads that nobody joins.
     threads.reserve(workers);
     for (std::uint32_t worker = 1; worker <= workers; ++worker) {
         const int cpu = worker < cpus.size() ? cpus[worker] : -1;
