@@ -5,6 +5,7 @@
 #include "sim/economy/stores.h"
 #include "sim/orders/paths.h"
 #include "sim/planes/nav_classes.h"
+#include "sim/scenario/program.h"
 #include "sim/types/type_registry.h"
 #include "sim/units/units.h"
 #include "sim/world/world.h"
@@ -366,6 +367,14 @@ void prebuildReachability(World& world, const TypeRegistry& registry) {
     };
     for (const Unit& unit : world.roster.units)
         if (unit.alive()) add(unit.type);
+    if (world.scripts.scenario) {
+        // Its rules may create what nobody can build.
+        const ScenarioProgram& program = *world.scripts.scenario->program;
+        for (std::size_t player = 0; player < program.own.size(); ++player)
+            for (std::size_t group = 0; group < program.groupCount(player); ++group)
+                for (const scenario::Action& action : program.group(player, group).actions)
+                    if (action.code == crt::ActionCode::CreateUnit) add(action.type);
+    }
     while (!left.empty()) {
         const UnitType* const maker = left.back();
         left.pop_back();
