@@ -131,9 +131,8 @@ TEST(Budgets, IdleKeysNeverKeepNewOnesOut) {
 }
 
 TEST(Budgets, ASubscriberCountsOnceWithAllHisNetworks) {
-    EXPECT_EQ(networkOf("2001:db8::1"), networkOf("2001:db8:0:ff:a:b:c:d"));
-    EXPECT_NE(networkOf("2001:db8::1"), networkOf("2001:db8:0:100::1"));
-    EXPECT_EQ(networkOf("2001:db8:0:1200::1"), networkOf("2001:db8::12ab:0:0:0:1"));
+    EXPECT_EQ(networkOf("2001:db8::1"), networkOf("2001:db8:0:ffff:a:b:c:d"));
+    EXPECT_NE(networkOf("2001:db8::1"), networkOf("2001:db8:1::1"));
     EXPECT_NE(networkOf("10.0.0.1"), networkOf("10.0.0.2"));
 }
 

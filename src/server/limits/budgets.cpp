@@ -63,7 +63,7 @@ bool LogLimiter::allows(Time now, Damper& own) {
 bool isLoopback(std::string_view address) { return address == "::1" || address.starts_with("127."); }
 
 std::string networkOf(const std::string& address) {
-    constexpr std::size_t allGroups = 8, networkGroups = 4;
+    constexpr std::size_t allGroups = 8, networkGroups = 3;
     const std::string_view text = address;
     if (text.find(':') == text.npos || text.find('.') != text.npos) return address;
 
@@ -75,12 +75,9 @@ std::string networkOf(const std::string& address) {
         groups.insert(groups.end(), tail.begin(), tail.end());
     }
     groups.resize(networkGroups);
-    // Groups are written without leading zeros.
-    std::string_view& last = groups.back();
-    last = last.size() > 2 ? last.substr(0, last.size() - 2) : "0";
     std::string network;
     for (const std::string_view group : groups) network.append(group).append(":");
-    return network + ":/56";
+    return network + ":/48";
 }
 
 }  // namespace vh::srv

@@ -69,8 +69,8 @@ class LogLimiter {
 
 bool isLoopback(std::string_view address);
 
-// What an address counts as in budgets. A subscriber to IPv6 gets 256 networks of addresses, a /56, and could
-// else pass for as many people.
+// What an address counts as in budgets. A subscriber to IPv6 gets up to 65,536 networks of addresses, a /48,
+// and could else pass for as many people.
 std::string networkOf(const std::string& address);
 
 }  // namespace vh::srv
