@@ -298,17 +298,49 @@ TEST(Waits, WhoLetsFourTicksASecondThroughIsReplacedAlthoughTheOthersReportEvery
 
 TEST(Waits, WhereEveryComputerIsSlowAllKeepTheirSeatsWhoeverWatches) {
     Rig rig;
-    const auto players = rig.game(2);
+    const auto players = rig.game(3);
     const Bot& watcher = rig.watch(*players[0]);
-    for (U32 tick = 0; tick < 640; tick += 4) {
-        for (Bot* const player : players) {
+    sendCommands(*players[2], {commandOf(net::Cmd::SelfDestruct, 3)});  // He looks on as well.
+    rig.pass(10s);
+    ASSERT_FALSE(rig.roomOf(*players[0]).isInPlay(2));
+    const auto first = static_cast<U32>(watcher.ticks.size());
+    for (U32 tick = first; tick < first + 640; tick += 4) {
+        for (Bot* const player : {players[0], players[1]}) {
             player->reportsProgress = false;
             player->say(Msg::Progress, tick, U32{60000}, tick);
         }
         rig.pass(800ms);
     }
-    EXPECT_EQ(rig.roomOf(*players[0]).count(net::SeatKind::Human), 2);
-    EXPECT_GT(watcher.ticks.size(), 700U);
+    EXPECT_EQ(rig.roomOf(*players[0]).count(net::SeatKind::Human), 3);
+    EXPECT_GT(watcher.ticks.size(), first + 700);
+}
+
+TEST(Waits, APauseStopsTheClockOfWhoIsSlow) {
+    Rig rig;
+    const auto players = rig.game(2);
+    Bot &host = *players[0], &idler = *players[1];
+    idler.reportsProgress = false;
+    for (U32 tick = 0; tick < 20; ++tick) {
+        idler.say(Msg::Progress, tick, U32{60000}, tick);
+        rig.pass(950ms);
+    }
+    EXPECT_EQ(host.last(Msg::Waiting)->at(0), 1);
+    host.say(Msg::SetPause, true);
+    rig.pass(40s);
+    EXPECT_EQ(host.last(Msg::Waiting)->at(0), 0) << "all would see his countdown at 0";
+}
+
+TEST(Waits, WhoIsBeatenSetsThePaceWhenOnlyComputersAreLeft) {
+    Rig rig;
+    Bot& host = *rig.game(1, 2)[0];
+    sendCommands(host, {commandOf(net::Cmd::SelfDestruct, 1)});
+    rig.pass(10s);
+    ASSERT_FALSE(rig.roomOf(host).isInPlay(0));
+    ASSERT_FALSE(rig.roomOf(host).isOver());
+    host.reportsProgress = false;
+    const auto before = host.ticks.size();
+    rig.pass(60s);
+    EXPECT_LT(host.ticks.size() - before, 200U);
 }
 
 TEST(Waits, ALonePlayerIsNeverReplaced) {

@@ -216,6 +216,7 @@ void setPause(const Request& request) {
     if (!pause) return endPause(room, request.now);
     room.game->paused = true;
     broadcast(room, net::Msg::Paused, pauseMessage);
+    for (Member& member : room.members) sendWaiting(room, member, request.now);
 }
 
 }  // namespace vh::srv

@@ -28,15 +28,14 @@ bool isTicking(const Room& room) {
     return !game.standsStill() && !game.inFlight && !game.breakdown && hasAudience(room);
 }
 
-// The players set the pace. Watchers do only when no player is left.
+// The players set the pace. Who looks on, beaten or from the start, does only when no player is left.
 bool isHeldBack(const Room& room) {
     const auto isPlayer = [&](const Member& member) {
         return room.isInPlay(member.seat) && member.progress.loaded;
     };
     const bool hasPlayers = std::ranges::any_of(room.members, isPlayer);
     return std::ranges::any_of(room.members, [&](const Member& member) {
-        return (hasPlayers ? isPlayer(member) : member.isWatcher()) &&
-               member.progress.holdsBack(room.game->tick());
+        return (!hasPlayers || isPlayer(member)) && member.progress.holdsBack(room.game->tick());
     });
 }
 

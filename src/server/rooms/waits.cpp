@@ -68,10 +68,10 @@ std::optional<Time> playsAllBy(const Game& game, const Progress& progress) {
 
 // Whether another player has played all that there is, and waits for the one who holds the game. In the
 // largest battles every computer is slow, and then nobody costs the others anything. A stranger who watches
-// on a fast one, or says so, must not cost them their seats.
+// on a fast one, or says so, must not cost them their seats, nor one who is beaten and looks on.
 bool isWaitedFor(const Room& room, const Member& holder, Time now) {
     return std::ranges::any_of(room.members, [&](const Member& other) {
-        if (&other == &holder || other.isWatcher() || !other.progress.loaded) return false;
+        if (&other == &holder || !room.isInPlay(other.seat) || !other.progress.loaded) return false;
         const std::optional<Time> done = playsAllBy(*room.game, other.progress);
         return done && now >= *done;
     });
@@ -123,7 +123,8 @@ void sendWaiting(const Room& room, Member& member, Time now) {
     net::WaitNews news;
     for (int seat = 0; seat < net::seatCount; ++seat) {
         const SeatWait& wait = waits[seat];
-        if (wait.isAwaited() || (wait.isSlow() && room.isInPlay(seat)))
+        // Nobody's hold goes on while the game stands still for another reason.
+        if (wait.isAwaited() || (wait.isSlow() && room.isInPlay(seat) && !room.game->standsStill()))
             news.waits.push_back(
                 {static_cast<std::uint8_t>(seat),
                  millisOnWire(wait.isAwaited() ? wait.deadline() - now : wait.leftOfHold())});
