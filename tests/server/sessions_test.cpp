@@ -96,6 +96,19 @@ TEST_F(Sessions, AHostWhoSwitchesTheModsOnAndOffKeepsHisRoom) {
     EXPECT_EQ(rig.dropReason(host.session.line.clientId), "");
 }
 
+TEST_F(Sessions, ANewHostBringsTheMapAgainWhenTheLastOneLeftAfterSwitchingTheMods) {
+    Player& host = arrive("host");
+    host.session.createGame({.name = "Test", .map = "plainfield", .options = {.gameMods = 1}, .seats = 2});
+    runUntil([&] { return host.session.room().mapReady; });
+    const net::RoomView& room = arrive("guest").session.room();
+    players.back().session.lobby.joinGame(host.session.room().gameId, "");
+    runUntil([&] { return room.slots[1].ready && room.mapReady; });
+    host.session.lobby.setGameOptions({.gameMods = 0});
+    runUntil([&] { return room.options.gameMods == 0; });
+    host.session.leaveGame();
+    runUntil([&] { return players.back().session.lobby.isHost() && room.mapReady; });
+}
+
 TEST_F(Sessions, ACheatIsNamedAndNobodyElse) {
     Player& host = arrive("host");
     Player& cheat = startGame(host, {});

@@ -159,7 +159,8 @@ void ModTransfer::offer() {
 
 void ModTransfer::reset() {
     stopTransfers();
-    isOfferOpen = isInherited = false;
+    if (std::exchange(isInherited, false)) setGameModPacks(selected);  // Not all may be installed here.
+    isOfferOpen = false;
     package.reset();
     doubts.clear();
     offeredFor = 0;

@@ -178,10 +178,14 @@ void MpClient::onRoomState(Reader& reader) {
     // are not ready. A guest who has crossed our request must not leave us waiting for ever.
     if (next.mapReady && guestMaySpoilStart(room(), next)) lobby.startSent = false;
 
-    // The server has let go of the mods that we hold. If their host leaves now, others will never come.
-    if (!lobby.isHost() && next.revision != room().revision && next.changeFlags & modsChanged)
-        mods.verifiedFor = 0;
     const bool togglesMods = room().gameId != 0 && room().options.gameMods != next.options.gameMods;
+    const bool changesMods = next.revision != room().revision && next.changeFlags & modsChanged;
+    // The server has let go of the mods and of the map, also of what was on its way to us. If their host
+    // leaves now, others will never come.
+    if (!lobby.isHost() && (togglesMods || changesMods)) {
+        mods.stopTransfers();
+        map.stopTransfers();
+    }
     map.onRoomState(next);
     lobby.room = {std::move(next), room().mySeat};
     if (!room().options.gameMods) mods.reset();

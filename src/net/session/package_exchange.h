@@ -32,6 +32,8 @@ class PackageExchange {
     bool isDownloading() const { return receiver.isActive(); }
 
     void pump() { sender.pump(line.conn, kind.chunk); }
+    // What has not arrived will not come, and what has is no longer the room's.
+    void stopTransfers();
     // True once after a package was built, loaded or decoded, any of which can take longer than a frame.
     bool takeHeavyWork() { return std::exchange(didHeavyWork, false); }
 
@@ -62,7 +64,6 @@ class PackageExchange {
     void accept(maps::PackagePtr verified, std::uint32_t roomId);
     // Tells the server `status` as the reason.
     void reportFailure(std::uint32_t roomId);
-    void stopTransfers();
     StorageLimit storageLimit();
 
   private:

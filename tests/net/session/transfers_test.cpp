@@ -170,6 +170,45 @@ TEST_F(Transfers, ANewHostBringsHisOwnModsWhenTheLastOneHasLeftWhileHeChangedThe
     EXPECT_TRUE(take(Msg::ModOffer));
 }
 
+TEST_F(Transfers, ANewHostDoesNotWaitForModsThatTheServerHasLetGoOf) {
+    const auto theirs = mods::build(test::demoInstallation(), {"Thicker Hulls"});
+    session.folders.dataFolder = test::demoInstallation();
+    room.options.gameMods = 1;
+    enterRoom();
+    say(Msg::ModOffer, maps::offer(roomId, "mods", *theirs));
+    EXPECT_TRUE(session.mods.isDownloading());
+    ++room.revision;
+    room.changeFlags = modsChanged;
+    publishRoom();
+    room.hostId = ownId;
+    publishRoom();
+    wait(1000);
+    EXPECT_TRUE(take(Msg::ModOffer));
+}
+
+TEST_F(Transfers, ANewHostWithoutTheRoomsPacksMaySwitchTheModsOffAndOn) {
+    const test::TempFolder other;
+    other.write("mods/game/Aliens/units/alien.fbi", "[UNITINFO] { UnitName=ALIEN; }");
+    const auto theirs = mods::build(other.path, {"Aliens"});
+    session.folders.dataFolder = test::demoInstallation();
+    room.options.gameMods = 1;
+    enterRoom();
+    say(Msg::ModOffer, maps::offer(roomId, "mods", *theirs));
+    room.hostId = ownId;
+    publishRoom();
+    answerDownload(Msg::ModRequest, Msg::ModChunk, theirs);
+    settle();
+    EXPECT_FALSE(take(Msg::ModOffer));
+    for (const U8 on : {0, 1}) {
+        room.options.gameMods = on;
+        ++room.revision;
+        room.changeFlags = rulesChanged;
+        publishRoom();
+        wait(1000);
+    }
+    EXPECT_TRUE(take(Msg::ModOffer)) << session.mods.status;
+}
+
 TEST_F(Transfers, AGuestWhoTakesBackHisReadyAtTheLastMomentDoesNotLockTheRoom) {
     room.mapReady = true;
     room.slots[2] = {.kind = SeatKind::Human, .ready = 1, .name = "Bob"};
