@@ -1,5 +1,6 @@
 #include "client/gl/palette_indexed.h"
 #include "tests/support/game/gl_window.h"
+#include "tests/support/ui/surface.h"
 #include "ui/gfx/shapes.h"
 
 #include <gtest/gtest.h>
@@ -115,6 +116,20 @@ TEST_F(OwnDraws, TheIndexedProgramFindsALateSheetAndItsShade) {
         const Bytes pixels = picture(1, [&] { EXPECT_TRUE(submit.draw(page, texture.get(), quads)); });
         for (int channel = 0; channel < 3; ++channel)
             EXPECT_EQ(pixels[4 * (50 * 256 + 50) + channel], colours[4 * (11 * 256 + sheet % 256) + channel]);
+    }
+}
+
+TEST(SoftwareRenderer, SurvivesFacesOfAnySize) {
+    test::Surface surface(480, 270);
+    const Texture page = surface.gpu.create(2048, 2048);
+    SDL_SetTextureBlendMode(page.get(), SDL_BLENDMODE_BLEND);
+    constexpr SDL_Color grey{200, 200, 200, 255};
+    for (const float reach : {1000.0F, 4000.0F}) {
+        const SDL_Vertex face[] = {{{-reach, -reach}, grey, {0.9F, 0.9F}},
+                                   {{reach, -reach}, grey, {0.92F, 0.9F}},
+                                   {{0, reach}, grey, {0.9F, 0.92F}}};
+        renderTriangles(surface.gpu, page.get(), face);
+        SDL_RenderFlush(surface.gpu.renderer());
     }
 }
 
