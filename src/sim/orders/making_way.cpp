@@ -241,6 +241,8 @@ void jump(World& world, std::span<const Jump> jumps) {
         settleOnSurface(world, unit);
         unit.motion.lastStepTick = unit.motion.jumpedTick = world.clock.tick;
         unit.motion.blockedSteps = 0;
+        // Who had just arrived has to find back, and would never ask for a way.
+        if (!unit.orders.empty() && currentOf(unit).halted) currentOf(unit).reached = true;
     }
 }
 
@@ -358,11 +360,12 @@ bool looksPastFriends(const World& world, const Unit& unit, Fixed x, Fixed z) {
            !isCrowded(world, unit, cellOf(footprintOf(*unit.type, x, z)));
 }
 
-bool waitsForFriends(World& world, Unit& unit, Standing searched, Fixed x, Fixed z) {
+bool waitsForFriends(World& world, Unit& unit, Standing searched, Fixed x, Fixed z, bool detours) {
     const Order* const mission = navigationMissionOrder(std::as_const(unit));
     const bool isThere = mission ? groundMissionAccepts(unit, *mission) || canBuildFromHere(unit, *mission)
                                  : footprintOf(unit) == footprintOf(*unit.type, x, z);
-    if (isThere || searched == Standing::Overlook || !looksPastFriends(world, unit, x, z)) return false;
+    if (isThere || searched == Standing::Overlook || (!detours && !looksPastFriends(world, unit, x, z)))
+        return false;
     // Whoever was parked or at work among friends for long has not waited for them yet.
     std::uint32_t& shutIn = currentOf(unit).shutInTick;
     if (shutIn == 0) shutIn = world.clock.tick;

@@ -1,5 +1,6 @@
 #include "sim/orders/world_path_host.h"
 
+#include "sim/core/trig.h"
 #include "sim/orders/current_order.h"
 #include "sim/orders/making_way.h"
 #include "sim/orders/paths.h"
@@ -84,6 +85,7 @@ bool rejoin(World& world, Unit& unit, const PathRoute& route, Fixed cornerX, Fix
     const auto base = unit.orders.begin() + static_cast<std::ptrdiff_t>(currentIndex(unit));
     const auto corner = std::find_if(unit.orders.begin(), base,
                                      [&](const Order& leg) { return leg.x == cornerX && leg.z == cornerZ; });
+    base->halted = false;
     if (corner == base) return true;  // Friends have made room meanwhile, and it is past that corner.
     if (route.corners.empty()) {
         unit.lastSearchTick = 0;
@@ -101,6 +103,33 @@ bool rejoin(World& world, Unit& unit, const PathRoute& route, Fixed cornerX, Fix
     unit.orders.insert(unit.orders.begin(), std::make_move_iterator(legs.begin()),
                        std::make_move_iterator(legs.end()));
     return true;
+}
+
+// Friends who stand in a gap close it to a search, and the way round may lead round half the map. True when
+// the unit is already on a far shorter way.
+bool isDetour(const Unit& unit, const PathRoute& route, Fixed targetX, Fixed targetZ) {
+    constexpr std::int64_t farther = 60 * cellSize, asNear = 24 * cellSize;
+    if (route.standing != Standing::GoRound || unit.orders.empty()) return false;
+    const std::size_t last = currentIndex(unit);
+    if (!unit.orders[last].goalSnapped) return false;  // Its first way.
+    const auto lengthOf = [](Fixed x0, Fixed z0, Fixed x1, Fixed z1) {
+        return static_cast<std::int64_t>(isqrt64(static_cast<std::uint64_t>(distanceSq(x0, z0, x1, z1))));
+    };
+    Fixed x = unit.x, z = unit.z;
+    std::int64_t present = 0, detour = 0;
+    for (std::size_t leg = 0; leg <= last; ++leg) {
+        present += lengthOf(x, z, unit.orders[leg].x, unit.orders[leg].z);
+        x = unit.orders[leg].x;
+        z = unit.orders[leg].z;
+    }
+    const std::int64_t rest = lengthOf(x, z, targetX, targetZ);
+    if (rest > asNear) return false;  // It knows only the first part of a long way.
+    const auto at = [](std::int32_t cell) { return footprintCentre(cell, 1); };
+    for (std::size_t i = 1; i < route.corners.size(); ++i) {
+        const PathCell a = route.corners[i - 1], b = route.corners[i];
+        detour += lengthOf(at(a.x), at(a.z), at(b.x), at(b.z));
+    }
+    return detour > 2 * (present + rest) + farther;
 }
 
 }  // namespace
@@ -208,13 +237,13 @@ void WorldPathHost::deliver(std::int32_t id, const PathRoute& route, Fixed targe
     if (!unit || !unit->alive()) return;
     unit->motion.nextProbeTick = 0;
     if (rejoin(world, *unit, route, targetX, targetZ)) return;
-    if (route.corners.empty()) {
-        if (!waitsForFriends(world, *unit, route.standing, targetX, targetZ)) stayHere(*unit);
-    } else if (unit->orders.empty()) {
+    const bool isNone = route.corners.empty(), detours = isDetour(*unit, route, targetX, targetZ);
+    if ((isNone || detours) && waitsForFriends(world, *unit, route.standing, targetX, targetZ, detours)) {
+        if (detours) currentOf(*unit).halted = currentOf(*unit).reached = false;
         return;
-    } else {
-        replaceLeg(*unit, legsOf(*unit, route, targetX, targetZ));
     }
+    if (isNone) return stayHere(*unit);
+    if (!unit->orders.empty()) replaceLeg(*unit, legsOf(*unit, route, targetX, targetZ));
 }
 
 }  // namespace vh::sim
