@@ -171,9 +171,17 @@ SearchBodyRect::SearchBodyRect(const World& w, const CellRect& cells, std::int32
 const Unit* SearchBodyRect::find(Cell cell, std::int32_t holder) const {
     const Unit* const first = holder != except ? world.unit(holder) : nullptr;
     if (first && isBody(*first)) return first;
-    for (auto id = loose.rbegin(); id != loose.rend(); ++id)
-        if (const Unit* const body = world.unit(*id); standsOn(world, *body, cell)) return body;
-    return nullptr;
+    const auto latestOf = [&](const std::vector<std::int32_t>& ids) -> const Unit* {
+        for (auto id = ids.rbegin(); id != ids.rend(); ++id)
+            if (const Unit& body = *world.unit(*id);
+                body.id != except && isBody(body) && standsOn(world, body, cell))
+                return &body;
+        return nullptr;
+    };
+    // Where thousands stand on top of each other, only a few of them do so on this cell.
+    constexpr std::size_t few = 16;
+    if (loose.size() <= few) return latestOf(loose);
+    return latestOf(world.movement.looseBodies.on({cell.x, cell.z, 1, 1}));
 }
 
 namespace {
