@@ -25,6 +25,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <optional>
 #include <utility>
 
 namespace vh::sim::build {
@@ -69,21 +70,25 @@ BuildPlace productionPosition(World& world, Unit& factory, const UnitType& type)
     return place;
 }
 
-// Asks only for the depth: whatever else is wrong with a yard may change.
-bool isTooShallow(const Terrain& terrain, const UnitType& type, const Point3& point) {
-    bool shallow = false;
-    eachCell(
-        footprintOf(type, point[0], point[2]), terrain.mapWidth, terrain.mapHeight, [&](std::size_t cell) {
-            shallow = shallow ||
-                      terrain.cellHeights[cell].highest > terrain.seaLevel - footingOf(type).minWaterDepth;
-        });
-    return shallow;
+// Says what keeps a yard from ever making the unit: the depth, or the edge of the map, where buildings may
+// stand but no units. Whatever else is wrong may change.
+std::optional<WorkNotice> lastingFault(const Terrain& terrain, const UnitType& type, const Point3& point) {
+    std::optional<WorkNotice> fault;
+    eachCell(footprintOf(type, point[0], point[2]), terrain.mapWidth, terrain.mapHeight,
+             [&](std::size_t cell) {
+                 if (terrain.cellHeights[cell].highest > terrain.seaLevel - footingOf(type).minWaterDepth)
+                     fault = WorkNotice::TooShallow;
+                 else if (!fault && !terrain.mapFeatureCells.empty() &&
+                          terrain.mapFeatureCells[cell].code == cell_code::unplaceable)
+                     fault = WorkNotice::NoWayOut;
+             });
+    return fault;
 }
 
-void giveUpOn(World& world, Unit& factory, const UnitType& type) {
+void giveUpOn(World& world, Unit& factory, const UnitType& type, WorkNotice why) {
     std::erase(factory.factory.productionQueue, &type);
     if (factory.factory.repeatType == &type) factory.factory.repeatType = nullptr;
-    say(world, factory, WorkNotice::TooShallow);
+    say(world, factory, why);
 }
 
 // Somebody stands where the unit shall appear. An open door asks them to leave.
@@ -125,7 +130,8 @@ bool beginChild(World& world, std::int32_t factoryId) {
     const BuildPlace place = productionPosition(world, builder, type);
     if (!place.free) {
         const bool inYard = place.piece >= 0 && isStructure(*builder.type);
-        if (inYard && isTooShallow(world.terrain, type, place.point)) giveUpOn(world, builder, type);
+        const auto fault = inYard ? lastingFault(world.terrain, type, place.point) : std::nullopt;
+        if (fault) giveUpOn(world, builder, type, *fault);
         else waitForRoom(world, builder, place);
         return false;
     }
