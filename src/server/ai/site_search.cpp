@@ -200,6 +200,10 @@ bool SiteSearch::factoryHasRoom(Point site) {
     for (const SiteBox& box : zoneOf(turn, site, known))
         if (box.overlapsAny(sitePlanOf(turn).bodies)) return false;
     return std::ranges::all_of(exitOutputs(turn, known), [&](const UnitType* product) {
+        // An open yard may reach over the map's edge, where buildings may not stand and units cannot begin.
+        if (!isPassable(navFor(turn.world.terrain, product),
+                        cellsAround(site, product->footprintX, product->footprintZ)))
+            return false;
         FloodQuery query{.walker = *product, .at = site, .factory = &type};
         if (known.sites.failuresAtSea != 0) query.limit = smallPond;
         return !(isWaterBound(type) && liesInPond(*product, site)) && leadsOut(turn, query);
