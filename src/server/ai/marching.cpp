@@ -50,6 +50,14 @@ bool canStandAndReach(const sim::Terrain& terrain, const UnitType& type, Point f
            pathExists(terrain, &type, place.x, place.z, from.x, from.z);
 }
 
+bool hasWeaponAgainst(const sim::World& world, const UnitType& type, const Unit& enemy) {
+    return std::ranges::any_of(type.weapons, [&](const sim::Weapon& weapon) {
+        return (!weapon.has(sim::WeaponFlag::ToAirWeapon) || isAirborne(enemy)) &&
+               (weapon.has(sim::WeaponFlag::WaterWeapon) ? sim::combat::swimsTo(world, enemy)
+                                                         : !sim::combat::isSubmerged(world, enemy));
+    });
+}
+
 bool comesWithinRange(const sim::World& world, const UnitType& type, Point from, const Unit& enemy) {
     const Point target = positionOf(enemy);
     if (type.canFly || canStandAndReach(world.terrain, type, from, target)) return true;
@@ -121,6 +129,12 @@ bool reachesEnemies(Turn& turn, const UnitType& type, Point from) {
     const auto staysThere = [](const Unit& enemy) {
         return !isMobile(*enemy.type) || (enemy.type->commander && !isAirborne(enemy));
     };
+    // When only submarines are left, no number of bombers ends the match.
+    if (std::ranges::none_of(turn.enemies(), [&](const Unit* enemy) { return staysThere(*enemy); }))
+        return std::ranges::any_of(turn.enemies(), [&](const Unit* enemy) {
+            return hasWeaponAgainst(turn.world, type, *enemy) &&
+                   comesWithinRange(turn.world, type, from, *enemy);
+        });
     return type.canFly || std::ranges::any_of(turn.enemies(), [&](const Unit* enemy) {
                return staysThere(*enemy) && comesWithinRange(turn.world, type, from, *enemy);
            });
