@@ -151,6 +151,7 @@ struct Brain {
     Detours detours;
     Schedule schedule;
     std::uint32_t nextOrder = 1;  // Orders for many units are numbered.
+    Tick giveUpAt = 0;  // 0 until the player has had something to do.
 };
 
 }  // namespace vh::ai

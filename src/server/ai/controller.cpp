@@ -6,6 +6,7 @@
 #include "server/ai/defence.h"
 #include "server/ai/detours.h"
 #include "server/ai/economy_task.h"
+#include "server/ai/giving_up.h"
 #include "server/ai/marching.h"
 #include "server/ai/neighbours.h"
 #include "server/ai/profile_script.h"
@@ -53,6 +54,7 @@ void reviewArmy(Turn& turn) {
     if (turn.temper.wary) taskRetreat(turn);
     clearYards(turn);
     taskDetours(turn);
+    taskGiveUp(turn);
 }
 
 // What a computer player does in a tick, and how often.

@@ -59,6 +59,7 @@ void Turn::train(UnitId unit, std::string_view name) {
     send(net::Cmd::Train, unit, {}, 1, Queue::Replace, name);
 }
 void Turn::stop(UnitId unit) { send(net::Cmd::Stop, unit, {}, 0, Queue::Replace); }
+void Turn::selfDestruct(UnitId unit) { send(net::Cmd::SelfDestruct, unit, {}, 0, Queue::Replace); }
 void Turn::activate(UnitId unit, bool on) { send(net::Cmd::Activate, unit, {}, on ? 1 : 0, Queue::Replace); }
 void Turn::setFireOrder(UnitId unit, std::uint8_t order) {
     constexpr auto fire = Queue::Append;  // The field says which of the two standing orders is meant.

@@ -104,6 +104,7 @@ class Turn {
     void reclaim(UnitId unit, std::int32_t target, Queue queue = Queue::Replace);
     void train(UnitId unit, std::string_view name);
     void stop(UnitId unit);
+    void selfDestruct(UnitId unit);
     void activate(UnitId unit, bool on);
     void setFireOrder(UnitId unit, std::uint8_t order);  // one of sim::fire_order
     bool hasCommanded(UnitId unit) const;
