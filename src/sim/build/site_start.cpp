@@ -107,7 +107,8 @@ void waitForRoom(World& world, Unit& builder, Order& order) {
         return;
     aimAtBorder(order, *builder.type, site);
     order.missionA.stage = firstStage;
-    if (!isStructure(*order.buildType)) clearSiteExit(world, builder, *order.rectGoal);
+    // Members of the navigator would stand before each other for long until they trade places.
+    if (!isStructure(*order.buildType) || world.navigator) clearSiteExit(world, builder, *order.rectGoal);
 }
 
 // Something has come to lie there since the order was given: it is taken away, as it would have been then.
