@@ -49,18 +49,18 @@ struct Nearest {
     }
 };
 
-// Returns the entry of a cell in a cache that holds only what is true of this state of the ground.
+// Returns the entry for a cell in a cache that holds only what is true of this state of the ground. It may
+// hold another cell's answer.
 template <class Value>
-auto& entryOf(CellCache<Value>& cache, const Plane& plane, Cell cell,
-              const std::array<std::uint64_t, 2>& state) {
+auto& entryOf(CellCache<Value>& cache, Cell cell, const std::array<std::uint64_t, 2>& state) {
     if (cache.stamp == 0 || cache.trueOf != state) [[unlikely]] {
         cache.trueOf = state;
         if (++cache.stamp <= 1) {
-            cache.entries.assign(plane.fits.size(), {});
+            cache.entries.assign(at(cache.side * cache.side), {});
             cache.stamp = 1;
         }
     }
-    return cache.entries[at(plane.indexOf(cell))];
+    return cache.entries[at(cell.z % cache.side * cache.side + cell.x % cache.side)];
 }
 
 bool isClosed(const Plane& plane, Cell cell) {
@@ -94,12 +94,13 @@ bool isInThicket(const World& world, const Plane& plane, Cell closed) {
     const std::array state{plane.builtVersion + world.navigator->ground.staticSyncs,
                            world.terrain.blockingRevision};
     CellCache<bool>& cache = plane.thicketCache;
-    if (const auto& known = entryOf(cache, plane, closed, state); known.stamp == cache.stamp)
+    if (const auto& known = entryOf(cache, closed, state);
+        known.stamp == cache.stamp && known.cell == plane.indexOf(closed))
         return known.value;
 
     std::vector<Cell> patch{closed};
     const bool thicket = growThicket(world.terrain, plane, patch);
-    for (const Cell cell : patch) entryOf(cache, plane, cell, state) = {cache.stamp, thicket};
+    for (const Cell cell : patch) entryOf(cache, cell, state) = {plane.indexOf(cell), cache.stamp, thicket};
     return thicket;
 }
 

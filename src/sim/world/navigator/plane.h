@@ -68,14 +68,19 @@ struct RecentChanges {
     }
 };
 
-// Answers by cell, all of which are forgotten in one step when the ground changes.
+// Answers by cell, all of which are forgotten in one step when the ground changes. Cells that lie a multiple
+// of `side` apart share an entry: one for each cell of the largest map would take 32 MiB, all of it in the
+// tick that asks first.
 template <class Value>
 struct CellCache {
+    static constexpr std::int32_t side = 128;
+
     struct Entry {
+        CellIndex cell = noCell;
         std::uint32_t stamp = 0;
         Value value{};
     };
-    PlaneVector<Entry> entries;
+    std::vector<Entry> entries;
     std::uint32_t stamp = 0;  // Entries with this stamp are true.
     std::array<std::uint64_t, 2> trueOf{};
 };
