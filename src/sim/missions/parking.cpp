@@ -5,7 +5,7 @@
 #include "sim/planes/footprint.h"
 #include "sim/planes/placement.h"
 #include "sim/planes/reachable.h"
-#include "sim/world/unit_facts.h"
+#include "sim/world/each_order.h"
 #include "sim/world/world.h"
 
 #include <algorithm>
@@ -74,15 +74,16 @@ class SpotSearch {
         const std::int32_t reach =
             park.outerRadius / cellSize + 36 * size + 16;  // cells, beyond the last ring
         std::vector<CellRect> spots;
-        for (const Unit& other : world.roster.units) {
-            const Order* const order = other.alive() && other.type ? currentOrder(other) : nullptr;
-            if (other.id == unit.id || !order || !order->goalArea || !order->goalArea->parkSet) continue;
-            const RetailParkState& theirs = *order->goalArea;
+        eachCurrentOrder(world.roster.units, [&](const Unit& other, const Order& order) {
+            if (!other.alive() || !other.type || other.id == unit.id || !order.goalArea ||
+                !order.goalArea->parkSet)
+                return;
+            const RetailParkState& theirs = *order.goalArea;
             if (std::abs(theirs.parkCellX - park.cellX) <= reach &&
                 std::abs(theirs.parkCellZ - park.cellZ) <= reach)
                 spots.push_back(
                     {theirs.parkCellX, theirs.parkCellZ, other.type->footprintX, other.type->footprintZ});
-        }
+        });
         return spots;
     }
 

@@ -5,6 +5,7 @@
 #include "sim/planes/footprint.h"
 #include "sim/planes/nav_classes.h"
 #include "sim/planes/spatial.h"
+#include "sim/world/each_order.h"
 #include "sim/world/order_facts.h"
 #include "sim/world/unit_facts.h"
 #include "sim/world/world.h"
@@ -71,14 +72,12 @@ std::vector<ArrivingUnit> arrivalsNear(const World& world, Fixed x, Fixed z, std
         return std::abs(std::int64_t{a.raw()} - b.raw()) <= std::int64_t{reach} << 16;
     };
     std::vector<ArrivingUnit> found;
-    for (const Unit& unit : world.roster.units) {
-        if (unit.orders.empty() || !unit.alive() || !unit.type || unit.underConstruction) continue;
-        const Order& order = *currentOrder(unit);
-        if (!endsAtGoal(order)) continue;
+    eachCurrentOrder(world.roster.units, [&](const Unit& unit, const Order& order) {
+        if (!unit.alive() || !unit.type || unit.underConstruction || !endsAtGoal(order)) return;
         const Fixed goalX = order.goalSnapped ? order.snappedGoalX : order.x,
                     goalZ = order.goalSnapped ? order.snappedGoalZ : order.z;
         if (isNear(goalX, x) && isNear(goalZ, z)) found.push_back({unit.type, goalX, goalZ});
-    }
+    });
     return found;
 }
 

@@ -129,8 +129,11 @@ void askToLift(World& world, const Unit& asker, std::int32_t id) {
 void liftAhead(World& world, const Unit& unit, const Member& member) {
     constexpr std::int32_t lookAhead = 6;  // cells
     const Soft& soft = world.navigator->soft;
-    const Cell direction = directionOf(world, unit, member);
     CellRect body = footprintOf(unit);
+    // There is none near most members, whatever their direction.
+    const Box around = boxOf(body).grown(lookAhead + 1).clipped(soft.width, soft.height);
+    if (around.empty() || !hasFlyers(soft.layers, around)) return;
+    const Cell direction = directionOf(world, unit, member);
     for (std::int32_t step = 0; step <= lookAhead; ++step, body.x += direction.x, body.z += direction.z) {
         const Box cells = boxOf(body).grown(1).clipped(soft.width, soft.height);
         if (cells.empty() || !hasFlyers(soft.layers, cells)) continue;
