@@ -95,6 +95,14 @@ void ConnectForm::showGames(std::span<const net::LanGame> games) {
             list.insert(place, {Kind::Lan, "tcp://" + game.address + ':' + std::to_string(game.port), game}) +
             1;
 
+    // What is being typed for a game that falls silent for a moment must not go to the default server.
+    const auto isChosen = [&](const ServerRow& r) {
+        return r.kind == Kind::Lan && r.address == previous.address &&
+               r.game.serverId == previous.game.serverId;
+    };
+    if (awaited.empty() && previous.kind == Kind::Lan && std::ranges::none_of(list, isChosen))
+        awaited = previous.address;
+
     const bool isBack = std::ranges::any_of(list, [&](const ServerRow& r) { return isAwaited(r); });
     if (!awaited.empty() && !isBack) list.insert(list.begin() + firstLanRow, gameToCome(awaited));
 

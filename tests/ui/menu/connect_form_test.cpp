@@ -30,9 +30,23 @@ TEST(ConnectForm, APasswordNeverPassesBetweenAnAccountAndTheLan) {
     EXPECT_EQ(form.submit(Role::Player).value().address, "tcp://10.0.0.1:7000");
     EXPECT_EQ(form.password.view(), "of the game");
 
-    form.showGames({});
-    EXPECT_EQ(form.selected(), 0);
+    form.select(0);
     EXPECT_FALSE(form.submit(Role::Player));
+}
+
+TEST(ConnectForm, APasswordForAGameThatFallsSilentWaitsForThatGame) {
+    ConnectForm form({}, "anna");
+    form.showGames(std::vector{lanGame(1), lanGame(2)});
+    form.select(3);
+    form.type("of the ");
+    form.showGames(std::vector{lanGame(1)});
+    form.type("game");
+    EXPECT_FALSE(form.submit(Role::Player)) << "neither the default server nor a stranger's game";
+
+    form.showGames(std::vector{lanGame(1), lanGame(2)});
+    const Connection chosen = form.submit(Role::Player).value();
+    EXPECT_EQ(chosen.address, "tcp://10.0.0.2:7000");
+    EXPECT_EQ(chosen.password.view(), "of the game");
 }
 
 TEST(ConnectForm, EachRowLeadsToItsOwnKindOfGame) {
