@@ -63,13 +63,17 @@ std::optional<Bytes> unpackBundle(const fs::path& file, std::uint64_t budget, st
     for (const hpi::Entry& entry : bundle.entries) {
         if (entry.isDirectory) continue;
         total += entry.size;
+        // Damage must not pass for a lack of memory, or nobody could play this map again.
+        if (total > maps::maxPackageBytes) throw std::runtime_error("larger than any package");
+        if (expectedSize != 0 && total > expectedSize) return std::nullopt;
         if (total > budget) throw OverBudget(mapOverBudget);
         if (entry.name.ends_with(".tnt")) map = entry.name;
         files.emplace(entry.name, bundle.read(entry));
     }
     Bytes bytes = maps::encode(map, files);
+    if (expectedSize != 0 && bytes.size() != expectedSize) return std::nullopt;
     if (bytes.size() > budget) throw OverBudget(mapOverBudget);
-    return expectedSize == 0 || bytes.size() == expectedSize ? std::optional(std::move(bytes)) : std::nullopt;
+    return bytes;
 }
 
 bool canBeRead(const fs::path& file) try {

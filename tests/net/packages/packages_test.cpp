@@ -237,9 +237,11 @@ TEST(MapCache, KeepsToItsQuotaAndMendsItself) {
     EXPECT_TRUE(maps::loadCache(cache.path, package->digest));
 
     const fs::path file = cache.path / "MapCache" / (package->digest + ".kmp");
-    for (const std::uint64_t damaged : {size / 2, size}) {
-        cache.write("MapCache/" + package->digest + ".kmp", Bytes(damaged));
-        EXPECT_FALSE(maps::loadCache(cache.path, package->digest) || fs::exists(file)) << damaged;
+    Bytes hugeFile = readFile(file);
+    hugeFile[hugeFile.size() - 13] = 0x90;  // in the size of the last file
+    for (const Bytes& damaged : {Bytes(size / 2), Bytes(size), hugeFile}) {
+        cache.write("MapCache/" + package->digest + ".kmp", damaged);
+        EXPECT_FALSE(maps::loadCache(cache.path, package->digest) || fs::exists(file)) << damaged.size();
     }
     cache.write("MapCache/" + package->digest + ".vhmap", package->bytes);  // as older versions kept them
     EXPECT_TRUE(maps::loadCache(cache.path, package->digest));
