@@ -48,6 +48,11 @@ std::vector<std::string> doubtsAbout(const std::filesystem::path& dataFolder,
             doubts.push_back(pack + " DOES NOTHING: THE GAME NEVER LOOKS FOR " + names.front());
     }
 
+    // A room lists the maps of the installation, and its host's mods are laid over the one that he picks.
+    for (const auto& [path, terrain] : *files)
+        if (path.starts_with("maps/") && path.ends_with(".tnt") && !data.has(path))
+            doubts.push_back(path + " IS NOT LISTED: NEW MAPS COME IN NO MOD");
+
     data.modOverlay = std::move(files);
     std::optional<sim::FeatDefs> features;
     for (const auto& [path, text] : *data.modOverlay) {

@@ -207,12 +207,15 @@ TEST(ModPackage, WhatDoesNothingInItIsNamed) {
     folder.write("mods/game/nested/nested/units/tartnk.fbi", unit("tartnk_dead"));
     folder.write("mods/game/zipped/fast.zip", "PK");
     folder.write("mods/game/misspelt/units/tartnk.fbi", unit("tartnk_daed"));
+    folder.write("mods/game/maps/maps/plainfield.tnt", "changed");
+    folder.write("mods/game/maps/maps/owlwood.tnt", "new");
 
     const std::pair<const char*, const char*> cases[] = {
         {"good", ""},
         {"nested", "nested DOES NOTHING: THE GAME NEVER LOOKS FOR nested/units/tartnk.fbi"},
         {"zipped", "zipped DOES NOTHING: THE GAME NEVER LOOKS FOR fast.zip"},
-        {"misspelt", "units/tartnk.fbi LEAVES NO WRECK: NO FEATURE IS CALLED tartnk_daed"}};
+        {"misspelt", "units/tartnk.fbi LEAVES NO WRECK: NO FEATURE IS CALLED tartnk_daed"},
+        {"maps", "maps/owlwood.tnt IS NOT LISTED: NEW MAPS COME IN NO MOD"}};
     for (const auto& [pack, doubt] : cases) {
         const std::vector<std::string> doubts =
             mods::doubtsAbout(folder.path, {pack}, mods::build(folder.path, {pack})->files);
