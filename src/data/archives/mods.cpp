@@ -82,6 +82,26 @@ std::vector<std::string> namesInPack(const fs::path& root, ModKind kind, const s
     return MountSet(folder.front(), packMount).list("");
 }
 
+std::vector<std::string> damagedInPack(const fs::path& root, ModKind kind, const std::string& pack) {
+    const auto isWhole = [](const fs::path& file) {
+        try {
+            const Archive archive(file);
+            return std::ranges::all_of(archive.entries,
+                                       [&](const Entry& entry) { return archive.holds(entry); });
+        } catch (const std::runtime_error&) {
+            return false;
+        }
+    };
+    std::vector<std::string> damaged;
+    for (const fs::directory_entry& entry : fs::directory_iterator(foldersOf(root, kind, {pack}).front())) {
+        const std::string name = utf8(entry.path().filename());
+        if (std::ranges::count(packMount.extensions, vpath::extension(name)) && !isWhole(entry.path()))
+            damaged.push_back(name);
+    }
+    std::ranges::sort(damaged);
+    return damaged;
+}
+
 FileMap modFiles(const fs::path& root, ModKind kind, const std::vector<std::string>& names) {
     if (names.empty()) return {};
     if (names.size() > mostModPacks) throw std::runtime_error("too many mod packs");

@@ -31,6 +31,9 @@ FileMap modFiles(const std::filesystem::path& root, ModKind kind, const std::vec
 // All that one pack holds, also what is no file of the game.
 std::vector<std::string> namesInPack(const std::filesystem::path& root, ModKind kind,
                                      const std::string& pack);
+// The archives in the folder of a pack that cannot be read, or lack a part of what they list.
+std::vector<std::string> damagedInPack(const std::filesystem::path& root, ModKind kind,
+                                       const std::string& pack);
 
 // What one selection may hold in memory.
 constexpr std::size_t mostModPacks = 64;

@@ -43,6 +43,10 @@ std::vector<std::string> doubtsAbout(const std::filesystem::path& dataFolder,
     for (const std::string& pack : packs) {
         const std::vector<std::string> names = hpi::namesInPack(dataFolder, hpi::ModKind::Game, pack);
         const auto isRead = [&](const std::string& name) { return folders.contains(folderOf(name)); };
+        const std::vector<std::string> damaged = hpi::damagedInPack(dataFolder, hpi::ModKind::Game, pack);
+        for (const std::string& archive : damaged)
+            doubts.push_back(pack + " IS NOT WHOLE: COPY " + archive + " AGAIN");
+        if (!damaged.empty()) continue;
         if (names.empty()) doubts.push_back(pack + " IS EMPTY");
         else if (std::ranges::none_of(names, isRead))
             doubts.push_back(pack + " DOES NOTHING: THE GAME NEVER LOOKS FOR " + names.front());

@@ -209,11 +209,14 @@ TEST(ModPackage, WhatDoesNothingInItIsNamed) {
     folder.write("mods/game/misspelt/units/tartnk.fbi", unit("tartnk_daed"));
     folder.write("mods/game/maps/maps/plainfield.tnt", "changed");
     folder.write("mods/game/maps/maps/owlwood.tnt", "new");
+    const Bytes archive = readFile(test::demoInstallation() / "sidings.ufo");
+    folder.write("mods/game/cut/half.ufo", ByteView(archive).first(archive.size() / 2));
 
     const std::pair<const char*, const char*> cases[] = {
         {"good", ""},
         {"nested", "nested DOES NOTHING: THE GAME NEVER LOOKS FOR nested/units/tartnk.fbi"},
         {"zipped", "zipped DOES NOTHING: THE GAME NEVER LOOKS FOR fast.zip"},
+        {"cut", "cut IS NOT WHOLE: COPY half.ufo AGAIN"},
         {"misspelt", "units/tartnk.fbi LEAVES NO WRECK: NO FEATURE IS CALLED tartnk_daed"},
         {"maps", "maps/owlwood.tnt IS NOT LISTED: NEW MAPS COME IN NO MOD"}};
     for (const auto& [pack, doubt] : cases) {
