@@ -132,6 +132,10 @@ void HotkeysScreen::captureKey(const SDL_Keysym& key) {
         refusal = "ENTER, 0-9 AND THE ARROWS ARE GAME KEYS - CHOOSE ANOTHER FOR PUSH TO TALK";
         return;
     }
+    if (takenByMatch(key.sym)) {
+        refusal = "ENTER, 0-9, +, - AND PAUSE ARE GAME KEYS - CHOOSE ANOTHER";
+        return;
+    }
     bind(captured, chord);
     capture(Act::None);
 }

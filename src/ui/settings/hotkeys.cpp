@@ -154,6 +154,12 @@ bool pushToTalkReserved(int key) {
            key == SDLK_RIGHT || key == SDLK_LEFT || key == SDLK_DOWN || key == SDLK_UP;
 }
 
+bool takenByMatch(int key) {
+    constexpr std::array keys{SDLK_RETURN, SDLK_KP_ENTER, SDLK_PLUS,     SDLK_EQUALS,
+                              SDLK_MINUS,  SDLK_KP_PLUS,  SDLK_KP_MINUS, SDLK_PAUSE};
+    return (key >= SDLK_0 && key <= SDLK_9) || std::ranges::find(keys, key) != keys.end();
+}
+
 bool streamingPanelPress(const ChordOverrides& overrides, int key, std::uint16_t sdlMods, bool typing) {
     return globalPress(effectiveChord(overrides, Act::Streaming), key, sdlMods, typing);
 }

@@ -104,6 +104,8 @@ class Hotkeys {
 
 // True for the keys that the game needs and that therefore cannot be push to talk.
 bool pushToTalkReserved(int key);
+// True for the keys that a match uses itself before it looks for an action: chat, squads, speed and pause.
+bool takenByMatch(int key);
 
 // While the player is typing, a printable key counts for these two only with Ctrl or Alt.
 bool streamingPanelPress(const ChordOverrides& overrides, int key, std::uint16_t sdlMods, bool typing);

@@ -196,5 +196,15 @@ TEST(Hotkeys, PushToTalkRefusesAKeyOfTheGameAndEscapeFirstEndsOnlyTheCapture) {
     EXPECT_TRUE(keys.send(keyDown(SDLK_ESCAPE)));
 }
 
+TEST(Hotkeys, AnOrderCannotTakeTheKeyOfASquad) {
+    Keys keys;
+    const std::string repair = keys.saved(Act::Repair);
+    keys.clickRow(Act::Repair);
+    keys.send(keyDown(SDLK_1));
+    EXPECT_TRUE(hotkeyCaptureActive);
+    EXPECT_EQ(keys.saved(Act::Repair), repair);
+    keys.send(keyDown(SDLK_ESCAPE));
+}
+
 }  // namespace
 }  // namespace vh::test
