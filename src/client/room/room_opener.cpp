@@ -7,6 +7,7 @@
 #include "client/view/game_data.h"
 #include "data/archives/play_data.h"
 #include "data/archives/virtual_path.h"
+#include "data/generator/generate.h"
 #include "data/generator/map_id.h"
 
 namespace vh::client {
@@ -36,7 +37,10 @@ std::vector<RoomOpener::Try> RoomOpener::mapsToTry(std::string& whyNotRemembered
     tries.push_back({vpath::stem(links.data.mapPath), links.data.mapPath, false});
     RecipeEditor lastResort;
     lastResort.applyOffered(data);
-    tries.push_back({lastResort.id(), lastResort.id(), false});
+    if (mapgen::worldAvailable(mapgen::parseMapId(lastResort.id()).world, data))
+        tries.push_back({lastResort.id(), lastResort.id(), false});
+    else  // No random map can be made of this game data, but it may have others.
+        for (auto& [name, path] : hpi::listMaps(data)) tries.push_back({name, path, false});
     return tries;
 }
 
