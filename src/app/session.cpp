@@ -28,7 +28,9 @@ client::SimThreads simThreadsFor(const Launch& launch, const Settings& settings,
 
 void showCcds(client::NetStatus& status, const CcdPlan& plan, bool withLocalServer) {
     status.ccdGameShown = std::to_string(plan.gameCcd + 1);
-    if (withLocalServer) status.ccdServerShown = std::to_string(plan.serverCcd + 1);
+    if (!withLocalServer) return;
+    status.ccdServerShown = std::to_string(plan.serverCcd + 1);
+    status.ccdServerThreads = plan.serverThreads;
 }
 
 void showRendererNotice(client::Messages& messages) {

@@ -30,7 +30,8 @@ void addThreadLines(std::vector<BenchSetting>& lines, const PanelLinks& links) {
     const NetStatus& status = links.messages.status;
     const SimDriver::ThreadUse use = links.driver.threadUse();
     std::string threads = printed("CLIENT %u", use.own);
-    if (use.server != 0) threads += printed("  SERVER %u", use.server);
+    if (const unsigned server = use.server + status.ccdServerThreads; server != 0)
+        threads += printed("  SERVER %u", server);
     if (status.ccdGameShown.empty()) {
         lines.push_back(
             {"SIM THREADS", threads + (use.automatic ? "  (AUTO)" : printed("  (%u)", use.total))});

@@ -24,6 +24,7 @@ struct NetStatus {
     std::int64_t benchServerPid = 0;      // Of the local server; 0 without one.
     // The core complexes to which the game and its server are pinned, as shown; empty when they are not.
     std::string ccdGameShown, ccdServerShown;
+    unsigned ccdServerThreads = 0;  // Of a server that is pinned so; it takes none of the client's.
 };
 
 // What the view has to say to the player. Anybody on the main thread posts; the HUD and the panels show it.
