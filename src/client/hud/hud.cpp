@@ -75,12 +75,12 @@ void Hud::drawColumn(const Moment& m) {
                 hud_colour::edge);
 
     minimap.draw(m);
-    if (m.prefs.statsPanel) stats.draw(m);
     for (const PageButton& button : page ? std::span(pageButtons) : std::span<const PageButton>())
         page->show(button.name, {.lit = selectedBuilder(m, links.control.selection) != nullptr,
                                  .pressed = heldButton == Button(button.paging)});
     const OrderButton* const heldOrder = std::get_if<OrderButton>(&heldButton);
     ordersPanel.draw(m, page.get(), heldOrder ? std::optional(*heldOrder) : std::nullopt);
+    if (m.prefs.statsPanel) stats.draw(m, ordersPanel.rect().bottom());
 }
 
 void Hud::drawTop(const Moment& m) {

@@ -51,7 +51,7 @@ std::string StatsPanel::unitsText(const Moment& m) const {
                                                 : printed("%d", count);
 }
 
-void StatsPanel::draw(const Moment& m) {
+void StatsPanel::draw(const Moment& m, float ordersBottom) {
     const NetStatus& status = links.messages.status;
     if (m.nowMs - load.readAtMs >= loadEveryMs) load.read(m.nowMs, status.benchServerPid);
     const Row rows[] = {
@@ -69,7 +69,7 @@ void StatsPanel::draw(const Moment& m) {
                     ? ""
                     : "GAME " + status.ccdGameShown + "  SERVER " + status.ccdServerShown}};
     const int count = std::min(static_cast<int>(std::size(rows)) - status.ccdGameShown.empty(),
-                               m.layout.statsRowsThatFit());
+                               m.layout.statsRowsThatFit(ordersBottom));
     if (count == 0) return;
 
     const Paint paint(links, m.layout.stats(count));

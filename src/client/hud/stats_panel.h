@@ -12,7 +12,8 @@ class StatsPanel {
   public:
     explicit StatsPanel(const HudLinks& hudLinks) : links(hudLinks) {}
 
-    void draw(const Moment& m);
+    // The rows that do not fit under the orders are left out.
+    void draw(const Moment& m, float ordersBottom);
 
   private:
     std::string unitsText(const Moment& m) const;

@@ -75,8 +75,8 @@ Rect Layout::alignedInView(int align, float y, float width, float height) const 
     return whole(static_cast<float>(viewX0) + slack * static_cast<float>(align) / 2, y, width, height);
 }
 
-int Layout::statsRowsThatFit() const {
-    const float room = static_cast<float>(window.h) - (orders.rect.y + orders.rect.h) - 2 * pad;
+int Layout::statsRowsThatFit(float ordersBottom) const {
+    const float room = static_cast<float>(window.h) - ordersBottom - 2 * pad;
     return std::max(0, static_cast<int>((room / statsScale - statsBorder) / statsRowH));
 }
 

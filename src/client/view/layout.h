@@ -40,7 +40,7 @@ struct Layout {
     PanelPlace resourceBar;  // At the top of the window; a replay's bar moves it down.
 
     // The panels whose size depends on what they show.
-    int statsRowsThatFit() const;
+    int statsRowsThatFit(float ordersBottom) const;
     PanelPlace stats(int rows) const;
     PanelPlace selectionBar(bool severalUnits) const;
     int buildIconsThatFit() const;

@@ -60,7 +60,7 @@ TEST(Layout, PlacesThePanelsInSmallAndLargeWindows) {
     const Layout low(left, {800, 300});
     EXPECT_EQ(low.toView({202, 0}).x, 0);
     EXPECT_LE(low.orders.rect.bottom(), 300);
-    EXPECT_EQ(low.statsRowsThatFit(), 0);
+    EXPECT_EQ(low.statsRowsThatFit(low.orders.rect.bottom()), 0);
 }
 
 TEST(Ground, PicksWhatIsDrawnUnderThePointerAndOfTwoSurfacesTheOneInFront) {
