@@ -22,7 +22,8 @@ std::unique_ptr<LoadScreen> loadScreenFor(net::MpClient& session, Gpu& gpu, cons
             othersHuman |= seat != room.mySeat;
         }
     }
-    screen->setPlayers(names, room.mySeat, othersHuman);
+    // Who comes to watch a running game waits for nobody.
+    screen->setPlayers(names, room.mySeat, othersHuman && session.game.ticksAtStart == 0);
     // A lone player's as well: to the server, who says nothing while he loads is gone after half a minute.
     screen->onProgress = [&session](int percent) { session.game.reportLoadProgress(percent); };
     return screen;
