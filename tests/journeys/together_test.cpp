@@ -1,6 +1,7 @@
 #include "data/archives/installation.h"
 #include "data/archives/pack.h"
 #include "tests/journeys/desk.h"
+#include "tests/support/free_port.h"
 #include "tests/support/server/server_program.h"
 
 #include <gtest/gtest.h>

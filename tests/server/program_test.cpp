@@ -2,6 +2,7 @@
 #include "base/strings.h"
 #include "server/command_line.h"
 #include "server/status.h"
+#include "tests/support/free_port.h"
 #include "tests/support/server/rig.h"
 #include "tests/support/server/server_program.h"
 

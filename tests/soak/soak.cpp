@@ -4,6 +4,7 @@
 #include "server/accounts/accounts_file.h"
 #include "tests/soak/table.h"
 #include "tests/support/data_set.h"
+#include "tests/support/free_port.h"
 #include "tests/support/server/server_program.h"
 #include "tests/support/temp_folder.h"
 

@@ -4,6 +4,7 @@
 #include "platform/process.h"
 #include "server/limits/options.h"
 #include "tests/support/fault.h"
+#include "tests/support/free_port.h"
 #include "tests/support/server/server_program.h"
 #include "tests/support/temp_folder.h"
 

@@ -1,7 +1,6 @@
 #include "tests/support/server/server_program.h"
 
 #include "base/files.h"
-#include "platform/socket.h"
 #include "platform/this_process.h"
 #include "tests/support/data_set.h"
 
@@ -38,11 +37,6 @@ void makeCertificate(const fs::path& folder) {
         {.capture = platform::Capture::OutputAndErrors});
     if (openssl.wait(5min) != 0) throw std::runtime_error("openssl: " + openssl.readOutput());
     setenv("SSL_CERT_FILE", utf8(folder / "cert.pem").c_str(), 1);
-}
-
-std::uint16_t freePort() {
-    std::string error;
-    return platform::listenOn(0, error, platform::Reach::Anywhere).localPort();
 }
 
 // It is built beside the program that asks, so a copy of both can run while the originals are built anew.

@@ -10,8 +10,6 @@ namespace vh::test {
 // children trust that certificate.
 void makeCertificate(const std::filesystem::path& folder);
 
-std::uint16_t freePort();
-
 // The real vhserver on the demo installation, which ends with this process at the latest.
 class ServerProgram {
   public:

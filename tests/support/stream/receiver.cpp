@@ -1,7 +1,7 @@
 #include "tests/support/stream/receiver.h"
 
 #include "base/files.h"
-#include "platform/socket.h"
+#include "tests/support/free_port.h"
 
 #include <arpa/inet.h>
 #include <csignal>
@@ -16,11 +16,6 @@ namespace vh::test {
 namespace {
 
 using namespace std::chrono_literals;
-
-std::uint16_t unusedPort() {
-    std::string error;
-    return platform::listenOn(0, error, platform::Reach::ThisMachine).localPort();
-}
 
 // A blocking socket that has been bound or connected to a port of this machine, or -1.
 int loopbackSocket(std::uint16_t port, int (*use)(int, const sockaddr*, socklen_t)) {
@@ -38,7 +33,7 @@ bool readable(int descriptor) {
 
 }  // namespace
 
-Receiver::Receiver(const std::string& certifiedName) : plainPort(unusedPort()), securePort(unusedPort()) {
+Receiver::Receiver(const std::string& certifiedName) : plainPort(freePort()), securePort(freePort()) {
     unsetenv("http_proxy");  // FFmpeg would follow it even to this machine.
     const std::string here = utf8(folder.path), plain = "127.0.0.1:" + std::to_string(plainPort);
     outputOf("sh",
@@ -74,7 +69,7 @@ video::StreamService Receiver::serviceAt(std::uint16_t port) const {
 }
 
 Relay::Relay(const Receiver& behind)
-    : port(unusedPort()), receiver(behind), listener(loopbackSocket(port, bind)) {
+    : port(freePort()), receiver(behind), listener(loopbackSocket(port, bind)) {
     std::signal(SIGPIPE, SIG_IGN);
     if (listen(listener, 1) != 0) throw std::runtime_error("the relay cannot listen");
     thread = std::jthread([this](std::stop_token stop) { run(stop); });
