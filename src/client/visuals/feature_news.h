@@ -25,8 +25,9 @@ struct FeatureSync {
     std::int32_t footprintX = 1, footprintZ = 1;
     std::int32_t burnStart = 0, fadeEnd = 0, deathTick = 0;
     bool drawn = true, burning = false, reclaimable = false, blocking = false;
+    bool operator==(const FeatureSync&) const = default;
 };
-// All of them; empty while a tick runs.
+// All that there have ever been, each always in the same place; empty while a tick runs.
 std::optional<std::vector<FeatureSync>> tryAskFeatures(const WorldDoor& door);
 
 }  // namespace vh::client

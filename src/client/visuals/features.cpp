@@ -80,6 +80,7 @@ void Features::resetDisplay() {
     instances = ofTheMap;
     std::erase_if(placeOfId, [&](const auto& entry) { return entry.second >= instances.size(); });
     seenRevision.reset();
+    heard.clear();
     rebuildIndexes();
 }
 
@@ -95,17 +96,20 @@ FeatureInst* Features::addFeature(const std::string& name, std::int32_t id) {
 void Features::syncBurningFeatures(const WorldDoor& door, const MatchFacts& facts) {
     const std::uint32_t revision = door.featureChanges();
     if (seenRevision == revision) return;
-    const std::optional<std::vector<FeatureSync>> news = tryAskFeatures(door);
+    std::optional<std::vector<FeatureSync>> news = tryAskFeatures(door);
     if (!news) return;
     seenRevision = revision;
 
-    for (const FeatureSync& now : *news) {
+    for (std::size_t place = 0; place < news->size(); ++place) {
+        const FeatureSync& now = (*news)[place];
+        if (place < heard.size() && heard[place] == now) continue;
         const auto known = placeOfId.find(now.id);
         FeatureInst* feature = known != placeOfId.end() ? &instances[known->second] : nullptr;
         if (const sim::FeatType* const type = facts.featType(now.typeIndex); !feature && type && now.drawn)
             feature = addFeature(type->name, now.id);
         if (feature) follow(*feature, now, facts);
     }
+    heard = std::move(*news);
     if (indexesStale) rebuildIndexes();
 }
 

@@ -2,6 +2,7 @@
 
 #include "client/view/feature_state.h"
 #include "client/visuals/feature_index.h"
+#include "client/visuals/feature_news.h"
 #include "ui/gfx/points.h"
 
 #include <cstdint>
@@ -24,7 +25,6 @@ namespace vh::client {
 
 struct EffectAnim;
 struct FeatArt;
-struct FeatureSync;
 class GameArt;
 class Ground;
 struct HitMask;
@@ -103,6 +103,8 @@ class Features {
     std::vector<FeatureInst> ofTheMap;  // As the match began.
     std::unordered_map<std::int32_t, std::size_t> placeOfId;
     std::optional<std::uint32_t> seenRevision;
+    // The last news. A long war has tens of thousands of features that are gone, and a few that change.
+    std::vector<FeatureSync> heard;
     bool indexesStale = false;
     FeatureIndex byDrawnPoint, byGroundPoint;
 };
