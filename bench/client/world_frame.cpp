@@ -27,8 +27,7 @@ void landscape(benchmark::State& state) {
 
     for (auto _ : state) frame();
     const client::Scene& scene = local.stage().scene;
-    state.counters["features"] =
-        double(std::ranges::count(scene.drawList().ops, client::DrawOp::Feature, &client::DrawOp::kind));
+    state.counters["pictures"] = double(scene.drawList().quads.size() / 6);  // of features and their shadows
     state.counters["fogPasses"] = double(scene.fog.remapPasses());
 }
 BENCHMARK(landscape)

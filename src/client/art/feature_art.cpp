@@ -34,7 +34,7 @@ HitMask hitMaskOf(const gaf::Frame& frame) {
     return mask;
 }
 
-const FeatArt* ifPresent(const FeatArt& art) { return art.tex ? &art : nullptr; }
+const FeatArt* ifPresent(const FeatArt& art) { return art.frames.empty() ? nullptr : &art; }
 
 }  // namespace
 
@@ -70,22 +70,18 @@ const FeatArt* FeatureArt::modelPicture(std::string_view object, const std::func
     return ifPresent(entry->second);
 }
 
-SDL_Texture* FeatureArt::fadeSilhouette(const FeatArt& art, std::size_t frame) {
-    if (frame >= art.hitMasks.size() || art.hitMasks[frame].bits.empty()) return nullptr;
+PagePicture FeatureArt::fadeSilhouette(const FeatArt& art, std::size_t frame) {
+    if (frame >= art.hitMasks.size() || art.hitMasks[frame].bits.empty()) return {};
     const HitMask& mask = art.hitMasks[frame];
-    SDL_Texture*& silhouette = silhouettes[&mask];
-    if (silhouette) return silhouette;
+    PagePicture& silhouette = silhouettes[&mask];
+    if (silhouette.texture) return silhouette;
 
     Bytes pixels;
     for (std::int32_t y = 0; y < mask.height; ++y)
         for (std::int32_t x = 0; x < mask.width; ++x)
             pixels.insert(pixels.end(),
                           {255, 255, 255, static_cast<std::uint8_t>(mask.covers(x, y) ? 255 : 0)});
-    return silhouette = keep(mask.width, mask.height, pixels);
-}
-
-void FeatureArt::setScaleMode(SDL_ScaleMode mode) {
-    for (const Texture& texture : textures) SDL_SetTextureScaleMode(texture.get(), mode);
+    return silhouette = pages.add(mask.width, mask.height, pixels);
 }
 
 FeatArt FeatureArt::load(const Key& key) {
@@ -106,29 +102,22 @@ FeatArt FeatureArt::load(const Key& key) {
 }
 
 void FeatureArt::addFrame(FeatArt& art, const gaf::Frame& frame) {
-    SDL_Texture* texture = keep(frame.width, frame.height, frame.pixels);
-    if (!texture) return;
-    art.frames.push_back(texture);
+    const PagePicture picture = pages.add(frame.width, frame.height, frame.pixels);
+    if (!picture.texture) return;
+    art.frames.push_back(picture);
     art.frameRects.push_back(rectOf(frame));
     art.hitMasks.push_back(hitMaskOf(frame));
     art.totalTime += std::min(std::max<std::int32_t>(frame.rawDuration, 1), INT32_MAX - art.totalTime);
     art.frameEnds.push_back(art.totalTime);
-    art.tex = art.frames[0];
-    art.rect = art.frameRects[0];
 }
 
 void FeatureArt::addShadowFrame(FeatArt& art, const gaf::Frame& frame) {
     Bytes shade(frame.pixels.size());
     for (std::size_t alpha = 3; alpha < shade.size(); alpha += 4)
         shade[alpha] = frame.pixels[alpha] ? shadowAlpha : 0;
-    art.shadowFrames.push_back(keep(frame.width, frame.height, shade));
+    art.shadowFrames.push_back(pages.add(frame.width, frame.height, shade));
     art.shadowRects.push_back(rectOf(frame));
     art.shadowDelays.push_back(frame.rawDuration);
-}
-
-SDL_Texture* FeatureArt::keep(int width, int height, ByteView pixels) {
-    Texture texture = files.textureOf(width, height, pixels);
-    return texture ? textures.emplace_back(std::move(texture)).get() : nullptr;
 }
 
 }  // namespace vh::client

@@ -1,8 +1,8 @@
 #pragma once
 
+#include "client/art/sprite_pages.h"
 #include "data/art/gaf.h"
 #include "data/text/tdf.h"
-#include "ui/gfx/gpu.h"
 
 #include <functional>
 #include <map>
@@ -33,19 +33,16 @@ struct HitMask {
 };
 
 // The pictures of a feature in one of its states, shared by all features of the kind. It has at least one
-// frame. All textures are borrowed from the cache.
+// frame.
 struct FeatArt {
-    SDL_Texture* tex = nullptr;  // this and `rect` repeat the first entries of the lists
-    FrameRect rect;
-
-    std::vector<SDL_Texture*> frames;
+    std::vector<PagePicture> frames;
     std::vector<FrameRect> frameRects;
     std::vector<HitMask> hitMasks;
     std::vector<std::int32_t> frameEnds;  // the tick, from the start, at which each frame gives way
     std::int32_t totalTime = 0;
     bool loops = false;
 
-    std::vector<SDL_Texture*> shadowFrames;  // an entry is null when the driver refused it
+    std::vector<PagePicture> shadowFrames;  // one has no texture when the driver refused it
     std::vector<FrameRect> shadowRects;
     std::vector<std::uint16_t> shadowDelays;  // 0 counts as 1
     bool shadowLoops = false;
@@ -61,17 +58,17 @@ FeatureDefs loadFeatureDefs(const hpi::Vfs& vfs);
 // Art never moves, and what has failed once is not tried again.
 class FeatureArt {
   public:
-    explicit FeatureArt(SpriteFiles& source) : files(source) {}
+    FeatureArt(Gpu& gpu, SpriteFiles& source) : files(source), pages(gpu) {}
 
     // Returns null when the definition has no pictures for that look.
     const FeatArt* featureArtFor(const tdf::Node& definition, FeatureLook look);
     // A single frame for a feature that has only a model. `paint` is called once for each object; it may
     // throw or return a picture without pixels, and the answer is then null.
     const FeatArt* modelPicture(std::string_view object, const std::function<gaf::Image()>& paint);
-    // A frame's outline filled with white, or null. It is made on first use.
-    SDL_Texture* fadeSilhouette(const FeatArt& art, std::size_t frame);
+    // A frame's outline filled with white. It is made on first use.
+    PagePicture fadeSilhouette(const FeatArt& art, std::size_t frame);
 
-    void setScaleMode(SDL_ScaleMode mode);
+    void setScaleMode(SDL_ScaleMode mode) { pages.setScaleMode(mode); }
 
   private:
     struct Key {
@@ -85,12 +82,11 @@ class FeatureArt {
     FeatArt load(const Key& key);
     void addFrame(FeatArt& art, const gaf::Frame& frame);
     void addShadowFrame(FeatArt& art, const gaf::Frame& frame);
-    SDL_Texture* keep(int width, int height, ByteView pixels);
 
     SpriteFiles& files;
+    SpritePages pages;
     std::map<Key, FeatArt> cache;
-    std::map<const HitMask*, SDL_Texture*> silhouettes;
-    std::vector<Texture> textures;
+    std::map<const HitMask*, PagePicture> silhouettes;
 };
 
 }  // namespace vh::client

@@ -19,7 +19,7 @@ GameArt::GameArt(Gpu& target, const hpi::Vfs& data)
       sheets(gpu, submit, palette, textures),
       painter(gpu, atlas),
       spriteFiles(gpu, vfs, palette),
-      features(spriteFiles),
+      features(gpu, spriteFiles),
       effects(spriteFiles),
       pictures(gpu, vfs, painter) {}
 

@@ -43,7 +43,7 @@ class GameArt {
     const FeatArt* featureArtFor(const tdf::Node& definition, FeatureLook look = FeatureLook::Normal) {
         return features.featureArtFor(definition, look);
     }
-    SDL_Texture* fadeSilhouette(const FeatArt& art, std::size_t frame) {
+    PagePicture fadeSilhouette(const FeatArt& art, std::size_t frame) {
         return features.fadeSilhouette(art, frame);
     }
 

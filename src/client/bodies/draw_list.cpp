@@ -7,6 +7,7 @@ void DrawList::clear() {
     effectIndices.clear();
     sources.clear();
     ranges.clear();
+    quads.clear();
     airStart.reset();
 }
 
@@ -17,10 +18,6 @@ void DrawList::addEffect(std::uint32_t index) {
         ops.push_back({.kind = DrawOp::Effects, .first = static_cast<std::uint32_t>(effectIndices.size())});
     effectIndices.push_back(index);
     ++ops.back().count;
-}
-
-void DrawList::addFeature(const FeatureInst& feature) {
-    ops.push_back({.kind = DrawOp::Feature, .feature = &feature});
 }
 
 void DrawList::addUnit(const UnitR& unit, std::uint8_t alpha) {
@@ -40,6 +37,16 @@ void DrawList::addBody(const BodySource& body, std::span<const TextureRun> runs)
         ++ops.back().count;
         ops.back().vertexCount += run.count;
     }
+}
+
+void DrawList::addQuad(SDL_Texture* texture, const std::array<SDL_Vertex, 6>& quad) {
+    const DrawOp* open = openOp(DrawOp::Quads);
+    if (!open || open->texture != texture)
+        ops.push_back(
+            {.kind = DrawOp::Quads, .texture = texture, .first = static_cast<std::uint32_t>(quads.size())});
+    quads.insert(quads.end(), quad.begin(), quad.end());
+    ops.back().count += quad.size();
+    ops.back().vertexCount += quad.size();
 }
 
 DrawOp* DrawList::openOp(DrawOp::Kind kind) {

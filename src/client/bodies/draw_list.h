@@ -2,6 +2,7 @@
 
 #include "client/art/piece_walk.h"
 
+#include <array>
 #include <cstdint>
 #include <optional>
 #include <span>
@@ -39,28 +40,27 @@ struct BodyRange {
 
 // One step of the painter.
 struct DrawOp {
-    enum Kind : std::uint8_t { Effects, Feature, Unit, ModelRun };
+    enum Kind : std::uint8_t { Effects, Unit, ModelRun, Quads };
 
     Kind kind = ModelRun;
     std::uint8_t alpha = 255;
     const UnitR* unit = nullptr;
-    const FeatureInst* feature = nullptr;
     SDL_Texture* texture = nullptr;
-    std::uint32_t first = 0, count = 0;  // its effect indices, or its body ranges
+    std::uint32_t first = 0, count = 0;  // its effect indices, its body ranges or its vertices in `quads`
     std::uint32_t vertexCount = 0;
 };
 
 // The paint items of a frame in their order, with neighbours merged: bodies that share a texture become one
-// model run, and effects one op.
+// model run, flat pictures that share one become one op, and so do effects.
 class DrawList {
   public:
     void clear();
     // What follows is in the air, and nothing is merged across this point. Only the first call counts.
     void beginAir();
     void addEffect(std::uint32_t index);
-    void addFeature(const FeatureInst& feature);
     void addUnit(const UnitR& unit, std::uint8_t alpha);
     void addBody(const BodySource& body, std::span<const TextureRun> runs);
+    void addQuad(SDL_Texture* texture, const std::array<SDL_Vertex, 6>& quad);
 
     // The index of the first op in the air, or the number of ops.
     std::size_t split() const { return airStart.value_or(ops.size()); }
@@ -70,11 +70,15 @@ class DrawList {
     std::span<const BodyRange> rangesOf(const DrawOp& op) const {
         return std::span(ranges).subspan(op.first, op.count);
     }
+    std::span<const SDL_Vertex> quadsOf(const DrawOp& op) const {
+        return std::span(quads).subspan(op.first, op.count);
+    }
 
     std::vector<DrawOp> ops;
     std::vector<std::uint32_t> effectIndices;
     std::vector<BodySource> sources;
     std::vector<BodyRange> ranges;
+    std::vector<SDL_Vertex> quads;
 
   private:
     DrawOp* openOp(DrawOp::Kind kind);

@@ -11,6 +11,8 @@ std::span<const SDL_Vertex> verticesOf(const DrawList& list, const BodyRange& ra
     return list.sources[range.source].vertices.subspan(range.first, range.count);
 }
 
+bool joinsSpans(const DrawOp& op) { return op.kind == DrawOp::ModelRun || op.kind == DrawOp::Quads; }
+
 }  // namespace
 
 void ModelRuns::place(const DrawList& list, std::uint64_t nowMs) {
@@ -46,7 +48,7 @@ void ModelRuns::planSpans(const DrawList& list) {
         const std::size_t limit = first < list.split() ? list.split() : routes.size();
         std::size_t vertices = 0;
         bool indexed = false;
-        for (end = first; end < limit && list.ops[end].kind == DrawOp::ModelRun; ++end) {
+        for (end = first; end < limit && joinsSpans(list.ops[end]); ++end) {
             routes[end].material = materialOf(list.ops[end].texture);
             if (!routes[end].material) break;
             vertices += list.ops[end].vertexCount;
@@ -60,7 +62,8 @@ void ModelRuns::planSpans(const DrawList& list) {
 bool ModelRuns::fillArena(const DrawList& list, std::uint64_t nowMs) {
     commands.clear();
     for (std::size_t i = 0; i < routes.size(); ++i)
-        if (routes[i].material) commands.push_back({list.rangesOf(list.ops[i])});
+        if (routes[i].material && list.ops[i].kind == DrawOp::ModelRun)
+            commands.push_back({list.rangesOf(list.ops[i])});
     const VertexArena::Planner::Plan& placed = arena.plan(list.sources, commands, nowMs);
     if (!placed.placed()) return false;
 
@@ -74,8 +77,9 @@ void ModelRuns::routeThroughArena(const DrawList& list) {
     firsts.clear();
     lengths.clear();
     auto command = commands.begin();
-    for (Route& route : routes) {
-        if (!route.material) continue;
+    for (std::size_t i = 0; i < routes.size(); ++i) {
+        Route& route = routes[i];
+        if (!route.material || list.ops[i].kind != DrawOp::ModelRun) continue;
         route.buffer = arena.buffer(command->slot);
         route.first = firsts.size();
         for (const BodyRange& range : command->ranges) {
@@ -123,7 +127,9 @@ std::size_t ModelRuns::draw(const DrawList& list, std::size_t index) {
     if (route.spanEnd > index && drawSpan(list, index)) return route.spanEnd;
 
     const DrawOp& op = list.ops[index];
-    if (route.buffer == 0) sheets.drawModelRun(op.texture, {frameVertices.data() + route.first, route.count});
+    if (op.kind == DrawOp::Quads) sheets.drawModelRun(op.texture, list.quadsOf(op));
+    else if (route.buffer == 0)
+        sheets.drawModelRun(op.texture, {frameVertices.data() + route.first, route.count});
     else
         for (const BodyRange& range : list.rangesOf(op))
             sheets.drawModelRun(op.texture, verticesOf(list, range));
@@ -138,7 +144,8 @@ bool ModelRuns::drawSpan(const DrawList& list, std::size_t first) {
     for (std::size_t i = first; i < routes[first].spanEnd; ++i) {
         const Route& route = routes[i];
         VertexArrays& arrays = pass.use(route.material);
-        if (route.buffer == 0) arrays.draw({frameVertices.data() + route.first, route.count});
+        if (list.ops[i].kind == DrawOp::Quads) arrays.draw(list.quadsOf(list.ops[i]));
+        else if (route.buffer == 0) arrays.draw({frameVertices.data() + route.first, route.count});
         else
             arrays.draw(route.buffer, {&firsts[route.first], route.count},
                         {&lengths[route.first], route.count});

@@ -55,12 +55,12 @@ std::vector<std::string> featureLines(const tdf::Node& definition) {
 }
 
 // As large as fits, in its own proportions.
-void drawSprite(Gpu& gpu, SDL_Texture* sprite, const Rect& area) {
-    int w = 1, h = 1;
-    SDL_QueryTexture(sprite, nullptr, nullptr, &w, &h);
-    const float scale = area.w / static_cast<float>(std::max(w, h));
-    const float width = static_cast<float>(w) * scale, height = static_cast<float>(h) * scale;
-    drawTexture(gpu, sprite, {area.x + (area.w - width) / 2, area.y + (area.h - height) / 2, width, height});
+void drawSprite(Gpu& gpu, const PagePicture& sprite, const Rect& area) {
+    const SDL_Rect& from = sprite.texels;
+    const float scale = area.w / static_cast<float>(std::max(from.w, from.h));
+    const float width = static_cast<float>(from.w) * scale, height = static_cast<float>(from.h) * scale;
+    const SDL_FRect to{area.x + (area.w - width) / 2, area.y + (area.h - height) / 2, width, height};
+    SDL_RenderCopyF(gpu.renderer(), sprite.texture, &from, &to);
 }
 
 }  // namespace
@@ -83,7 +83,7 @@ std::optional<Card> HoverCard::cardOf(const Moment& m, const CardSubject& about)
     if (const FeatureInst* const feature =
             about.feature ? links.features.featureBySimId(*about.feature) : nullptr) {
         std::optional<Card> card = featureCard(feature->name);
-        if (card && feature->art) card->sprite = feature->art->tex;
+        if (card && feature->art) card->sprite = &feature->art->frames[0];
         return card;
     }
     const UnitR* const unit = about.unit != 0 ? m.frame.unit(about.unit) : nullptr;
@@ -113,7 +113,7 @@ std::optional<Card> HoverCard::featureCard(const std::string& name) const {
     const FeatArt* art = links.art.featureArtFor(definition);
     if (!art) art = modelFeaturePicture(links.art, links.data.vfs, name);
     return Card{definition.valueOr("description", name), definition.valueOr("category", ""),
-                featureLines(definition), nullptr, art ? art->tex : nullptr};
+                featureLines(definition), nullptr, art ? &art->frames[0] : nullptr};
 }
 
 Rect HoverCard::placeOf(const Moment& m, float width, float height) const {
@@ -155,7 +155,7 @@ void HoverCard::draw(const Moment& m, const CardSubject& now) {
         card->lines.empty() ? headHeight : headHeight + 1 + lineStep * static_cast<float>(card->lines.size());
     const Paint paint(links, {placeOf(m, cardWidth * k, height * k), k});
     paint.plate();
-    if (const Rect area = paint.box(6, 6, 48, 48); card->sprite) drawSprite(links.gpu, card->sprite, area);
+    if (const Rect area = paint.box(6, 6, 48, 48); card->sprite) drawSprite(links.gpu, *card->sprite, area);
     else if (card->type) paint.picture(m, area, *card->type, card->owner);
     paint.textFitted(card->title, textX, 8, hud_text::title, textRoom);
 

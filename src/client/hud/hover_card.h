@@ -5,11 +5,10 @@
 #include <string>
 #include <vector>
 
-struct SDL_Texture;
-
 namespace vh::client {
 
 struct FeatureInst;
+struct PagePicture;
 
 // What the pointer rests on. At most one of `type`, `unit` and `feature` is set.
 struct CardSubject {
@@ -27,7 +26,7 @@ struct Card {
     std::string title, subtitle;
     std::vector<std::string> lines;
     const sim::UnitType* type = nullptr;  // Its picture, unless there is a sprite.
-    SDL_Texture* sprite = nullptr;
+    const PagePicture* sprite = nullptr;
     int owner = 0;
     const UnitR* living = nullptr;  // It has its owner's colour and a health gauge.
 };

@@ -39,7 +39,8 @@ void Scene::buildDrawList(const Moment& m) {
     for (const PaintItem& item : paintItems.items) {
         if (item.layer == paint_layer::air) list.beginAir();
         if (item.unit) bodies.addUnit(list, *item.unit, hidden.alphaOf(m, *item.unit));
-        else if (item.feature) list.addFeature(*item.feature);
+        else if (item.feature)
+            addFeature(list, art, effects, m, *item.feature, hidden.alphaOf(m, *item.feature));
         else list.addEffect(item.effect);
     }
     bodies.placeVertices(m, list);
@@ -69,13 +70,11 @@ void Scene::paint(const Moment& m, std::size_t first, std::size_t end) {
             case DrawOp::Effects:
                 effectPainter.drawFxSpan(m, effectList, list.effectsOf(op));
                 break;
-            case DrawOp::Feature:
-                paintFeature(gpu, art, effects, m, *op.feature, hidden.alphaOf(m, *op.feature));
-                break;
             case DrawOp::Unit:
                 bodies.drawUnit(m, *op.unit, op.alpha);
                 break;
             case DrawOp::ModelRun:
+            case DrawOp::Quads:
                 next = bodies.drawRuns(list, index);
                 break;
         }

@@ -16,7 +16,8 @@ namespace {
 FeatureSprite spriteOf(const Moment& m, const FeatureInst& feature, const FeatArt& art, std::int32_t ticks) {
     FeatureSprite sprite;
     sprite.frame = frameAt(art, ticks);
-    sprite.tex = art.frames[sprite.frame];
+    sprite.tex = art.frames[sprite.frame].texture;
+    sprite.part = art.frames[sprite.frame].part;
     sprite.mask = &art.hitMasks[sprite.frame];
     const FrameRect& frame = art.frameRects[sprite.frame];
     const ViewPoint foot = m.projectGround(feature.point());

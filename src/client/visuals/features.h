@@ -49,6 +49,7 @@ struct FeatureInst : FeatureState {
 // The picture of a feature at one moment.
 struct FeatureSprite {
     SDL_Texture* tex = nullptr;  // Null: nothing shows.
+    Rect part;                   // Of the texture, in its coordinates.
     const HitMask* mask = nullptr;
     Rect rect;       // In pixels of the view.
     float sway = 0;  // Pixels by which its top edge leans to the right.
