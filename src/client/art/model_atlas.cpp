@@ -1,5 +1,7 @@
 #include "client/art/model_atlas.h"
 
+#include "platform/large_results.h"
+
 #include <algorithm>
 #include <climits>
 #include <cstring>
@@ -44,6 +46,7 @@ void ModelAtlas::want(const Mesh& mesh) {
 }
 
 void ModelAtlas::placeWanted() {
+    block = {};
     if (wanted.empty()) return;
     std::ranges::stable_sort(wanted, std::greater(),
                              [](const ModelTexture* t) { return t->frames[0].height; });
@@ -110,14 +113,16 @@ void ModelAtlas::create(Page& page, std::size_t colour) {
     page.texture = gpu.create(sheetWidth, height);
     if (!page.texture) return gpu.budget.noteFail();
 
-    Bytes pixels(bytes);
+    // A battle that comes into view may need the pages of ten colours at once. They share the block.
+    platform::reserveLarge(block, bytes);
+    block.assign(bytes, 0);
     for (const ModelTexture* texture : placed) {
         const SDL_Rect outer = withGutter(*texture->atlasRect);
         if (const ModelTextureFrame* frame = shownFrame(*texture, colour))
-            paint(*frame, *texture->atlasRect, &pixels[outer.y * rowBytes + 4 * outer.x], rowBytes);
+            paint(*frame, *texture->atlasRect, &block[outer.y * rowBytes + 4 * outer.x], rowBytes);
     }
     for (const ModelTexture* texture : animated) page.paintedFrames.push_back(texture->shownFrame);
-    page.texture.upload(pixels);
+    page.texture.upload(block);
     SDL_SetTextureBlendMode(page.texture.get(), SDL_BLENDMODE_BLEND);
     SDL_SetTextureScaleMode(page.texture.get(), scaleMode);
 }

@@ -123,7 +123,7 @@ DistantModels::Entry& DistantModels::entryOf(const UnitGeom& geom) {
 
 void DistantModels::requestBake(Entry& entry, const UnitGeom& geom) {
     constexpr float largestPicture = DistantPages::tileSide - 2 * margin;
-    const Extent body = extentOf(geom.vertices);
+    const Extent body = geom.bounds();
     const float width = std::ceil(body.width() * view[1]), height = std::ceil(body.height() * view[2]);
     const bool fits = body.width() <= largestBody && body.height() <= largestBody && width >= 1 &&
                       height >= 1 && width <= largestPicture && height <= largestPicture;

@@ -207,7 +207,9 @@ void GeometryBuilder::buildTriangles(const BuildContext& context, const UnitR& u
     }
     sortIntoRuns(tris, order, geom.vertices, geom.runs);
     geom.sources.resize(geom.vertices.size());
-    std::ranges::transform(geom.vertices, geom.sources.begin(), &SDL_Vertex::position);
+    geom.extent = {};
+    for (std::size_t i = 0; i < geom.sources.size(); ++i)
+        geom.extent.add(geom.sources[i] = geom.vertices[i].position);
 }
 
 void GeometryBuilder::buildShadow(const UnitR& unit, UnitGeom& geom) {

@@ -109,7 +109,7 @@ void ModelRuns::trim(render::RetainedLists& retained) {
 void ModelRuns::runCopies() {
     mostListed = std::max(mostListed, listed);
     if (frameVertices.size() < listed) {
-        frameVertices = std::vector<SDL_Vertex>();
+        frameVertices = {};
         frameVertices.resize(listed + listed / 16);
     }
     plan.run(

@@ -2,6 +2,7 @@
 
 #include "client/bodies/vertex_arena.h"
 #include "client/gl/native_pass.h"
+#include "client/work/raw_list.h"
 #include "client/work/retained.h"
 #include "client/work/work_plan.h"
 
@@ -63,7 +64,7 @@ class ModelRuns {
     std::vector<GLsizei> lengths;
     render::RefilledList<Copy> copies;
     std::size_t listed = 0, mostListed = 0;  // vertices: so far, and at any time of this frame
-    std::vector<SDL_Vertex> frameVertices;
+    render::RawList<SDL_Vertex> frameVertices;
     render::WorkPlan plan;
 };
 

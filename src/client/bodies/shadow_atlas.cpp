@@ -126,7 +126,10 @@ bool ShadowAtlas::drawPage(std::size_t page) {
 
 bool ShadowAtlas::drawOpaque(std::size_t pointCount) {
     mostPoints = std::max(mostPoints, pointCount);
-    if (opaque.size() < pointCount) opaque.resize(pointCount + pointCount / 16);
+    if (opaque.size() < pointCount) {
+        opaque = {};
+        opaque.resize(pointCount + pointCount / 16);
+    }
     const auto pointsOf = [&](std::size_t i) -> const auto& {
         return redraws[i].request->geom->shadow.opaque;
     };

@@ -2,6 +2,7 @@
 
 #include "client/bodies/geometry_pool.h"
 #include "client/bodies/shadow_tiles.h"
+#include "client/work/raw_list.h"
 #include "client/work/retained.h"
 #include "client/work/work_plan.h"
 
@@ -52,7 +53,7 @@ class ShadowAtlas {
     std::vector<ShadowTileRequest> requests;
     render::RefilledList<Redraw> redraws;
     render::RefilledList<SDL_Rect> toClear;
-    std::vector<SDL_FPoint> opaque;
+    render::RawList<SDL_FPoint> opaque;
     render::RefilledList<SDL_Vertex> masked;
     render::WorkPlan plan;
     const char* lastStatus = "not requested";

@@ -89,6 +89,7 @@ struct alignas(64) UnitGeom {
     std::vector<SDL_Vertex> vertices;
     std::vector<TextureRun> runs;
     std::vector<SDL_FPoint> sources;  // the position of each vertex before `place`
+    Extent extent;                    // of the sources
     Impostor impostor;
     NanoImage nano;
 
@@ -102,6 +103,13 @@ struct alignas(64) UnitGeom {
     // The triangles that are drawn for it in this frame.
     std::span<const SDL_Vertex> drawnVertices() const {
         return impostor.texture ? std::span<const SDL_Vertex>(impostor.quad) : vertices;
+    }
+
+    // Of the vertices.
+    Extent bounds() const {
+        const SDL_FPoint first = place({extent.left, extent.top}),
+                         last = place({extent.right, extent.bottom});
+        return {first.x, first.y, last.x, last.y};
     }
 
     // Forgets what was built and keeps the storage.

@@ -10,6 +10,7 @@
 #include "client/game/stage.h"
 #include "client/lobby/lobby.h"
 #include "client/view/camera_moves.h"
+#include "client/visuals/impacts.h"
 #include "data/archives/gameplay_digest.h"
 #include "net/session/mp_client.h"
 #include "platform/wall_clock.h"
@@ -75,6 +76,7 @@ void setUpWorld(GameView& v, sim::MatchConfig config) {
 void showMatch(GameView& v) {
     v.driver.beginMatch(v.viewer.facts());
     v.stage->features.loadFeatures(v.driver.door(), v.terrain.map());
+    loadEffects(v.stage->art, v.data.registry, v.snapshots.facts.lavaWorld);
     v.camera.setMapSize(v.terrain.mapSize().w, v.terrain.mapSize().h);
     startAtCommander(v.camera, v.stage->control, v.snapshots.frame(), v.viewer.localPlayer);
 }

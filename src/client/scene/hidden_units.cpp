@@ -18,6 +18,12 @@ constexpr std::uint64_t longestStepMs = 1000;
 
 bool canMove(const UnitR& unit) { return unit.type->maxVelocity > sim::Fixed(); }
 
+Box boxOf(const UnitGeom& body) {
+    if (body.impostor.texture) return hiddenunits::boundsOf(body.impostor.quad);
+    const Extent bounds = body.bounds();
+    return {bounds.left, bounds.top, bounds.right, bounds.bottom};
+}
+
 Box boxOf(const FeatureSprite& sprite) {
     return {sprite.rect.x + std::min(sprite.sway, 0.0F), sprite.rect.y,
             sprite.rect.right() + std::max(sprite.sway, 0.0F), sprite.rect.bottom()};
@@ -89,7 +95,7 @@ void HiddenUnits::addUnit(const Moment& m, const UnitR& unit) {
     if (!canMove(unit)) {
         const bool hides = m.prefs.hiddenUnits == Dots ? !unit.underConstruction && !body->behindWall
                                                        : !unit.underConstruction || unit.buildStarted;
-        if (hides) addOccluder({boundsOf(*body).clippedTo(view), CoverFades::unitKey(unit.id), body, {}});
+        if (hides) addOccluder({boxOf(*body).clippedTo(view), CoverFades::unitKey(unit.id), body, {}});
         return;
     }
 
@@ -103,7 +109,7 @@ void HiddenUnits::addUnit(const Moment& m, const UnitR& unit) {
     const float zoom = m.camera.zoom;
     if (grid.anyNear({x + hit.x * zoom - 4, y + hit.y * zoom - 4, x + hit.right() * zoom + 4,
                       y + hit.bottom() * zoom + 4}))
-        fadeWhatCovers(boundsOf(*body).clippedTo(view));
+        fadeWhatCovers(boxOf(*body).clippedTo(view));
 }
 
 void HiddenUnits::fadeWhatCovers(const Box& body) {
@@ -125,14 +131,6 @@ bool HiddenUnits::covered(float x, float y) {
         return over.body ? hiddenunits::trianglesCover(over.body->drawnVertices(), x, y)
                          : over.sprite.mask && opaqueAt(over.sprite, x, y);
     });
-}
-
-Box HiddenUnits::boundsOf(const UnitGeom& body) {
-    if (body.impostor.texture) return hiddenunits::boundsOf(body.impostor.quad);
-    if (knownBounds.size() <= body.handle.index) knownBounds.resize(body.handle.index + 1);
-    auto& [stamp, box] = knownBounds[body.handle.index];
-    if (std::exchange(stamp, body.stamp) != body.stamp) box = hiddenunits::boundsOf(body.vertices);
-    return box;
 }
 
 }  // namespace vh::client

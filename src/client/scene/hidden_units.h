@@ -41,7 +41,6 @@ class HiddenUnits {
     void addUnit(const Moment& m, const UnitR& unit);
     void fadeWhatCovers(const hiddenunits::Box& body);
     bool covered(float x, float y);
-    hiddenunits::Box boundsOf(const UnitGeom& body);
 
     const GameArt& art;
     const Bodies& bodies;
@@ -51,8 +50,6 @@ class HiddenUnits {
     hiddenunits::CoverGrid grid;
     hiddenunits::CoverFades fades;
     std::vector<std::int32_t> dots;
-    std::vector<std::pair<std::uint64_t, hiddenunits::Box>>
-        knownBounds;  // by the body's slot, with its stamp
     std::uint64_t lastMs = 0;
 };
 

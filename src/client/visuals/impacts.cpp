@@ -2,8 +2,10 @@
 
 #include "client/art/game_art.h"
 #include "client/view/moment.h"
+#include "sim/types/type_registry.h"
 
 #include <algorithm>
+#include <set>
 
 namespace vh::client {
 
@@ -54,6 +56,13 @@ BeamFx beamOf(const Ground& ground, const sim::HitFx& hit) {
             .life = beamSeconds};
 }
 
+// The file and the sequence of what a hit shows.
+auto explosionOf(const sim::Weapon& weapon, bool splashes, bool lavaWorld) {
+    return !splashes   ? std::tie(weapon.explosionGaf, weapon.explosionArt)
+           : lavaWorld ? std::tie(weapon.lavaExplosionGaf, weapon.lavaExplosionArt)
+                       : std::tie(weapon.waterExplosionGaf, weapon.waterExplosionArt);
+}
+
 // A hit on a unit counts as one on land, also at sea.
 void spawnWeaponImpact(const FxContext& fx, const sim::HitFx& hit) {
     const sim::Weapon& weapon = *hit.weapon;
@@ -61,10 +70,7 @@ void spawnWeaponImpact(const FxContext& fx, const sim::HitFx& hit) {
     const bool splashes = hit.struckId == 0 && fx.m.ground.isWater(place);
     if (!splashes && weapon.has(sim::WeaponFlag::EndSmoke)) return;
 
-    const auto [file, sequence] = !splashes ? std::tie(weapon.explosionGaf, weapon.explosionArt)
-                                  : fx.m.facts.lavaWorld
-                                      ? std::tie(weapon.lavaExplosionGaf, weapon.lavaExplosionArt)
-                                      : std::tie(weapon.waterExplosionGaf, weapon.waterExplosionArt);
+    const auto [file, sequence] = explosionOf(weapon, splashes, fx.m.facts.lavaWorld);
     using sim::Fixed;
     const sim::Point3 point = hit.impact.value_or(
         sim::Point3{Fixed::fromFloat(place.x), Fixed::fromFloat(fx.m.ground.heightAbove(place)),
@@ -97,6 +103,28 @@ void spawnFlame(const FxContext& fx, const sim::HitFx& hit) {
 }
 
 }  // namespace
+
+void loadEffects(GameArt& art, const sim::TypeRegistry& types, bool lavaWorld) {
+    constexpr std::size_t mostBytes = 64 << 20;
+    // In the order of their files, each of which is then decoded only once.
+    std::set<std::string> names{"bigsmoke",       "flame",       "fx:cannonshell", "fx:explode2",
+                                "fx:explode3",    "fx:explode4", "fx:explode5",    "fx:explosion",
+                                "fx:flamestream", "fx:h2oboom2", "fx:nuke1",       "fx:plasmamd",
+                                "fx:plasmasm",    "fx:shadow",   "fx:ultrashell",  "smoke:smoke01"};
+    if (const sim::VhWeaponTable* weapons = types.weapons())
+        for (const auto& [key, weapon] : weapons->all())
+            for (const bool splashes : {false, true}) {
+                const auto [file, sequence] = explosionOf(weapon, splashes, lavaWorld);
+                if (!file.empty() && !sequence.empty()) names.insert(file + ":" + sequence);
+            }
+
+    std::size_t bytes = 0;
+    for (const std::string& name : names) {
+        const EffectAnim* const anim = bytes < mostBytes ? art.effectFor(name) : nullptr;
+        if (!anim) continue;
+        for (const EffectAnim::Frame& frame : anim->frames) bytes += std::size_t{4} * frame.w * frame.h;
+    }
+}
 
 void showHits(const FxContext& fx, std::span<const QueuedHit> hits) {
     for (const auto& [tick, hit] : hits) {

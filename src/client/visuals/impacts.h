@@ -5,7 +5,15 @@
 
 #include <span>
 
+namespace vh::sim {
+class TypeRegistry;
+}
+
 namespace vh::client {
+
+// Loads what shots, hits and debris show, so that no frame of a battle stops for the first of a kind. Of a
+// data set with very many animations, the last come on their first use.
+void loadEffects(GameArt& art, const sim::TypeRegistry& types, bool lavaWorld);
 
 // Shows what weapons have hit: beams, explosions and splashes, a shake of the screen, and marks on the radar.
 // Hits out of sight show too, under the fog.

@@ -53,13 +53,13 @@ class RetainedLists {
     }
 
     // `used` is the most elements that this frame has needed. Those beyond it may be dropped.
-    template <class T>
-    void trimToUse(std::vector<T>& list, std::size_t used) {
+    template <class T, class Allocator>
+    void trimToUse(std::vector<T, Allocator>& list, std::size_t used) {
         if (next == trackers.size()) trackers.emplace_back();
         const std::size_t bytes =
             trackers[next++].observe(used * sizeof(T), list.capacity() * sizeof(T), frame, now);
         if (bytes == 0) return;
-        std::vector<T> smaller;
+        std::vector<T, Allocator> smaller;
         smaller.reserve(bytes / sizeof(T));
         std::move(list.begin(), list.begin() + std::min(list.size(), smaller.capacity()),
                   std::back_inserter(smaller));
