@@ -41,7 +41,7 @@ void* orNull(size_t size, Alignment... alignment) noexcept {
 void* operator new(size_t size) {
     std::unique_ptr<void, void (*)(void*)> block(
         obtained(size, [](size_t bytes) { return std::malloc(bytes); }), std::free);
-    if (AllocCount::isOn()) AllocCount::take(vh::platform::heapBlockSize(block.get()));
+    if (AllocCount::ofThisThread()) AllocCount::take(vh::platform::heapBlockSize(block.get()));
     return block.release();
 }
 void* operator new(size_t size, align_val_t alignment) {
@@ -62,7 +62,7 @@ void* operator new[](size_t size, align_val_t alignment, const nothrow_t&) noexc
 }
 
 void operator delete(void* block) noexcept {
-    if (block && AllocCount::isOn()) AllocCount::giveBack(vh::platform::heapBlockSize(block));
+    if (block && AllocCount::ofThisThread()) AllocCount::giveBack(vh::platform::heapBlockSize(block));
     std::free(block);
 }
 void operator delete[](void* block) noexcept { operator delete(block); }

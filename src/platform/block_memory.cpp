@@ -33,7 +33,7 @@ Pool& pool() {
 
 void* allocateBlock(std::size_t bytes) {
     AllocCount::take(bytes);
-    const AllocCount refill;  // What the pool takes for later blocks is not this one's cost.
+    const AllocCount::Scope refill(nullptr);  // What the pool takes for later blocks is not this one's cost.
     const std::lock_guard lock(pool().mutex);
     void* const block = pool().blocks.allocate(bytes);
     ++pool().blocksInUse;
@@ -42,7 +42,7 @@ void* allocateBlock(std::size_t bytes) {
 
 void freeBlock(void* block, std::size_t bytes) noexcept {
     AllocCount::giveBack(bytes);
-    const AllocCount release;  // Nor does it get back what the pool gives back.
+    const AllocCount::Scope release(nullptr);  // Nor does it get back what the pool gives back.
     const std::lock_guard lock(pool().mutex);
     pool().blocks.deallocate(block, bytes);
     // Emptied chunks stay with the pool, which would hold the largest battle so far until the program ends.

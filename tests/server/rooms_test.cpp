@@ -1,8 +1,10 @@
 #include "data/generator/map_id.h"
+#include "demo/writers/crt.h"
 #include "net/packages/mod_package.h"
 #include "net/wire/room_messages.h"
 #include "platform/spare_memory.h"
 #include "server/rooms/transfers.h"
+#include "tests/support/script_source.h"
 #include "tests/support/server/rig.h"
 
 #include <gtest/gtest.h>
@@ -488,6 +490,39 @@ TEST(Start, AModThatDescribesTooMuchIsRefusedAndTheOthersPlayOn) {
     const std::size_t played = player.ticks.size();
     rig.pass(100ms);
     EXPECT_GT(player.ticks.size(), played);
+}
+
+// At the start it fits. Then its rules create forty units a second, each with a script of half a megabyte.
+TEST(Start, AMatchMayNotOutgrowItsMemoryLater) {
+    constexpr int unitsInSecond = 40;
+    const ScriptSource script{.scripts = {}, .pieces = std::vector<std::string>(4096, "p")};
+    demo::CrtFile rules;
+    rules.units = {{"tarcmd", "", 30, 30, 0, 0}, {"scrcmd", "", 40, 40, 1, 0}};
+    rules.regions = {{"field", 10, 10, 50, 50}};
+    constexpr int always = 19, createUnit = 7;
+    rules.rules[1] = {
+        {{{always, {}}}, std::vector(unitsInSecond, demo::CrtFile::Rule{createUnit, {"hoard", "field"}})}};
+
+    const TempFolder folder;
+    folder.write("mods/game/pack/units/hoard.fbi", "[UNITINFO]{unitname=hoard;maxdamage=1;}");
+    folder.write("mods/game/pack/scripts/hoard.cob", script.bytes());
+    hpi::FileMap map = *demoPackage("tollgate")->files;
+    map.at("maps/tollgate.crt") = demo::writeCrt(rules);
+    MatchPlan plan;
+    plan.installation = demoData();
+    plan.modFiles = net::mods::build(folder.path, {"pack"})->files;
+    plan.mapFiles = std::make_shared<hpi::FileMap>(std::move(map));
+    plan.map = "tollgate";
+    plan.mapPath = "maps/tollgate.tnt";
+    plan.memory = 64 * mib;
+    plan.options.mapScenario = 1;
+    plan.seats[0].kind = plan.seats[1].kind = SeatKind::Human;
+    plan.seats[1].team = 1;
+
+    Referee referee(plan);
+    TickInput input;
+    while (input.tick < 150 && !referee.play(input).outgrown) ++input.tick;
+    EXPECT_LT(input.tick, 150U);
 }
 
 TEST(Start, AFailedOneLeadsBackToTheLobby) {

@@ -97,7 +97,8 @@ bool Keyframes::thin(std::uint64_t extraBytes, std::uint32_t now) {
 void Keyframes::add(const sim::World& world, std::uint32_t tick, const BySeat<bool>& seatIsComputer) {
     Keyframe key{tick, world.stateHash(), 0, seatIsComputer, nullptr};
     {
-        const platform::AllocCount allocated;
+        platform::AllocCount allocated;
+        const platform::AllocCount::Scope counting(&allocated);
         key.world = world.keyframe();
         key.cost = allocated.bytes();
     }

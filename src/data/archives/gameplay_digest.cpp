@@ -37,7 +37,8 @@ void addField(Fnv& digest, std::string_view text) {
 void addContents(Fnv& digest, const Vfs& view, const std::map<std::string, std::string>& files) {
     constexpr std::size_t readers = 4, batch = 32;
     using Batch = std::vector<std::pair<const std::string*, std::optional<Bytes>>>;  // name keys and contents
-    const auto readBatch = [&view](auto file, auto end) {
+    const auto readBatch = [&view, count = platform::AllocCount::ofThisThread()](auto file, auto end) {
+        const platform::AllocCount::Scope counting(count);
         Batch read;
         for (; file != end && read.size() < batch; ++file) {
             // Unreadable here and readable elsewhere gives two digests, as it should.
@@ -53,8 +54,6 @@ void addContents(Fnv& digest, const Vfs& view, const std::map<std::string, std::
             ahead.push_back(std::async(readBatch, next, files.end()));
             for (std::size_t i = 0; i < batch && next != files.end(); ++i) ++next;
         }
-        // Frees what the readers have allocated, on threads that nobody counts.
-        const platform::AllocCount apart;
         for (const auto& [key, bytes] : ahead.front().get()) {
             addField(digest, *key);
             if (bytes) digest.add(*bytes);

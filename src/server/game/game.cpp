@@ -50,6 +50,7 @@ std::optional<TickResult> collectTick(Game& game, std::uint32_t gameId, Time now
     std::optional<TickResult> result = resultOf(std::exchange(game.inFlight, std::nullopt)->tick, gameId);
     if (!result) failSimulation(game);
     else if (!result->fault.empty()) breakOff(game, gameId, *result);
+    else if (result->outgrown) game.breakdown = {"game memory limit reached", "game stopped", "memory limit"};
     else if (result->overBudget)
         game.breakdown = {"game replay memory limit reached", "game stopped", "replay memory limit"};
     if (game.breakdown) return {};

@@ -56,16 +56,17 @@ ai::ClassicProfileScript defaultProfile(const MatchPlan& plan, const hpi::Vfs& f
     return profile;
 }
 
-// A mod of a megabyte can describe a match that takes all memory, and with it every other match. Says whether
-// the work was done with `most` bytes. Some readers take any failure for a damaged file and go on.
-bool fitsInto(std::uint64_t most, auto&& work) {
-    const platform::AllocCount taken(most);
+// A mod of some kilobytes can describe a match that takes all memory, and with it every other match. Says
+// whether the work was done with what `memory` allows. Some readers take any failure for a damaged file and
+// go on.
+bool fitsInto(platform::AllocCount& memory, auto&& work) {
+    const platform::AllocCount::Scope counting(&memory);
     try {
         work();
     } catch (...) {
-        if (!taken.hasRefused()) throw;
+        if (!memory.hasRefused()) throw;
     }
-    return !taken.hasRefused();
+    return !memory.hasRefused();
 }
 
 // The calling thread is the first of the share, and the World's pool holds the others.
@@ -137,8 +138,8 @@ void Referee::Match::setUpMission(const MatchPlan& plan) {
             profile.name.empty() ? "no profile" : profile.name.c_str());
 }
 
-Referee::Referee(const MatchPlan& plan) {
-    const bool fits = fitsInto(plan.memory, [&] {
+Referee::Referee(const MatchPlan& plan) : memory(plan.memory) {
+    const bool fits = fitsInto(memory, [&] {
         match = std::make_unique<Match>(plan);
         useThreads(match->world, {plan.share.threads, false, {}});
         if (plan.mission.empty()) match->setUpMap(plan);
@@ -196,11 +197,11 @@ TickResult Referee::play(TickInput input) {
     result.bundle = std::move(bundle.payload);
 
     try {
-        match->apply(input);
+        result.outgrown = !fitsInto(memory, [&] { match->apply(input); });
     } catch (const std::exception& broken) {
         result.fault = broken.what();
-        return result;
     }
+    if (result.outgrown || !result.fault.empty()) return result;
     const bool checked = input.keepReplay && input.tick % ticksPerReplayCheck == 0;
     if (checked || (input.wantHash && input.tick % net::ticksPerStateCheck == 0))
         result.stateHash = match->world.stateHash();

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "net/wire/room.h"
+#include "platform/alloc_count.h"
 #include "server/referee/data_set.h"
 #include "server/referee/tick.h"
 
@@ -26,7 +27,7 @@ struct MatchPlan {
     net::GameOptions options;
     std::array<net::SlotInfo, net::seatCount> seats;
     std::uint32_t seed = 0;
-    std::uint64_t memory = UINT64_MAX;  // What the set-up may take, in bytes.
+    std::uint64_t memory = UINT64_MAX;  // What the match may take, in bytes.
     ThreadShare share;
 };
 
@@ -60,6 +61,7 @@ class Referee {
 
   private:
     struct Match;
+    platform::AllocCount memory;  // of the set-up and of all ticks
     std::unique_ptr<Match> match;
 };
 

@@ -44,7 +44,8 @@ struct Standing {
 struct TickResult {
     bool overBudget = false;  // The bundle did not fit the log. Nothing was applied and nothing else is set.
     Bytes bundle;
-    std::string fault;  // What the simulation found broken in this tick. The game cannot go on.
+    bool outgrown = false;  // The match needs more memory than it may have, and cannot go on.
+    std::string fault;      // What the simulation found broken in this tick. The game cannot go on.
     std::optional<std::uint64_t> stateHash;
     std::optional<std::uint64_t> posDigest;  // Only at the ticks that a replay checks.
     Standing standing;

@@ -23,7 +23,8 @@ constexpr auto awakeTime = std::chrono::microseconds(20);
 }  // namespace
 
 SimPool::SimPool(unsigned workers, const std::vector<int>& cpus) {
-    const platform::AllocCount apart;  // A limit that struck halfway would leave threads that nobody joins.
+    // A limit that struck halfway would leave threads that nobody joins.
+    const platform::AllocCount::Scope apart(nullptr);
     threads.reserve(workers);
     for (std::uint32_t worker = 1; worker <= workers; ++worker) {
         const int cpu = worker < cpus.size() ? cpus[worker] : -1;
@@ -46,7 +47,20 @@ void SimPool::run(std::uint64_t jobs, Job function, void* argument) {
         for (std::uint64_t index = 0; index < jobs; ++index) function(argument, index, thisWorker);
         return;
     }
-    open(jobs, function, argument);
+    // What a job allocates counts as if the caller had run it.
+    struct Call {
+        Job function;
+        void* argument;
+        platform::AllocCount* count;
+    } call{function, argument, platform::AllocCount::ofThisThread()};
+    open(
+        jobs,
+        [](void* self, std::uint64_t index, std::uint32_t worker) {
+            const Call& called = *static_cast<Call*>(self);
+            const platform::AllocCount::Scope counting(called.count);
+            called.function(called.argument, index, worker);
+        },
+        &call);
     finish();
 }
 

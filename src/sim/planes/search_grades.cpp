@@ -1,5 +1,6 @@
 #include "sim/planes/search_grades.h"
 
+#include "platform/alloc_count.h"
 #include "sim/planes/bodies.h"
 #include "sim/planes/footprint.h"
 #include "sim/planes/nav_classes.h"
@@ -79,6 +80,8 @@ std::uint64_t regrade(const World& world, const NavGrid& grid, const SearchGrade
         clipped({places.x - 1, places.z - 1, places.width + footX + 1, places.height + footZ + 1}, grid.width,
                 grid.height);
     const auto columns = static_cast<std::size_t>(read.width);
+    // Only scratch is allocated here. It goes when its thread does, so a match must not count it.
+    const platform::AllocCount::Scope apart(nullptr);
     thread_local std::vector<std::uint8_t> least, around;
     least.resize(columns * static_cast<std::size_t>(read.height));
 
