@@ -2,6 +2,7 @@
 
 #include "data/generator/worlds.h"
 #include "data/maps/tnt.h"
+#include "platform/alloc_count.h"
 
 #include <algorithm>
 #include <future>
@@ -81,6 +82,8 @@ SharedLibrary library(std::uint8_t world, const GameFiles& files, Edition editio
     lock.unlock();
     if (!isOurs) return result.get();
     try {
+        // All matches share it, so none of them pays for it, and no limit on one makes the others fail.
+        const platform::AllocCount::Scope apart(nullptr);
         promise.set_value(std::make_shared<const Library>(cutLibrary(world, edition, files, *maps)));
     } catch (const NoPieces&) {
         promise.set_exception(std::current_exception());
