@@ -8,6 +8,7 @@
 #include <condition_variable>
 #include <cstdarg>
 #include <cstdio>
+#include <functional>
 #include <mutex>
 #include <set>
 #include <thread>
@@ -133,11 +134,12 @@ void logLine(const char* format, ...) {
 }
 
 void reportOnce(const std::string& line) {
-    constexpr std::size_t most = 10000;  // Strangers' maps and mods can have any number of faults.
+    // Strangers' maps and mods can have any number of faults, and each may quote a name of megabytes.
+    constexpr std::size_t most = 10000;
     static std::mutex mutex;
-    static std::set<std::string> reported;
+    static std::set<std::size_t> reported;  // By their hashes.
     const std::lock_guard lock(mutex);
-    if (reported.size() < most && reported.insert(line).second) printLine(line);
+    if (reported.size() < most && reported.insert(std::hash<std::string>()(line)).second) printLine(line);
 }
 
 LogWriter::LogWriter(Print print) : queue(std::make_shared<Queue>()) {
