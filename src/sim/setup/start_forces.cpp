@@ -380,6 +380,10 @@ void prebuildReachability(World& world, const TypeRegistry& registry) {
         left.pop_back();
         for (const std::string& name : registry.buildable(maker->name)) add(registry.find(name));
     }
+    // An army that arrives in stages has all fighters of its side, also those that nobody can build.
+    for (const auto* stages : {&world.scripts.arrivalStages, &world.scripts.benchWaves})
+        for (const BenchStage& stage : *stages)
+            for (const BenchStage::Entry& entry : stage.entries) add(entry.type);
     prebuildComponents(world.terrain, types);
     paths::prebuildGrades(world, types);
 }
