@@ -104,7 +104,11 @@ void ConnectForm::showGames(std::span<const net::LanGame> games) {
         awaited = previous.address;
 
     const bool isBack = std::ranges::any_of(list, [&](const ServerRow& r) { return isAwaited(r); });
-    if (!awaited.empty() && !isBack) list.insert(list.begin() + firstLanRow, gameToCome(awaited));
+    if (!awaited.empty() && !isBack) {
+        ServerRow row = gameToCome(awaited);
+        if (isAwaited(previous)) row.game.name = previous.game.name;
+        list.insert(list.begin() + firstLanRow, std::move(row));
+    }
 
     // A game that only claims to be the chosen one has another address, and must not get the password.
     const auto found = std::ranges::find_if(list, [&](const ServerRow& r) {
