@@ -20,6 +20,10 @@ float heightOf(const HotkeysScreen::Row& row) {
     return row.act == Act::None ? options::headingHeight : actionHeight;
 }
 Rect defaultButtonOf(const Rect& row) { return {row.right() - 96, row.y + 4, 96, 24}; }
+// Whether the action would never hear this key in a match. Three get theirs before the match does.
+bool isDeafTo(Act act, SDL_Keycode key) {
+    return act != Act::PushToTalk && act != Act::Streaming && act != Act::Fullscreen && takenByMatch(key);
+}
 bool isModifier(SDL_Keycode key) { return key >= SDLK_LCTRL && key <= SDLK_RGUI; }
 
 }  // namespace
@@ -75,7 +79,9 @@ void HotkeysScreen::drawAction(const Row& row) {
     const Rect box(reset.x - 10 - width, reset.y, width, reset.h);
     const FittedText label = uiTextFitted(row.text, labelSize, box.x - row.rect.x - 8);
     textInLine(gpu, label.text, row.rect.x, row.rect, label.size, rowLabel);
-    drawButton(gpu, box, text, labelSize, waiting ? waitingColours : chord.key != 0 ? bound : unbound);
+    // Settings that are older than the refusal can name a key to which the action is deaf.
+    const bool works = chord.key != 0 && !isDeafTo(row.act, chord.key);
+    drawButton(gpu, box, text, labelSize, waiting ? waitingColours : works ? bound : unbound);
     drawButton(gpu, reset, "DEFAULT", valueSize, rowAtDefault(row.act) ? disabled : buttonColours);
 }
 
@@ -132,7 +138,7 @@ void HotkeysScreen::captureKey(const SDL_Keysym& key) {
         refusal = "ENTER, 0-9 AND THE ARROWS ARE GAME KEYS - CHOOSE ANOTHER FOR PUSH TO TALK";
         return;
     }
-    if (takenByMatch(key.sym)) {
+    if (isDeafTo(captured, key.sym)) {
         refusal = "ENTER, 0-9, +, - AND PAUSE ARE GAME KEYS - CHOOSE ANOTHER";
         return;
     }

@@ -196,14 +196,16 @@ TEST(Hotkeys, PushToTalkRefusesAKeyOfTheGameAndEscapeFirstEndsOnlyTheCapture) {
     EXPECT_TRUE(keys.send(keyDown(SDLK_ESCAPE)));
 }
 
-TEST(Hotkeys, AnOrderCannotTakeTheKeyOfASquad) {
+TEST(Hotkeys, AnOrderCannotTakeTheKeyOfASquadButTheFullscreenKeyIsHeardBeforeIt) {
     Keys keys;
     const std::string repair = keys.saved(Act::Repair);
     keys.clickRow(Act::Repair);
-    keys.send(keyDown(SDLK_1));
+    keys.send(keyDown(SDLK_1, KMOD_LALT));
     EXPECT_TRUE(hotkeyCaptureActive);
     EXPECT_EQ(keys.saved(Act::Repair), repair);
-    keys.send(keyDown(SDLK_ESCAPE));
+    keys.clickRow(Act::Fullscreen);
+    keys.send(keyDown(SDLK_RETURN, KMOD_LALT));
+    EXPECT_EQ(keys.saved(Act::Fullscreen), "Alt+Return");
 }
 
 }  // namespace
