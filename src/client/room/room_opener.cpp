@@ -12,6 +12,17 @@
 
 namespace vh::client {
 
+namespace {
+
+// A room opens on any recipe, since its map is made only later.
+bool canBeMade(const hpi::Vfs& data, const std::string& mapId) try {
+    return mapgen::worldAvailable(mapgen::parseMapId(mapId).world, data);
+} catch (const std::exception&) {
+    return false;
+}
+
+}  // namespace
+
 std::string suggestedGameName(std::string_view playerName) {
     constexpr std::size_t longestName = 32;
     std::string name(playerName);
@@ -26,7 +37,7 @@ std::vector<RoomOpener::Try> RoomOpener::mapsToTry(std::string& whyNotRemembered
     std::vector<Try> tries;
     const Settings::RoomPrefs& last = memory.prefs();
     if (last.generated) {
-        if (startCountOf(data, last.generator) > 0) tries.push_back({last.generator, last.generator, true});
+        if (canBeMade(data, last.generator)) tries.push_back({last.generator, last.generator, true});
         else whyNotRemembered = "its random map cannot be made";
     }
     if (!last.map.empty()) {
@@ -37,9 +48,8 @@ std::vector<RoomOpener::Try> RoomOpener::mapsToTry(std::string& whyNotRemembered
     tries.push_back({vpath::stem(links.data.mapPath), links.data.mapPath, false});
     RecipeEditor lastResort;
     lastResort.applyOffered(data);
-    if (mapgen::worldAvailable(mapgen::parseMapId(lastResort.id()).world, data))
-        tries.push_back({lastResort.id(), lastResort.id(), false});
-    else  // No random map can be made of this game data, but it may have others.
+    if (canBeMade(data, lastResort.id())) tries.push_back({lastResort.id(), lastResort.id(), false});
+    else
         for (auto& [name, path] : hpi::listMaps(data)) tries.push_back({name, path, false});
     return tries;
 }

@@ -1,5 +1,6 @@
 #include "base/ascii.h"
 #include "client/lobby/room_screen.h"
+#include "data/generator/generate.h"
 #include "data/generator/map_id.h"
 #include "data/maps/tnt.h"
 #include "tests/client/lobby/club.h"
@@ -36,6 +37,23 @@ TEST_F(Room, ASinglePlayerSetsUpAMatchByMouseAndItsRulesAreRemembered) {
 
     click(me, 100, 325);
     EXPECT_TRUE(me.session.line.isInGame()) << me.session.lobby.startRefusal;
+}
+
+TEST_F(Room, DoesNotOpenOnARandomMapOfAWorldThatIsNotInstalled) {
+    Visitor& me = arrive("Me");
+    mapgen::Params recipe;
+    while (recipe.world < mapgen::worlds::count && mapgen::worldAvailable(recipe.world, me.data.vfs))
+        ++recipe.world;
+    ASSERT_LT(recipe.world, mapgen::worlds::count);
+    me.viewer.singlePlayer = true;
+    me.settings.value.spRoom.generated = true;
+    me.settings.value.spRoom.generator = mapgen::encodeMapId(recipe);
+    me.state.openSinglePlayerRoom({});
+    settle();
+    EXPECT_EQ(me.room().map, "alderbrook");
+    EXPECT_EQ(me.state.news.change.text,
+              "THE REMEMBERED MAP COULD NOT BE USED (ITS RANDOM MAP CANNOT BE MADE): "
+              "ALDER BROOK WAS CHOSEN");
 }
 
 TEST_F(Room, NamesWhatAHostSeesOnTheSeatThatHeHasToClick) {
