@@ -95,7 +95,9 @@ std::vector<std::string> damagedInPack(const fs::path& root, ModKind kind, const
     std::vector<std::string> damaged;
     for (const fs::directory_entry& entry : fs::directory_iterator(foldersOf(root, kind, {pack}).front())) {
         const std::string name = utf8(entry.path().filename());
-        if (std::ranges::count(packMount.extensions, vpath::extension(name)) && !isWhole(entry.path()))
+        std::error_code unknown;
+        if (entry.is_regular_file(unknown) &&
+            std::ranges::count(packMount.extensions, vpath::extension(name)) && !isWhole(entry.path()))
             damaged.push_back(name);
     }
     std::ranges::sort(damaged);

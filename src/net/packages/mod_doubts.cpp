@@ -41,21 +41,28 @@ std::vector<std::string> doubtsAbout(const std::filesystem::path& dataFolder,
     for (const std::string& name : data.list("")) folders.insert(folderOf(name));
     folders.erase("");
     for (const std::string& pack : packs) {
-        const std::vector<std::string> names = hpi::namesInPack(dataFolder, hpi::ModKind::Game, pack);
-        const auto isRead = [&](const std::string& name) { return folders.contains(folderOf(name)); };
         const std::vector<std::string> damaged = hpi::damagedInPack(dataFolder, hpi::ModKind::Game, pack);
         for (const std::string& archive : damaged)
             doubts.push_back(pack + " IS NOT WHOLE: COPY " + archive + " AGAIN");
         if (!damaged.empty()) continue;
+        const std::vector<std::string> names = hpi::namesInPack(dataFolder, hpi::ModKind::Game, pack);
+        const auto isRead = [&](const std::string& name) { return folders.contains(folderOf(name)); };
         if (names.empty()) doubts.push_back(pack + " IS EMPTY");
         else if (std::ranges::none_of(names, isRead))
             doubts.push_back(pack + " DOES NOTHING: THE GAME NEVER LOOKS FOR " + names.front());
     }
 
     // A room lists the maps of the installation, and its host's mods are laid over the one that he picks.
-    for (const auto& [path, terrain] : *files)
-        if (path.starts_with("maps/") && path.ends_with(".tnt") && !data.has(path))
-            doubts.push_back(path + " IS NOT LISTED: NEW MAPS COME IN NO MOD");
+    std::vector<std::string> newMaps;
+    for (const auto& [path, file] : *files) {
+        const std::string folder = folderOf(path);
+        if ((folder == "maps" || folder == "kmap") && path.ends_with(".tnt") && !data.has(path))
+            newMaps.push_back(path);
+    }
+    if (newMaps.size() == 1) doubts.push_back(newMaps.front() + " IS NOT LISTED: NEW MAPS COME IN NO MOD");
+    else if (!newMaps.empty())
+        doubts.push_back(newMaps.front() + " AND " + std::to_string(newMaps.size() - 1) +
+                         " MORE ARE NOT LISTED: NEW MAPS COME IN NO MOD");
 
     data.modOverlay = std::move(files);
     std::optional<sim::FeatDefs> features;

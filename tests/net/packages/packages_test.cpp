@@ -209,6 +209,8 @@ TEST(ModPackage, WhatDoesNothingInItIsNamed) {
     folder.write("mods/game/misspelt/units/tartnk.fbi", unit("tartnk_daed"));
     folder.write("mods/game/maps/maps/plainfield.tnt", "changed");
     folder.write("mods/game/maps/maps/owlwood.tnt", "new");
+    folder.write("mods/game/atlas/kmap/fen.tnt", "new");
+    folder.write("mods/game/atlas/maps/owlwood.tnt", "new");
     const Bytes archive = readFile(test::demoInstallation() / "sidings.ufo");
     folder.write("mods/game/cut/half.ufo", ByteView(archive).first(archive.size() / 2));
 
@@ -218,7 +220,8 @@ TEST(ModPackage, WhatDoesNothingInItIsNamed) {
         {"zipped", "zipped DOES NOTHING: THE GAME NEVER LOOKS FOR fast.zip"},
         {"cut", "cut IS NOT WHOLE: COPY half.ufo AGAIN"},
         {"misspelt", "units/tartnk.fbi LEAVES NO WRECK: NO FEATURE IS CALLED tartnk_daed"},
-        {"maps", "maps/owlwood.tnt IS NOT LISTED: NEW MAPS COME IN NO MOD"}};
+        {"maps", "maps/owlwood.tnt IS NOT LISTED: NEW MAPS COME IN NO MOD"},
+        {"atlas", "kmap/fen.tnt AND 1 MORE ARE NOT LISTED: NEW MAPS COME IN NO MOD"}};
     for (const auto& [pack, doubt] : cases) {
         const std::vector<std::string> doubts =
             mods::doubtsAbout(folder.path, {pack}, mods::build(folder.path, {pack})->files);
