@@ -119,17 +119,34 @@ TEST_F(OwnDraws, TheIndexedProgramFindsALateSheetAndItsShade) {
     }
 }
 
-TEST(SoftwareRenderer, SurvivesFacesOfAnySize) {
+// The building of a mod, or an honest one seen from near. Only one corner of its page is its own.
+TEST(SoftwareRenderer, DrawsFacesOfAnySizeFromTheirOwnTexels) {
+    constexpr int side = 2048, first = 2000;
+    constexpr SDL_Color own{200, 90, 20, 255};
     test::Surface surface(480, 270);
-    const Texture page = surface.gpu.create(2048, 2048);
+    const Texture page = surface.gpu.create(side, side);
+    const std::uint8_t ink[] = {own.r, own.g, own.b, own.a};
+    Bytes texels(4 * side * side);
+    for (int y = first; y < side; ++y)
+        for (int x = first; x < side; ++x) std::ranges::copy(ink, &texels[4 * (y * side + x)]);
+    page.upload(texels);
     SDL_SetTextureBlendMode(page.get(), SDL_BLENDMODE_BLEND);
-    constexpr SDL_Color grey{200, 200, 200, 255};
-    for (const float reach : {1000.0F, 4000.0F}) {
-        const SDL_Vertex face[] = {{{-reach, -reach}, grey, {0.9F, 0.9F}},
-                                   {{reach, -reach}, grey, {0.92F, 0.9F}},
-                                   {{0, reach}, grey, {0.9F, 0.92F}}};
-        renderTriangles(surface.gpu, page.get(), face);
-        SDL_RenderFlush(surface.gpu.renderer());
+
+    constexpr float from = 0.98F, to = 0.999F;
+    for (const float reach : {400.0F, 1e5F, 1e9F}) {
+        const SDL_Vertex corners[] = {{{-reach, -reach}, pureWhite, {from, from}},
+                                      {{3 * reach, -reach}, pureWhite, {to, from}},
+                                      {{3 * reach, 3 * reach}, pureWhite, {to, to}},
+                                      {{-reach, 3 * reach}, pureWhite, {from, to}}};
+        const auto drawn = [&](std::initializer_list<int> order) {
+            Vertices face;
+            for (const int corner : order) face.push_back(corners[corner]);
+            surface.gpu.clear(test::opaqueBlack);
+            renderTriangles(surface.gpu, page.get(), face);
+            return surface.count(own);
+        };
+        EXPECT_EQ(drawn({0, 1, 2, 0, 2, 3}), 480 * 270) << "an upright rectangle of " << reach;
+        EXPECT_EQ(drawn({0, 1, 3}), 480 * 270) << "a triangle of " << reach;
     }
 }
 

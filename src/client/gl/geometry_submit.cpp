@@ -1,9 +1,8 @@
 #include "client/gl/geometry_submit.h"
 
+#include "client/gl/large_faces.h"
 #include "client/gl/vertex_arrays.h"
 
-#include <algorithm>
-#include <cmath>
 #include <string_view>
 
 namespace vh::client {
@@ -20,29 +19,6 @@ bool hasPlainCoordinates(SDL_Texture* texture) {
     if (SDL_GL_BindTexture(texture, &width, &height) != 0) return false;
     SDL_GL_UnbindTexture(texture);
     return width == 1 && height == 1;
-}
-
-// SDL's software renderer multiplies four times the area by a texel's place, in 32 bits. Beyond them it reads
-// past the texture, and the model of a mod can be of any size.
-std::vector<SDL_Vertex> withoutOverflow(Gpu& gpu, SDL_Texture* texture,
-                                        std::span<const SDL_Vertex> triangles) {
-    SDL_FPoint scale{1, 1};
-    SDL_RenderGetScale(gpu.renderer(), &scale.x, &scale.y);
-    int width = 0, height = 0;
-    SDL_QueryTexture(texture, nullptr, nullptr, &width, &height);
-    std::vector<SDL_Vertex> fitting;
-    fitting.reserve(triangles.size());
-    for (; triangles.size() >= 3; triangles = triangles.subspan(3)) {
-        const SDL_FPoint a = triangles[0].position, b = triangles[1].position, c = triangles[2].position;
-        const float area =
-            4 * scale.x * scale.y * std::abs((b.x - a.x) * (c.y - a.y) - (b.y - a.y) * (c.x - a.x));
-        float texel = 1;
-        for (const SDL_Vertex& corner : triangles.first(3))
-            texel = std::max({texel, corner.tex_coord.x * static_cast<float>(width),
-                              corner.tex_coord.y * static_cast<float>(height)});
-        if (area * texel < 2e9F) fitting.insert(fitting.end(), triangles.begin(), triangles.begin() + 3);
-    }
-    return fitting;
 }
 
 }  // namespace
@@ -130,8 +106,8 @@ GLuint GeometrySubmit::keptBuffer(std::span<const SDL_Vertex> triangles, std::ui
 }
 
 bool renderTriangles(Gpu& gpu, SDL_Texture* texture, std::span<const SDL_Vertex> triangles) {
-    std::vector<SDL_Vertex> fitting;
-    if (texture && !gpu.accelerated()) triangles = fitting = withoutOverflow(gpu, texture, triangles);
+    std::vector<SDL_Vertex> pieces;
+    if (texture && !gpu.accelerated()) triangles = withoutLargeFaces(gpu, texture, triangles, pieces);
     return triangles.empty() || SDL_RenderGeometry(gpu.renderer(), texture, triangles.data(),
                                                    static_cast<int>(triangles.size()), nullptr, 0) == 0;
 }
