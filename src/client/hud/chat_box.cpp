@@ -27,7 +27,7 @@ SDL_Color senderColour(const Moment& m, const std::string& sender) {
 
 }  // namespace
 
-void ChatBox::draw(const Moment& m) {
+PanelPlace typedLinePlace(const Moment& m) {
     const Layout& layout = m.layout;
     const float k = layout.s * m.prefs.chatScale, viewWidth = static_cast<float>(layout.view.w);
     const float width = std::round(std::max(64 * k, std::min(520 * k, viewWidth - 96 * layout.s)));
@@ -35,11 +35,15 @@ void ChatBox::draw(const Moment& m) {
     const float height = std::round(rowHeight * k);
     const float bottom =
         static_cast<float>(layout.view.h) - layout.overscrollBottom() - std::round(4 * layout.s);
-    PanelPlace place{{static_cast<float>(layout.viewX0) + left, bottom - height, width, height}, k};
+    return {{static_cast<float>(layout.viewX0) + left, bottom - height, width, height}, k};
+}
 
+void ChatBox::draw(const Moment& m) {
+    PanelPlace place = typedLinePlace(m);
+    const float k = place.k, width = place.rect.w, height = place.rect.h;
     const bool open = links.messages.chatOpen;
     if (open) drawInput(m, place);
-    int rowsLeft = open ? static_cast<int>(static_cast<float>(layout.view.h) / 2 / height) : mostRows;
+    int rowsLeft = open ? static_cast<int>(static_cast<float>(m.layout.view.h) / 2 / height) : mostRows;
     const auto& lines = links.messages.chatLines;
     for (auto line = lines.rbegin();
          line != lines.rend() && rowsLeft > 0 && (open || line->age < GameChat::secondsShown); ++line) {

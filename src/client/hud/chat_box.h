@@ -35,6 +35,9 @@ class ChatBox {
         wrappedFor;  // The width of the box, and that of a sample in the font of the time.
 };
 
+// The place of the line that the player types.
+PanelPlace typedLinePlace(const Moment& m);
+
 // Says who will read what is typed, as in "TO ALLIES: ".
 std::string chatPrompt(const Moment& m);
 

@@ -72,7 +72,7 @@ ClassicPage::ClassicPage(Gpu& target, const hpi::Vfs& vfs, vhgui::Screen screen,
 }
 
 Rect ClassicPage::place(const PanelPlace& panel) {
-    const float scale = std::min(panel.k, panel.rect.w / bounds.w);
+    const float scale = std::min({panel.k, panel.rect.w / bounds.w, panel.rect.h / bounds.h});
     const float left = std::round(panel.rect.x + (panel.rect.w - bounds.w * scale) / 2);
     layout = {scale, left - bounds.x * scale, panel.rect.y - bounds.y * scale};
     return layout.toWindow(bounds);

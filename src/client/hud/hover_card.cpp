@@ -3,11 +3,13 @@
 #include "base/ascii.h"
 #include "base/numbers.h"
 #include "client/art/game_art.h"
+#include "client/hud/chat_box.h"
 #include "client/hud/paint.h"
 #include "client/hud/unit_sheet.h"
 #include "client/hud/unit_words.h"
 #include "client/picking/picker.h"
 #include "client/view/game_data.h"
+#include "client/view/messages.h"
 #include "client/view/printed.h"
 #include "client/visuals/features.h"
 
@@ -122,6 +124,9 @@ Rect HoverCard::placeOf(const Moment& m, float width, float height) const {
     const WindowPoint at = links.pointer.pointerRaw;
     float x = at.x + gap + width <= right ? at.x + gap : at.x - gap - width;
     float y = at.y + gap + height <= bottom ? at.y + gap : at.y - gap - height;
+    const auto covers = [&](const Rect& place) {
+        return x < place.right() && x + width > place.x && y < place.bottom() && y + height > place.y;
+    };
     if (subject.type) {  // It must not cover the pictures beside its own.
         const Rect& icon = subject.icon;
         const bool inColumn =
@@ -132,10 +137,11 @@ Rect HoverCard::placeOf(const Moment& m, float width, float height) const {
             : m.prefs.hudSide == 0 ? icon.right() + clear
                                    : icon.x - clear - width;
         y = inColumn ? icon.y : icon.y - clear - height;
-    } else if (x < keepOff.right() && x + width > keepOff.x && y < keepOff.bottom() &&
-               y + height > keepOff.y) {
+    } else if (covers(keepOff)) {
         y = keepOff.bottom() + height <= bottom ? keepOff.bottom() : keepOff.y - height;
     }
+    if (const Rect typed = typedLinePlace(m).rect; links.messages.chatOpen && covers(typed))
+        y = typed.y - height;
     return {std::round(std::max(0.0f, std::min(x, right - width))),
             std::round(std::max(0.0f, std::min(y, bottom - height))), std::round(width), std::round(height)};
 }

@@ -6,7 +6,6 @@
 #include "client/picking/picker.h"
 #include "client/sound/game_sound.h"
 #include "client/view/game_data.h"
-#include "client/view/messages.h"
 
 #include <algorithm>
 
@@ -87,9 +86,8 @@ void Hud::drawColumn(const Moment& m) {
 void Hud::drawTop(const Moment& m) {
     chat.draw(m);
     CardSubject subject;
-    // Nor does a card cover the line that is being typed.
-    if (!covered && !links.control.diplomacyOpen && !unitInfo.isOpen() && !links.messages.chatOpen &&
-        !held.left && !held.middle && !held.right) {
+    if (!covered && !links.control.diplomacyOpen && !unitInfo.isOpen() && !held.left && !held.middle &&
+        !held.right) {
         subject = iconUnderPointer(m);
         if (!subject.type && !links.control.armedBuild) subject = hoverCard.subjectInWorld(m);
     }

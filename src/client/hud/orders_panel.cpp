@@ -98,7 +98,10 @@ std::optional<OrderButton> OrdersPanel::buttonAt(const Moment& m, WindowPoint at
 void OrdersPanel::draw(const Moment& m, ClassicPage* page, std::optional<OrderButton> held) {
     PanelPlace rest = m.layout.orders;
     drawnRect = rest.rect;
-    if (page) rest.rect.y = page->place(rest).bottom() + m.layout.pad;
+    if (page) {  // It may be higher than the panel, but must not leave the window.
+        rest.rect.h = static_cast<float>(m.layout.window.h) - m.layout.pad - rest.rect.y;
+        rest.rect.y = page->place(rest).bottom() + m.layout.pad;
+    }
     const Paint paint(links, rest);
     Rows rows(paint);
     for (std::uint8_t i = 0; i < buttonPlaces; ++i) {

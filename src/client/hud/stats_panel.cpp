@@ -65,9 +65,8 @@ void StatsPanel::draw(const Moment& m, float ordersBottom) {
         {"SERVER CPU", percentText(load.server.cpuPercent)},
         {"GPU", percentText(gpuLoad.poll(m.nowMs).utilization)},
         {"RENDERER", renderdriver::shortLabel(links.gpu.driverName())},
-        {"CCD", status.ccdGameShown.empty()
-                    ? ""
-                    : "GAME " + status.ccdGameShown + "  SERVER " + status.ccdServerShown}};
+        {"CCD", "GAME " + status.ccdGameShown +
+                    (status.ccdServerShown.empty() ? "" : "  SERVER " + status.ccdServerShown)}};
     const int count = std::min(static_cast<int>(std::size(rows)) - status.ccdGameShown.empty(),
                                m.layout.statsRowsThatFit(ordersBottom));
     if (count == 0) return;

@@ -1,5 +1,6 @@
 #include "data/archives/play_data.h"
 #include "tests/client/game/player.h"
+#include "tests/support/data_set.h"
 
 #include <set>
 
@@ -172,6 +173,37 @@ TEST(HoverCard, LeavesFreeWhatMustBeReadAndStaysWhereNothingStands) {
     EXPECT_TRUE(covers({}));
     EXPECT_FALSE(covers(usual));
     EXPECT_TRUE(covers(beside));
+}
+
+TEST(HoverCard, StandsAboveTheLineThatThePlayerTypes) {
+    Player p;
+    p.select({p.add("tarfac", 300, 300)});
+    p.wait();
+    p.view.messages.chatOpen = true;
+    const Rect line = client::typedLinePlace(p.view.moment()).rect, above{line.x, line.y - 60, line.w, 60};
+    const auto inked = [&](WindowPoint pointer) {
+        constexpr SDL_Color ink{255, 0, 255, 255};
+        p.moveTo(pointer);
+        p.wait();
+        p.wait(30);
+        for (const Rect& area : {line, above}) fill(p.surface.gpu, area, ink);
+        p.hud.drawTop(p.view.moment());
+        const SDL_Color plate = p.surface.pixel(line.right() - 4, line.y + 4);
+        return std::pair{p.surface.count(plate, line), p.surface.count(ink, above)};
+    };
+    const auto [plateAlone, inkAlone] = inked(p.at(p.control.hudRects.selectionBar));
+    const auto [plate, ink] = inked(p.icon("tartnk"));
+    EXPECT_EQ(plate, plateAlone);
+    EXPECT_LT(ink, inkAlone);
+}
+
+TEST(OrdersPanel, KeepsATallPageOfASideInALowWindow) {
+    Settings settings;
+    settings.uiScale = 1.6F;
+    Player p(openMatch(), settings, {1024, 768}, "plainfield",
+             hpi::mountPlayVfs(demoInstallation(), {}, {"Night Shift"}, true, nullptr));
+    p.wait();
+    EXPECT_LE(p.hud.ordersPanel.rect().bottom(), 768);
 }
 
 TEST(Diplomacy, GivesToAlliesSharesAndAddressesChat) {
