@@ -70,24 +70,28 @@ BuildPlace productionPosition(World& world, Unit& factory, const UnitType& type)
     return place;
 }
 
-// Says what keeps a yard from ever making the unit: the depth, or the edge of the map, where buildings may
-// stand but no units. Whatever else is wrong may change.
+// Says what keeps a yard from ever making the unit. Whatever else is wrong may change.
 std::optional<WorkNotice> lastingFault(const Terrain& terrain, const UnitType& type, const Point3& point) {
-    std::optional<WorkNotice> fault;
-    eachCell(footprintOf(type, point[0], point[2]), terrain.mapWidth, terrain.mapHeight,
-             [&](std::size_t cell) {
-                 if (terrain.cellHeights[cell].highest > terrain.seaLevel - footingOf(type).minWaterDepth)
-                     fault = WorkNotice::TooShallow;
-                 else if (!fault && !terrain.mapFeatureCells.empty() &&
-                          terrain.mapFeatureCells[cell].code == cell_code::unplaceable)
-                     fault = WorkNotice::NoWayOut;
-             });
-    return fault;
+    const CellRect body = footprintOf(type, point[0], point[2]);
+    if (isOffLimits(terrain, body)) return WorkNotice::AtTheEdge;
+    bool shallow = false;
+    eachCell(body, terrain.mapWidth, terrain.mapHeight, [&](std::size_t cell) {
+        shallow =
+            shallow || terrain.cellHeights[cell].highest > terrain.seaLevel - footingOf(type).minWaterDepth;
+    });
+    return shallow ? std::optional(WorkNotice::TooShallow) : std::nullopt;
+}
+
+// What is made again and again comes after all that was ordered.
+void repeatOnceEmpty(UnitFactory& factory) {
+    if (factory.productionQueue.empty() && factory.repeatType)
+        factory.productionQueue.push_back(factory.repeatType);
 }
 
 void giveUpOn(World& world, Unit& factory, const UnitType& type, WorkNotice why) {
     std::erase(factory.factory.productionQueue, &type);
     if (factory.factory.repeatType == &type) factory.factory.repeatType = nullptr;
+    repeatOnceEmpty(factory.factory);
     say(world, factory, why);
 }
 
@@ -282,8 +286,7 @@ void finishProduction(World& world, Unit& factory, Unit& child) {
     else if (child.orders.empty()) sendAway(world, factory, child);
     if (stands) leaveByTheDoor(world, child, factory);
     stands ? joinFactoryGroup(world, factory, child) : joinBuilderGroup(world, factory, child);
-    if (production.productionQueue.empty() && production.repeatType)
-        production.productionQueue.push_back(production.repeatType);
+    repeatOnceEmpty(production);
 }
 
 }  // namespace vh::sim::build

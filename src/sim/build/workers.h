@@ -67,7 +67,8 @@ enum class WorkNotice {
     UnitLimit,
     TooShallow,
     NoWayOut,
-    SiteBlocked
+    SiteBlocked,
+    AtTheEdge
 };
 void say(World& world, const Unit& worker, WorkNotice notice);
 

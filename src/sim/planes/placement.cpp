@@ -47,13 +47,29 @@ bool yardTerrainFits(const Terrain& terrain, const UnitType* type, float x, floa
            (type->yardMap.empty() || yardSuitsGround(terrain, *type, site));
 }
 
+namespace {
+
+bool isOnMap(const Terrain& terrain, const CellRect& body) {
+    return body.x >= 0 && body.z >= 0 && body.x + body.width < terrain.mapWidth &&
+           body.z + body.height < terrain.mapHeight;
+}
+
+}  // namespace
+
+bool isOffLimits(const Terrain& terrain, const CellRect& body) {
+    bool offLimits = !isOnMap(terrain, body);
+    if (!terrain.mapFeatureCells.empty())
+        eachCell(body, terrain.mapWidth, terrain.mapHeight, [&](std::size_t cell) {
+            offLimits = offLimits || terrain.mapFeatureCells[cell].code == cell_code::unplaceable;
+        });
+    return offLimits;
+}
+
 bool mobilePlacement(const World& world, const UnitType& type, std::int32_t self, Cell first,
                      bool mobileBlockersOk) {
     const Terrain& terrain = world.terrain;
     const CellRect body{first.x, first.z, type.footprintX, type.footprintZ};
-    if (body.x < 0 || body.z < 0 || body.x + body.width >= terrain.mapWidth ||
-        body.z + body.height >= terrain.mapHeight)
-        return false;
+    if (!isOnMap(terrain, body)) return false;
 
     const NavLimits limits = footingOf(type);
     const SearchBodyRect bodies(world, body, self);

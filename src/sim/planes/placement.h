@@ -19,6 +19,10 @@ inline bool isStructure(const UnitType& type) { return type.maxVelocity <= Fixed
 // Does the ground suit a building, or a ship with a yard map? Asks for nothing that stands there.
 bool yardTerrainFits(const Terrain& terrain, const UnitType* type, float x, float z);
 
+// True when no unit can ever stand on all these cells: some lie beyond the rim of the map, or in lava.
+// Buildings may stand at the rim.
+bool isOffLimits(const Terrain& terrain, const CellRect& body);
+
 // Could a body of the type stand with its first cell here, now? The unit `self` is not in its way, and with
 // `mobileBlockersOk` neither is anybody else who can move.
 bool mobilePlacement(const World& world, const UnitType& type, std::int32_t self, Cell first,

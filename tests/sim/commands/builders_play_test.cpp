@@ -307,6 +307,18 @@ TEST_F(PlayBuilders, ADrydockDoesNotWaitForDeeperWater) {
     });
 }
 
+// There is room for a fighter, but not for a bomber.
+TEST_F(PlayBuilders, AWorksAtTheEdgeOfTheMapGoesOnWithWhatFits) {
+    inBothModes("plainfield", [&] {
+        const std::int32_t works = add("tarair", 368, 896);
+        tell(works, Cmd::Train, 2, "tarbmr");
+        tell(works, Cmd::Repeat, 0, "tarftr");
+        EXPECT_EQ(timesSaid(300, "There is no room for that at the edge of the map"), 1);
+        EXPECT_TRUE(runUntil(4000, [&] { return countOf("tarftr") == 2; }));
+        EXPECT_EQ(countOf("tarbmr"), 0);
+    });
+}
+
 TEST_F(PlayBuilders, WhoeverStandsInADrydockLeavesIt) {
     inBothModes("sevenweirs", [&] {
         const auto [x, z] = placeForDock(true);
