@@ -49,12 +49,14 @@ KnownType* firstOf(const Types& types, const auto& test) {
 // One choice of a smart brain. Each rung of a ladder gives a type, or null to go on to the next.
 class Ladder {
   public:
-    Ladder(Turn& t, const KnownType& b, Point itsPlace) : turn(t), builder(b), at(itsPlace) {
+    Ladder(Turn& t, const KnownType& b, Point itsPlace, const Unit* factory = nullptr)
+        : turn(t), builder(b), at(itsPlace) {
         for (KnownType* const known : builder.menu) {
             const UnitType& type = *known->type;
             const Tick heldUntil =
                 std::max(known->sites.noSiteUntil, builder.type->commander ? known->sites.tooFarUntil : 0);
             if (!sameSide(*known, builder) || turn.now < heldUntil || !isPermitted(turn, *known)) continue;
+            if (factory && !hasGroundFor(turn, *factory, type)) continue;
             menu.push_back(known);
             const bool isUseful = !type.canLoad && !type.isFeature && !standsIdle(*known) &&
                                   (type.windGenerator == 0 || isWindy(turn.world));
@@ -338,10 +340,12 @@ class Ladder {
 
 }  // namespace
 
-KnownType* choose(Turn& turn, const KnownType& builder, Point at) {
-    if (turn.temper.smart) return Ladder(turn, builder, at).climb();
+KnownType* choose(Turn& turn, const KnownType& builder, Point at, const Unit* factory) {
+    if (turn.temper.smart) return Ladder(turn, builder, at, factory).climb();
     KnownType* const pick = drawByScore(turn, builder.menu);
-    return pick && sameSide(*pick, builder) ? pick : nullptr;
+    const bool isPossible =
+        pick && sameSide(*pick, builder) && (!factory || hasGroundFor(turn, *factory, *pick->type));
+    return isPossible ? pick : nullptr;
 }
 
 KnownType* chooseTower(Turn& turn, const KnownType& builder, Point at) {

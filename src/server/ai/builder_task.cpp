@@ -154,7 +154,8 @@ bool fortify(Turn& turn, const Unit& builder) {
 bool wantsShipyard(Turn& turn) {
     std::int32_t factories = 0;
     for (const Unit* const unit : turn.own()) {
-        if (unit->type->builder && !isMobile(*unit->type) && isWaterBound(*unit->type)) return false;
+        const bool isOfUse = unit->underConstruction || canBuild(turn, *unit);
+        if (isFactory(turn.typeOf(*unit)) && isWaterBound(*unit->type) && isOfUse) return false;
         factories += isFactory(turn.typeOf(*unit)) && !unit->underConstruction;
     }
     return factories > 1 && turn.player().economy.metalIncome >= 10;

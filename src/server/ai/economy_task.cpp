@@ -1,8 +1,8 @@
 #include "server/ai/economy_task.h"
 
 #include "server/ai/build_choice.h"
+#include "server/ai/stocktaking.h"
 #include "sim/economy/stockpile.h"
-#include "sim/planes/nav_classes.h"
 #include "sim/world/unit_facts.h"
 #include "sim/world/world.h"
 
@@ -17,25 +17,14 @@ void switchMetalMaker(Turn& turn, const Unit& maker) {
     if (wanted != isOn(turn.world, maker)) turn.activate(maker.id, wanted);
 }
 
-// A shipyard may stand in water that is too shallow for some of its ships, and would wait for room for ever.
-// Where it sets its products down is known once it has tried to.
-bool groundSuits(const Turn& turn, const Unit& factory, const UnitType& product) {
-    const sim::UnitFactory& yard = factory.factory;
-    if (!yard.doorDirSet || product.canFly) return true;
-    const Point place =
-        positionOf(factory) + Point{static_cast<float>(yard.doorDirX), static_cast<float>(yard.doorDirZ)};
-    return isPassable(navFor(turn.world.terrain, &product),
-                      cellsAround(place, product.footprintX, product.footprintZ));
-}
-
 void feedFactory(Turn& turn, const Unit& factory) {
     const KnownType& known = turn.typeOf(factory);
     const std::vector<const UnitType*>& queue = factory.factory.productionQueue;
     if (!known.facts.builds) return;
     if (queue.empty()) {
-        const KnownType* const next = choose(turn, known, positionOf(factory));
-        if (next && groundSuits(turn, factory, *next->type)) turn.train(factory.id, next->type->name);
-    } else if (factory.factory.childId == 0 && !groundSuits(turn, factory, *queue.front())) {
+        const KnownType* const next = choose(turn, known, positionOf(factory), &factory);
+        if (next) turn.train(factory.id, next->type->name);
+    } else if (factory.factory.childId == 0 && !hasGroundFor(turn, factory, *queue.front())) {
         turn.stop(factory.id);
     }
 }

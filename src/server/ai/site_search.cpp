@@ -8,6 +8,7 @@
 #include "sim/economy/metal.h"
 #include "sim/planes/build_site.h"
 #include "sim/planes/nav_classes.h"
+#include "sim/planes/placement.h"
 #include "sim/world/world.h"
 
 #include <functional>
@@ -180,7 +181,7 @@ bool SiteSearch::mayBeDeepEnough(Cell first) const {
 // The cheap tests come first.
 bool SiteSearch::accepts(Point site) {
     constexpr float avoidedRadius = 96;
-    if (!canPlace(turn.world, &type, site.x, site.z)) return false;
+    if (!canPlace(turn.world, &type, site.x, site.z) || reachesOverRim(site)) return false;
     if (!turn.temper.smart) return true;
     if (!turn.temper.aggressive && !isPeaceful(turn, site)) return false;
     // He would be on his way there and back for as long as the enemy stays.
@@ -195,15 +196,20 @@ bool SiteSearch::accepts(Point site) {
            (!isFactory(known) || factoryHasRoom(site)) && leavesExitsOpen(body);
 }
 
+// Buildings may stand where the rim of the map lets no unit begin. A factory would never make anything there.
+bool SiteSearch::reachesOverRim(Point site) const {
+    return isFactory(known) && std::ranges::any_of(known.menu, [&](const KnownType* product) {
+               const UnitType& made = *product->type;
+               return isMobile(made) &&
+                      isOffLimits(turn.world.terrain, cellsAround(site, made.footprintX, made.footprintZ));
+           });
+}
+
 bool SiteSearch::factoryHasRoom(Point site) {
     constexpr std::int32_t smallPond = 300;  // cells; it has to do once no wider water has been found
     for (const SiteBox& box : zoneOf(turn, site, known))
         if (box.overlapsAny(sitePlanOf(turn).bodies)) return false;
     return std::ranges::all_of(exitOutputs(turn, known), [&](const UnitType* product) {
-        // An open yard may reach over the map's edge, where buildings may not stand and units cannot begin.
-        if (!isPassable(navFor(turn.world.terrain, product),
-                        cellsAround(site, product->footprintX, product->footprintZ)))
-            return false;
         FloodQuery query{.walker = *product, .at = site, .factory = &type};
         if (known.sites.failuresAtSea != 0) query.limit = smallPond;
         return !(isWaterBound(type) && liesInPond(*product, site)) && leadsOut(turn, query);

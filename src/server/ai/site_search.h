@@ -32,6 +32,7 @@ class SiteSearch {
     bool mayBeDeepEnough(sim::Cell first) const;
 
     bool accepts(Point site);
+    bool reachesOverRim(Point site) const;
     bool factoryHasRoom(Point site);
     bool liesInPond(const UnitType& ship, Point site);
     bool leavesExitsOpen(const SiteBox& body);

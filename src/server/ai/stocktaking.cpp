@@ -1,6 +1,9 @@
 #include "server/ai/stocktaking.h"
 
+#include "server/ai/coarse_grid.h"
 #include "server/ai/order_reading.h"
+#include "sim/planes/nav_classes.h"
+#include "sim/planes/placement.h"
 #include "sim/world/unit_facts.h"
 #include "sim/world/world.h"
 
@@ -61,6 +64,8 @@ std::int32_t baseWorth(const Turn& turn, const KnownType& known, bool makesEnerg
 }
 
 void countOwn(Turn& turn, const Unit& unit, Census& census) {
+    // He needs another in its place.
+    if (isFactory(turn.typeOf(unit)) && !unit.underConstruction && !canBuild(turn, unit)) return;
     const auto countKind = [&](const KnownType& known) {
         ++census.kinds[static_cast<std::size_t>(kindOf(known, turn.wind()))];
     };
@@ -99,6 +104,25 @@ void watchCommander(Turn& turn) {
         watch.alarmUntil = turn.now + lookPause + static_cast<Tick>(turn.brain.dice.below(300));
 }
 
+bool hasGroundFor(const Turn& turn, const Unit& factory, const UnitType& product) {
+    // Where that is, its script tells when it first tries.
+    const sim::UnitFactory& yard = factory.factory;
+    if (!yard.doorDirSet) return true;
+    const Point place =
+        positionOf(factory) + Point{static_cast<float>(yard.doorDirX), static_cast<float>(yard.doorDirZ)};
+    const sim::CellRect body = cellsAround(place, product.footprintX, product.footprintZ);
+    const sim::Terrain& terrain = turn.world.terrain;
+    return product.canFly ? !isOffLimits(terrain, body) : isPassable(navFor(terrain, &product), body);
+}
+
+bool canBuild(Turn& turn, const Unit& unit) {
+    const KnownType& known = turn.typeOf(unit);
+    if (unit.underConstruction || !known.facts.builds) return false;
+    return isMobile(*unit.type) || std::ranges::any_of(known.menu, [&](const KnownType* product) {
+               return hasGroundFor(turn, unit, *product->type);
+           });
+}
+
 void countBase(Turn& turn) {
     constexpr double factoryWeight = 60, buildingWeight = 40, constructorWeight = 20;
     for (KnownType& known : turn.brain.types) known.finished = 0;
@@ -108,7 +132,7 @@ void countBase(Turn& turn) {
         if (unit->underConstruction) continue;
         KnownType& known = turn.typeOf(*unit);
         ++known.finished;
-        builders += known.facts.builds;
+        builders += canBuild(turn, *unit);
         if (!isMobile(*unit->type))
             centre.add(positionOf(*unit), known.facts.builds ? factoryWeight : buildingWeight);
         else if (known.facts.builds) centre.add(positionOf(*unit), constructorWeight);

@@ -7,6 +7,11 @@ namespace vh::ai {
 
 // Notes when the commander loses health.
 void watchCommander(Turn& turn);
+// False once it is known that no such unit can begin where the factory sets its products down: the water may
+// be too shallow there for a ship, and at the rim of a map buildings stand where no unit can.
+bool hasGroundFor(const Turn& turn, const Unit& factory, const UnitType& product);
+// True for a finished constructor, and for a factory that has ground for one of its products.
+bool canBuild(Turn& turn, const Unit& unit);
 // Counts the finished units, and finds the centre of the base.
 void countBase(Turn& turn);
 // Works out anew what each type is worth, now that the player owns so many of it.

@@ -264,6 +264,43 @@ TEST(AiEconomy, GivesUpASubmarineForWhichTheYardIsTooShallow) {
     EXPECT_GT(scene.match.countOf(0, "shp"), 0);
 }
 
+// He can have taken it over. One has room for fighters only, and the other for nothing at all.
+TEST(AiEconomy, MakesDoWithAFactoryAtTheEdgeOrBuildsAnother) {
+    Scene scene("plainfield", AiLevel::Normal);
+    const UnitId loft = scene.add("tarair", {368, 896}), works = scene.add("tarfac", {608, 928});
+    scene.run([&](Turn& turn) {
+        turn.train(loft, "tarbmr");
+        turn.train(works, "tartnk");
+    });
+    for (int second = 0; second < 60; ++second) {
+        scene.earn(20, 900);
+        scene.run(taskEconomy);
+        scene.wait(30);
+    }
+    EXPECT_GT(scene.match.countOf(0, "ftr"), 0);
+    EXPECT_EQ(scene.world.unit(works)->factory.productionQueue.size(), 0U);
+    scene.run([&](Turn& turn) { EXPECT_EQ(censusOf(turn).of(Kind::Factory), 1); });
+}
+
+TEST(AiSites, OfFactoriesLeaveTheRimOfTheMapFree) {
+    for (const AiLevel level : {AiLevel::Normal, AiLevel::RetailMedium}) {
+        Scene scene("plainfield", level);
+        const UnitId builder = scene.add("tareng", {512, 880});
+        int found = 0;
+        for (const char* kind : {"tarfac", "tarair"})
+            for (int search = 0; search < 100; ++search)
+                scene.run([&](Turn& turn) {
+                    scene.brain.base.centre = Point{512, 880};
+                    const std::optional<Point> site =
+                        SiteSearch(turn, *scene.world.unit(builder), *scene.brain.types.find(kind), 0)
+                            .findSite();
+                    found += site.has_value();
+                    EXPECT_FALSE(site && site->z > 880) << kind << " at " << site->x << ", " << site->z;
+                });
+        EXPECT_GT(found, 100);
+    }
+}
+
 TEST(AiSites, LeaveTheOnlyGapInAFactorysWallOpen) {
     Scene scene("plainfield", AiLevel::Normal);
     const UnitId factory = scene.add("tarfac", {656, 176}), builder = scene.add("tareng", {656, 520});
