@@ -50,14 +50,6 @@ bool canStandAndReach(const sim::Terrain& terrain, const UnitType& type, Point f
            pathExists(terrain, &type, place.x, place.z, from.x, from.z);
 }
 
-bool hasWeaponAgainst(const sim::World& world, const UnitType& type, const Unit& enemy) {
-    return std::ranges::any_of(type.weapons, [&](const sim::Weapon& weapon) {
-        return (!weapon.has(sim::WeaponFlag::ToAirWeapon) || isAirborne(enemy)) &&
-               (weapon.has(sim::WeaponFlag::WaterWeapon) ? sim::combat::swimsTo(world, enemy)
-                                                         : !sim::combat::isSubmerged(world, enemy));
-    });
-}
-
 bool comesWithinRange(const sim::World& world, const UnitType& type, Point from, const Unit& enemy) {
     const Point target = positionOf(enemy);
     if (type.canFly || canStandAndReach(world.terrain, type, from, target)) return true;
@@ -70,11 +62,8 @@ bool comesWithinRange(const sim::World& world, const UnitType& type, Point from,
 
 std::int32_t rangeAgainst(const sim::World& world, const UnitType& type, const Unit& target) {
     std::int32_t longest = 0;
-    for (const sim::Weapon& weapon : type.weapons) {
-        const bool suits = (!weapon.has(sim::WeaponFlag::ToAirWeapon) || isAirborne(target)) &&
-                           (!weapon.has(sim::WeaponFlag::WaterWeapon) || sim::combat::swimsTo(world, target));
-        if (suits) longest = std::max(longest, weapon.range);
-    }
+    for (const sim::Weapon& weapon : type.weapons)
+        if (sim::combat::canHit(world, weapon, target)) longest = std::max(longest, weapon.range);
     return longest;
 }
 
@@ -126,18 +115,21 @@ bool engageable(const Turn& turn, const Unit& unit, const Unit& target) {
 }
 
 bool reachesEnemies(Turn& turn, const UnitType& type, Point from) {
-    const auto staysThere = [](const Unit& enemy) {
-        return !isMobile(*enemy.type) || (enemy.type->commander && !isAirborne(enemy));
+    const auto isGoal = [&](const Unit* enemy) {
+        const bool staysThere = !isMobile(*enemy->type) || (enemy->type->commander && !isAirborne(*enemy));
+        return staysThere && !sim::combat::isSubmerged(turn.world, *enemy);
     };
-    // When only submarines are left, no number of bombers ends the match.
-    if (std::ranges::none_of(turn.enemies(), [&](const Unit* enemy) { return staysThere(*enemy); }))
-        return std::ranges::any_of(turn.enemies(), [&](const Unit* enemy) {
-            return hasWeaponAgainst(turn.world, type, *enemy) &&
-                   comesWithinRange(turn.world, type, from, *enemy);
-        });
-    return type.canFly || std::ranges::any_of(turn.enemies(), [&](const Unit* enemy) {
-               return staysThere(*enemy) && comesWithinRange(turn.world, type, from, *enemy);
-           });
+    const auto comesNear = [&](const Unit* enemy) {
+        return comesWithinRange(turn.world, type, from, *enemy);
+    };
+    if (std::ranges::any_of(turn.enemies(), isGoal))
+        return type.canFly || std::ranges::any_of(turn.enemies(), [&](const Unit* enemy) {
+                   return isGoal(enemy) && comesNear(enemy);
+               });
+    // What is left hides, swims or flies, and then not every gun is of use: no bomber sinks a submarine.
+    return std::ranges::any_of(turn.enemies(), [&](const Unit* enemy) {
+        return rangeAgainst(turn.world, type, *enemy) > 0 && comesNear(enemy);
+    });
 }
 
 std::optional<Settlement> settlementOf(Turn& turn) {

@@ -28,7 +28,7 @@ bool engageable(const Turn& turn, const Unit& unit, const Unit& target);
 // torpedo nobody ashore.
 std::int32_t rangeAgainst(const sim::World& world, const UnitType& type, const Unit& target);
 // True when a unit of the type that begins at the point can get at a building or a commander. Tanks on an
-// island cannot, whatever sails past.
+// island cannot, whatever sails past. Once neither is left, anybody counts whom the unit can hurt.
 bool reachesEnemies(Turn& turn, const UnitType& type, Point from);
 
 // Where the player's buildings stand, unfinished ones too.

@@ -266,12 +266,16 @@ bool isCloakedFrom(const World& world, const Unit& unit, const Unit& target) {
     return target.cloaked && !world.allied(unit.owner, target.owner);
 }
 
+bool canHit(const World& world, const Weapon& weapon, const Unit& target) {
+    if (!suitsAir(weapon, target) || weapon.damageVs(*target.type) <= 0) return false;
+    if (weapon.has(WeaponFlag::WaterWeapon)) return swimsTo(world, target);
+    return !aimPointSubmerged(world, weapon, target) && !isSubmerged(world, target);
+}
+
 bool canHitNow(const World& world, const Unit& unit, const Unit& target) {
     return std::ranges::any_of(unit.type->weapons, [&](const Weapon& weapon) {
-        if (!suitsAir(weapon, target) || weapon.damageVs(*target.type) <= 0) return false;
-        if (weapon.has(WeaponFlag::WaterWeapon)) return swimsTo(world, target);
-        return !aimPointSubmerged(world, weapon, target) && !isSubmerged(world, unit) &&
-               !isSubmerged(world, target);
+        return canHit(world, weapon, target) &&
+               (weapon.has(WeaponFlag::WaterWeapon) || !isSubmerged(world, unit));
     });
 }
 

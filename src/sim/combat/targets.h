@@ -8,6 +8,7 @@
 namespace vh::sim {
 
 class World;
+struct Weapon;
 
 namespace combat {
 
@@ -22,6 +23,8 @@ std::int32_t retailHostScan(World& world, const Unit& unit);
 // Returns the index of the shot that the slot should intercept, or -1.
 std::int32_t interceptorScan(const World& world, const Unit& unit, int slot);
 
+// True when the weapon does harm to the target where that is now: in the air, on the ground or in the water.
+bool canHit(const World& world, const Weapon& weapon, const Unit& target);
 // True when one of the unit's weapons could hurt the target, wherever the two stand now.
 bool canAttackTarget(const World& world, const Unit& unit, const Unit& target);
 bool canHitNow(const World& world, const Unit& unit, const Unit& target);

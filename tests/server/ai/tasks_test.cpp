@@ -3,6 +3,7 @@
 #include "server/ai/air_task.h"
 #include "server/ai/build_choice.h"
 #include "server/ai/builder_task.h"
+#include "server/ai/coarse_grid.h"
 #include "server/ai/defence.h"
 #include "server/ai/detours.h"
 #include "server/ai/economy_task.h"
@@ -19,6 +20,7 @@
 #include "sim/commands/commands.h"
 #include "sim/economy/metal.h"
 #include "sim/planes/blocking.h"
+#include "sim/planes/nav_classes.h"
 #include "sim/units/units.h"
 #include "tests/support/ai/ai_match.h"
 #include "tests/support/data_set.h"
@@ -193,6 +195,25 @@ TEST(AiChoice, BringsMasterBuildersWhereNobodyCanGetAtTheEnemy) {
     EXPECT_NE(scene.choiceOf("tarfac"), "tarwri") << "hovercraft cross the water";
     scene.brain.types.of(scene.change("tarhov")).sites.noSiteUntil = SiteMemory::never;
     EXPECT_EQ(scene.choiceOf("tarfac"), "tarwri");
+}
+
+TEST(AiChoice, IsNoBomberOnceOnlyASubmarineIsLeft) {
+    Scene scene("sevenweirs", AiLevel::Normal);
+    const UnitType& submarine = scene.change("tarsub");
+    Point sea{800, 800};
+    while (!isPassable(navFor(scene.world.terrain, &submarine), cellsAround(sea, 3, 3))) sea.x += 16;
+    const auto reaches = [&](const char* name) {
+        bool answer = false;
+        scene.run([&](Turn& turn) { answer = reachesEnemies(turn, scene.change(name), sea); });
+        return answer;
+    };
+    scene.world.rules.commanderDeathContinues = true;
+    scene.add("scrsub", sea, 1);
+    EXPECT_TRUE(reaches("tarbmr")) << "the commander lives";
+    scene.world.unit(2)->health = {};
+    scene.wait(1);
+    EXPECT_FALSE(reaches("tarbmr"));
+    EXPECT_TRUE(reaches("tarsub"));
 }
 
 // On a small map it would stand before his neighbour's door.
