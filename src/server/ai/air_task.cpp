@@ -2,6 +2,7 @@
 
 #include "server/ai/marching.h"
 #include "server/ai/squads.h"
+#include "server/ai/stocktaking.h"
 
 namespace vh::ai {
 namespace {
@@ -33,7 +34,8 @@ void taskAir(Turn& turn) {
     const Squad& flyers = turn.brain.squads.flyers;
     const std::optional<Point> middle = centroid(turn, flyers);
     if (!middle) return;
-    if (flyers.size() >= enoughToRaid && turn.temper.aggressive) {
+    const bool isEnough = flyers.size() >= enoughToRaid || !expectsReinforcements(turn);
+    if (isEnough && turn.temper.aggressive) {
         const Point edge = pointOnEdge(turn.brain.dice, turn.mapSize());
         for (const UnitId id : flyers) turn.patrol(id, edge);
     } else if (turn.brain.base.centre) {

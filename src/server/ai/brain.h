@@ -126,6 +126,12 @@ struct Schedule {
     bool begun = false;
 };
 
+// When the player's team last had something to do, and how many hits it had given and taken by then.
+struct LastAction {
+    Tick at = 0;
+    std::int32_t hits = 0;
+};
+
 struct Brain {
     Brain(int seat, std::uint32_t seed, const sim::TypeRegistry& unitTypes, Temper itsTemper)
         : player(seat),
@@ -151,7 +157,7 @@ struct Brain {
     Detours detours;
     Schedule schedule;
     std::uint32_t nextOrder = 1;  // Orders for many units are numbered.
-    Tick giveUpAt = 0;  // 0 until the player has had something to do.
+    LastAction lastAction;
 };
 
 }  // namespace vh::ai

@@ -34,6 +34,7 @@ bool isDue(Tick now, Tick& dueAt, Tick pause) {
 void begin(Turn& turn) {
     Brain& brain = turn.brain;
     if (!brain.survey) brain.survey = surveyMap(turn.world, brain.registry);
+    brain.lastAction.at = turn.now;
     brain.builders.landLattice = drawLattice(brain.dice, 10);
     brain.builders.waterLattice = drawLattice(brain.dice, 20);
     noteHomes(turn);
@@ -44,6 +45,7 @@ void begin(Turn& turn) {
 
 void reviewArmy(Turn& turn) {
     assignSquads(turn);
+    taskGiveUp(turn);
     if (!turn.temper.smart) return;
     if (turn.temper.aggressive) {
         retarget(turn, turn.brain.squads.land);
@@ -54,7 +56,6 @@ void reviewArmy(Turn& turn) {
     if (turn.temper.wary) taskRetreat(turn);
     clearYards(turn);
     taskDetours(turn);
-    taskGiveUp(turn);
 }
 
 // What a computer player does in a tick, and how often.

@@ -1,24 +1,45 @@
 #include "server/ai/giving_up.h"
 
+#include "server/ai/order_reading.h"
+#include "server/ai/stocktaking.h"
 #include "sim/world/scenario_state.h"
+#include "sim/world/world.h"
 
 namespace vh::ai {
+namespace {
+
+std::int32_t hitsOfTeam(const Turn& turn) {
+    const auto& players = turn.world.roster.players;
+    std::int32_t hits = 0;
+    for (int seat = 0; seat < turn.world.playerCount(); ++seat)
+        if (turn.world.allied(seat, turn.brain.player))
+            hits += players[static_cast<std::size_t>(seat)].stats.combatCount;
+    return hits;
+}
+
+// A person decides for himself when he has lost, and until then he may need his ally's last radar.
+bool playsOn(Turn& turn, const Unit& unit) {
+    const bool isPersons = !turn.world.roster.players[static_cast<std::size_t>(unit.owner)].computer;
+    return isPersons || canBuild(turn, unit) || std::ranges::any_of(ordersOf(unit), sim::isAttack);
+}
+
+}  // namespace
 
 void taskGiveUp(Turn& turn) {
     constexpr Tick patience = 3600;
     // There, those who only stand about have their part, too.
     if (turn.temper.campaign || hasScenarioOutcomes(turn.world)) return;
-    Tick& giveUpAt = turn.brain.giveUpAt;
-    const auto hasTask = [](const Unit* unit) {
-        const bool isTower = !isMobile(*unit->type) && !unit->type->weapons.empty();
-        return isTower || !unit->orders.empty();
-    };
-    if (turn.brain.base.builderCount > 0 || std::ranges::any_of(turn.own(), hasTask)) {
-        giveUpAt = turn.now + patience;
-    } else if (giveUpAt != 0 && turn.now >= giveUpAt) {
-        for (const Unit* const unit : turn.own()) turn.selfDestruct(unit->id);
-        giveUpAt = 0;  // A second command would take the first one back.
-    }
+    auto& [lastAt, lastHits] = turn.brain.lastAction;
+    const std::int32_t hits = hitsOfTeam(turn);
+    const bool hasFought = std::exchange(lastHits, hits) != hits;
+    const bool teamPlaysOn = std::ranges::any_of(turn.world.roster.units, [&](const Unit& unit) {
+        return unit.alive() && unit.type && turn.world.allied(unit.owner, turn.brain.player) &&
+               playsOn(turn, unit);
+    });
+    if (hasFought || teamPlaysOn || turn.enemies().empty()) lastAt = turn.now;
+    if (turn.now - lastAt < patience) return;
+    for (const Unit* const unit : turn.own())  // A second command would take the first one back.
+        if (unit->hits.selfDestructTimer == -1) turn.selfDestruct(unit->id);
 }
 
 }  // namespace vh::ai

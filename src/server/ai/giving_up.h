@@ -4,8 +4,9 @@
 
 namespace vh::ai {
 
-// Destroys what is left of a player who can build nothing any more and finds nobody to fight. Otherwise a
-// submarine in a lake of its own, or a pump on its ground, would keep the match from ending.
+// Destroys what is left of a player once his whole team can build nothing any more and has found nobody to
+// fight for two minutes. Otherwise a submarine in a lake of its own, or a forgotten mine, would keep the
+// match from ending.
 void taskGiveUp(Turn& turn);
 
 }  // namespace vh::ai

@@ -12,6 +12,8 @@ void watchCommander(Turn& turn);
 bool hasGroundFor(const Turn& turn, const Unit& factory, const UnitType& product);
 // True for a finished constructor, and for a factory that has ground for one of its products.
 bool canBuild(Turn& turn, const Unit& unit);
+// False when nobody is left who could build. An army then has nothing to wait for.
+inline bool expectsReinforcements(const Turn& turn) { return turn.brain.base.builderCount > 0; }
 // Counts the finished units, and finds the centre of the base.
 void countBase(Turn& turn);
 // Works out anew what each type is worth, now that the player owns so many of it.

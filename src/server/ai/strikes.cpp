@@ -4,6 +4,7 @@
 #include "server/ai/order_reading.h"
 #include "server/ai/site_plan.h"
 #include "server/ai/squads.h"
+#include "server/ai/stocktaking.h"
 #include "server/ai/yards.h"
 #include "sim/combat/targets.h"
 #include "sim/world/unit_facts.h"
@@ -194,7 +195,8 @@ void taskStrike(Turn& turn, Force& force) {
     constexpr std::size_t enoughToLaunch = 6, enoughToGoOn = 4;
     closeRanks(turn, force);
     if (force.strikers.empty()) return;
-    const bool isTooSmall = force.strikers.size() < (force.striking ? enoughToGoOn : enoughToLaunch);
+    const bool isTooSmall = force.strikers.size() < (force.striking ? enoughToGoOn : enoughToLaunch) &&
+                            expectsReinforcements(turn);
     if (const std::optional<Point> rally = isTooSmall ? rallyPoint(turn) : std::nullopt) {
         force.striking = false;
         return moveSquad(turn, force.strikers, *rally);

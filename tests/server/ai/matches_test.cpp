@@ -202,6 +202,33 @@ TEST_F(AiMatches, CanBeTakenOverWithoutACommander) {
     EXPECT_GT(given[net::Cmd::Train], 0);
 }
 
+TEST_F(AiMatches, EndOnceAWholeTeamHasNothingLeftToDo) {
+    const struct {
+        const char* ally;
+        std::optional<net::AiLevel> level;
+        const char* unit;
+        int winner;
+    } cases[] = {{"a computer with a radar", RetailMedium, "tarrad", 2},
+                 {"a computer with a constructor", Normal, "tareng", -1},
+                 {"a person with a radar", idle, "tarrad", -1}};
+    for (const auto& c : cases) {
+        test::Lineup lineup{"sevenweirs", {Normal, c.level, idle}};
+        lineup.options.commanderContinues = 1;
+        AiMatch match(files, lineup);
+        match.world.roster.players[1].team = 0;
+        for (const auto& [player, name] : {std::pair(0, "tarlit"), std::pair(1, c.unit)}) {
+            sim::Unit& commander = *std::ranges::find(match.world.roster.units, player, &sim::Unit::owner);
+            // Not in the midst of his explosion.
+            const auto inland = [](sim::Fixed at) { return 0.8f * at.toFloat() + 0.2f * 2048; };
+            const float x = inland(commander.x), z = inland(commander.z);
+            commander.health = {};
+            sim::units::spawn(match.world, files.types.find(name), x, z, 0.0f, player, true);
+        }
+        match.playUntil(minutes(3));
+        EXPECT_EQ(match.world.roster.winningTeam, c.winner) << c.ally;
+    }
+}
+
 TEST_F(AiMatches, SurviveHostileNumbers) {
     for (const char* name : {"tartnk", "scrtnk", "tarrad", "scrrad"}) {
         auto& type = const_cast<sim::UnitType&>(*files.types.find(name));
