@@ -27,7 +27,8 @@ void landscape(benchmark::State& state) {
 
     for (auto _ : state) frame();
     const client::Scene& scene = local.stage().scene;
-    state.counters["pictures"] = double(scene.drawList().quads.size() / 6);  // of features and their shadows
+    state.counters["pictures"] =
+        double(scene.drawList().triangles.size() / 6);  // of features, their shadows and effects
     state.counters["fogPasses"] = double(scene.fog.remapPasses());
 }
 BENCHMARK(landscape)

@@ -11,11 +11,6 @@ const EffectAnim* EffectArt::effectFor(std::string_view name) {
     return found->second.frames.empty() ? nullptr : &found->second;
 }
 
-void EffectArt::setScaleMode(SDL_ScaleMode mode) {
-    for (const Texture& texture : textures)
-        if (texture) SDL_SetTextureScaleMode(texture.get(), mode);
-}
-
 EffectAnim EffectArt::load(std::string_view name) {
     const std::size_t colon = name.find(':');
     const std::string wanted = vpath::key(std::string(colon == name.npos ? name : name.substr(colon + 1)));
@@ -24,9 +19,8 @@ EffectAnim EffectArt::load(std::string_view name) {
         if (!vpath::hasKey(sequence.name, wanted)) continue;
         anim.loop = sequence.entryFlag != 0;
         for (const gaf::Frame& frame : sequence.frames) {
-            textures.push_back(files.textureOf(frame.width, frame.height, frame.pixels));
-            anim.frames.push_back({textures.back().get(), frame.width, frame.height, frame.xOffset,
-                                   frame.yOffset, frame.rawDuration});
+            anim.frames.push_back({pages.add(frame.width, frame.height, frame.pixels), frame.width,
+                                   frame.height, frame.xOffset, frame.yOffset, frame.rawDuration});
             anim.durations.push_back(frame.rawDuration);
         }
         break;

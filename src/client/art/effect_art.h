@@ -1,7 +1,7 @@
 #pragma once
 
 #include "client/art/frame_timing.h"
-#include "ui/gfx/gpu.h"
+#include "client/art/sprite_pages.h"
 
 #include <map>
 #include <string>
@@ -14,7 +14,7 @@ class SpriteFiles;
 // An explosion, a flame, a puff of smoke. It has at least one frame and never changes.
 struct EffectAnim {
     struct Frame {
-        SDL_Texture* texture = nullptr;  // null when the driver refused it
+        PagePicture picture;
         std::int32_t w = 0, h = 0;
         std::int32_t ox = 0, oy = 0;  // the pixel that lies on the effect's point
         std::int32_t duration = 0;
@@ -27,19 +27,18 @@ struct EffectAnim {
 
 class EffectArt {
   public:
-    explicit EffectArt(SpriteFiles& source) : files(source) {}
+    EffectArt(SpriteFiles& source, SpritePages& target) : files(source), pages(target) {}
 
     // A name is "file:sequence", or one word for a sequence in the file of the same name. Returns null when
     // there is no such animation. Either answer is looked for only once.
     const EffectAnim* effectFor(std::string_view name);
-    void setScaleMode(SDL_ScaleMode mode);
 
   private:
     EffectAnim load(std::string_view name);
 
     SpriteFiles& files;
+    SpritePages& pages;
     std::map<std::string, EffectAnim, std::less<>> anims;
-    std::vector<Texture> textures;
 };
 
 }  // namespace vh::client

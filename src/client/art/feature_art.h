@@ -58,7 +58,7 @@ FeatureDefs loadFeatureDefs(const hpi::Vfs& vfs);
 // Art never moves, and what has failed once is not tried again.
 class FeatureArt {
   public:
-    FeatureArt(Gpu& gpu, SpriteFiles& source) : files(source), pages(gpu) {}
+    FeatureArt(SpriteFiles& source, SpritePages& target) : files(source), pages(target) {}
 
     // Returns null when the definition has no pictures for that look.
     const FeatArt* featureArtFor(const tdf::Node& definition, FeatureLook look);
@@ -67,8 +67,6 @@ class FeatureArt {
     const FeatArt* modelPicture(std::string_view object, const std::function<gaf::Image()>& paint);
     // A frame's outline filled with white. It is made on first use.
     PagePicture fadeSilhouette(const FeatArt& art, std::size_t frame);
-
-    void setScaleMode(SDL_ScaleMode mode) { pages.setScaleMode(mode); }
 
   private:
     struct Key {
@@ -84,7 +82,7 @@ class FeatureArt {
     void addShadowFrame(FeatArt& art, const gaf::Frame& frame);
 
     SpriteFiles& files;
-    SpritePages pages;
+    SpritePages& pages;
     std::map<Key, FeatArt> cache;
     std::map<const HitMask*, PagePicture> silhouettes;
 };

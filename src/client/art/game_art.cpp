@@ -18,9 +18,11 @@ GameArt::GameArt(Gpu& target, const hpi::Vfs& data)
       atlas(gpu, textures),
       sheets(gpu, submit, palette, textures),
       painter(gpu, atlas),
-      spriteFiles(gpu, vfs, palette),
-      features(gpu, spriteFiles),
-      effects(spriteFiles),
+      spriteFiles(vfs, palette),
+      featurePages(gpu, {2048, 1024}),
+      effectPages(gpu, {1024, 1024}),
+      features(spriteFiles, featurePages),
+      effects(spriteFiles, effectPages),
       pictures(gpu, vfs, painter) {}
 
 const Visual* GameArt::loadVisual(std::string_view name) {
@@ -95,14 +97,13 @@ void GameArt::setTextureFilter(int setting) {
 bool GameArt::updateWorldFilter(float zoom) {
     // Two thresholds, so that a zoom that rests near one does not flicker.
     constexpr float onAbove = 1.5F, offBelow = 1.4F;
-    const bool wasOn = spriteFiles.scaleMode == SDL_ScaleModeLinear;
+    const bool wasOn = featurePages.scaleMode() == SDL_ScaleModeLinear;
     const bool on = textureFilter == 2 && (wasOn ? zoom >= offBelow : zoom > onAbove);
     if (on == wasOn) return on;
 
     SDL_RenderFlush(gpu.renderer());
-    spriteFiles.scaleMode = on ? SDL_ScaleModeLinear : SDL_ScaleModeNearest;
-    features.setScaleMode(spriteFiles.scaleMode);
-    effects.setScaleMode(spriteFiles.scaleMode);
+    for (SpritePages* const pages : {&featurePages, &effectPages})
+        pages->setScaleMode(on ? SDL_ScaleModeLinear : SDL_ScaleModeNearest);
     return on;
 }
 

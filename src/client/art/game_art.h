@@ -79,6 +79,8 @@ class GameArt {
     PaletteSheets sheets;
     ModelPainter painter;
     SpriteFiles spriteFiles;
+    // Apart, so that a wood seen from far above is one call, whatever has burnt in it.
+    SpritePages featurePages, effectPages;
     FeatureArt features;
 
   private:

@@ -37,11 +37,11 @@ void ModelPainter::draw(const SortedModel& model) {
     });
 }
 
-void ModelPainter::drawShadow(const Mesh& mesh, const ModelPlacement& placement) {
+const ShadowShape& ModelPainter::buildShadow(const Mesh& mesh, const ModelPlacement& placement) {
     pose(mesh, placement);
     shadow.clear();
     collectShadow(mesh, posed, {ShadowStyle::Diagonal, placement.colour}, shadow);
-    drawShadowDirectly(gpu, shadow, placement.place);
+    return shadow;
 }
 
 void ModelPainter::pose(const Mesh& mesh, const ModelPlacement& placement) {

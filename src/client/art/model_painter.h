@@ -34,8 +34,8 @@ class ModelPainter {
     // The result is valid until the next call, and the caller may change it.
     SortedModel& build(const Mesh& mesh, const ModelPlacement& placement);
     void draw(const SortedModel& model);
-    // Darkens what lies under the diagonal shadow of the model.
-    void drawShadow(const Mesh& mesh, const ModelPlacement& placement);
+    // The diagonal shadow of the model before `placement.place`, valid until the next call.
+    const ShadowShape& buildShadow(const Mesh& mesh, const ModelPlacement& placement);
 
   private:
     void pose(const Mesh& mesh, const ModelPlacement& placement);

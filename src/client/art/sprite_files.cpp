@@ -3,7 +3,6 @@
 #include "base/ascii.h"
 #include "base/report.h"
 #include "data/archives/vfs.h"
-#include "ui/gfx/art.h"
 
 #include <algorithm>
 
@@ -29,16 +28,6 @@ std::span<const gaf::Sequence> SpriteFiles::sequencesOf(std::string_view name) {
         recent.pop_front();
     }
     return recent.back().sequences;
-}
-
-Texture SpriteFiles::textureOf(int width, int height, ByteView pixels) const {
-    static constexpr std::array<std::uint8_t, 4> clearColour{};
-    if (width == 0 || height == 0) return textureOf(1, 1, clearColour);
-    Texture texture = gpu.create(width, height);
-    if (!texture) return {};
-    premulUpload(texture.get(), pixels, width);
-    SDL_SetTextureScaleMode(texture.get(), scaleMode);
-    return texture;
 }
 
 }  // namespace vh::client

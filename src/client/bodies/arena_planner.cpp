@@ -6,12 +6,14 @@ namespace vh::render {
 namespace {
 
 constexpr std::size_t leastCapacity = 65536, mostCapacity = (64 << 20) / sizeof(SDL_Vertex), granule = 16384;
-constexpr std::size_t leastMigration = 32768, oversizeFactor = 4;
+constexpr std::size_t leastMigration = 32768, mostArrivals = 131072, oversizeFactor = 4;
 constexpr client::FrameTime oversizeTime{300, 5000};
 constexpr std::uint64_t coolDownFrames = 120;
 
 std::size_t eighthOf(std::size_t total) { return (total + 7) / 8; }
-std::size_t migrationBudget(std::size_t total) { return std::max(leastMigration, eighthOf(total)); }
+std::size_t migrationBudget(std::size_t total) {
+    return std::clamp(eighthOf(total), leastMigration, mostArrivals);
+}
 std::uint8_t otherThan(std::uint8_t slot) { return slot ^ 1; }
 
 }  // namespace
@@ -96,32 +98,47 @@ void VertexArenaPlanner::place(std::span<Command> commands, std::size_t migratio
     current.capacity = target.capacity;
     current.uploadStart = target.fill;
     current.retireOther = true;
+    std::size_t arrivals = mostArrivals;
     for (Command& command : commands) {
         command.slot = current.slot;
-        const std::size_t lacking = missing(command, current.slot);
-        if (lacking == 0) continue;
-        if (missing(command, old) == 0) {
-            // A command larger than the whole budget goes first in its frame, or it would never go.
-            if (lacking > migration && (!current.copies.empty() || target.fill + lacking > target.capacity)) {
-                command.slot = old;
-                current.retireOther = false;
-                continue;
-            }
-            migration -= std::min(lacking, migration);
+        const bool isInOld = missing(command, old) == 0;
+        std::size_t& left = isInOld ? migration : arrivals;
+        std::size_t entering = 0;
+        for (const client::BodyRange& range : command.ranges)
+            if (!hasEntered(sources[range.source])) entering += range.count;
+        if (entering <= left) {
+            left -= entering;
+            for (const client::BodyRange& range : command.ranges)
+                if (!resides(sources[range.source], current.slot)) copy(range.source);
+            continue;
         }
         for (const client::BodyRange& range : command.ranges) {
-            const client::BodySource& body = sources[range.source];
-            if (resides(body, current.slot)) continue;
-            records[body.record].places[current.slot] = {body.stamp, target.generation,
-                                                         static_cast<std::uint32_t>(target.fill)};
-            current.copies.push_back(range.source);
-            target.fill += body.vertices.size();
+            if (left == 0) break;
+            if (hasEntered(sources[range.source])) continue;
+            copy(range.source);
+            left -= std::min(left, sources[range.source].vertices.size());
         }
+        command.slot = isInOld ? old : nowhere;
+        if (isInOld) current.retireOther = false;
     }
     if (current.retireOther) slots[old] = {};
     if (target.fill <= target.capacity) return;
     giveUpBuffers();
     current.result = Result::NoRoom;
+}
+
+void VertexArenaPlanner::copy(std::uint32_t source) {
+    const client::BodySource& body = sources[source];
+    Slot& target = slots[current.slot];
+    records[body.record].places[current.slot] = {body.stamp, target.generation,
+                                                 static_cast<std::uint32_t>(target.fill)};
+    current.copies.push_back(source);
+    target.fill += body.vertices.size();
+}
+
+// Whether the current buffer has it, perhaps as it was some frames ago.
+bool VertexArenaPlanner::hasEntered(const client::BodySource& body) const {
+    return records[body.record].places[current.slot].generation == slots[current.slot].generation;
 }
 
 bool VertexArenaPlanner::resides(const client::BodySource& body, std::uint8_t slot) const {

@@ -8,9 +8,9 @@
 namespace vh::render {
 
 // Decides where the bodies of a frame lie in two buffers on the graphics card. A body that has not changed
-// stays where it is, and a changed one is appended. When a buffer is full the bodies move to the other, a
-// share of them in each frame, while the rest is still drawn from the old one. All sizes are numbers of
-// vertices.
+// stays where it is, and a changed one is appended. When a buffer is full the bodies move to the other.
+// Bodies enter a buffer in steps, since the driver's first touch of megabytes would stop the picture; until
+// then they are drawn from the old buffer, or from none. All sizes are numbers of vertices.
 class VertexArenaPlanner {
   public:
     enum class Result : std::uint8_t {
@@ -22,10 +22,12 @@ class VertexArenaPlanner {
         PlacedInNewBuffer
     };
 
+    static constexpr std::uint8_t nowhere = 2;
+
     // Ranges of bodies that are drawn with one call, and so from one buffer.
     struct Command {
         std::span<const client::BodyRange> ranges;
-        std::uint8_t slot = 0;
+        std::uint8_t slot = 0;  // or `nowhere`
     };
 
     struct Plan {
@@ -75,7 +77,9 @@ class VertexArenaPlanner {
     bool chooseBuffer(std::span<const Command> commands, std::size_t total, std::size_t budget,
                       client::FrameTime now);
     void place(std::span<Command> commands, std::size_t migration);
+    void copy(std::uint32_t source);
     bool resides(const client::BodySource& body, std::uint8_t slot) const;
+    bool hasEntered(const client::BodySource& body) const;
     std::size_t missing(const Command& command, std::uint8_t slot) const;
 
     std::span<const client::BodySource> sources;  // only inside `plan`

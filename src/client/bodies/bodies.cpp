@@ -110,7 +110,7 @@ void Bodies::placeVertices(const Moment& m, const DrawList& list) { runs.place(l
 
 void Bodies::trim(DrawList& list, std::uint64_t nowMs) {
     retained.beginPass(nowMs);
-    retained.trim(list.ops, list.effectIndices, list.sources, list.ranges, list.quads);
+    retained.trim(list.ops, list.effectIndices, list.sources, list.ranges, list.triangles);
     retained.trim(groundBatch, airBatch, scratch);
     geometry.trim(retained);
     for (GeometryBuilder& builder : builders) builder.trim(retained);

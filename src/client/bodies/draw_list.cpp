@@ -1,5 +1,7 @@
 #include "client/bodies/draw_list.h"
 
+#include <algorithm>
+
 namespace vh::client {
 
 void DrawList::clear() {
@@ -7,11 +9,9 @@ void DrawList::clear() {
     effectIndices.clear();
     sources.clear();
     ranges.clear();
-    quads.clear();
-    airStart.reset();
+    triangles.clear();
+    partEnds.clear();
 }
-
-void DrawList::beginAir() { airStart = split(); }
 
 void DrawList::addEffect(std::uint32_t index) {
     if (!openOp(DrawOp::Effects))
@@ -39,18 +39,28 @@ void DrawList::addBody(const BodySource& body, std::span<const TextureRun> runs)
     }
 }
 
-void DrawList::addQuad(SDL_Texture* texture, const std::array<SDL_Vertex, 6>& quad) {
-    const DrawOp* open = openOp(DrawOp::Quads);
+void DrawList::addTriangles(SDL_Texture* texture, std::span<const SDL_Vertex> vertices) {
+    if (vertices.empty()) return;
+    const DrawOp* open = openOp(DrawOp::Triangles);
     if (!open || open->texture != texture)
-        ops.push_back(
-            {.kind = DrawOp::Quads, .texture = texture, .first = static_cast<std::uint32_t>(quads.size())});
-    quads.insert(quads.end(), quad.begin(), quad.end());
-    ops.back().count += quad.size();
-    ops.back().vertexCount += quad.size();
+        ops.push_back({.kind = DrawOp::Triangles,
+                       .texture = texture,
+                       .first = static_cast<std::uint32_t>(triangles.size())});
+    triangles.insert(triangles.end(), vertices.begin(), vertices.end());
+    ops.back().count += vertices.size();
+    ops.back().vertexCount += vertices.size();
+}
+
+std::size_t DrawList::endPart() { return partEnds.emplace_back(ops.size()); }
+
+std::size_t DrawList::partEnd(std::size_t op) const {
+    const auto end = std::ranges::upper_bound(partEnds, op);
+    return end == partEnds.end() ? ops.size() : *end;
 }
 
 DrawOp* DrawList::openOp(DrawOp::Kind kind) {
-    return !ops.empty() && ops.back().kind == kind && airStart != ops.size() ? &ops.back() : nullptr;
+    const std::size_t partStart = partEnds.empty() ? 0 : partEnds.back();
+    return ops.size() > partStart && ops.back().kind == kind ? &ops.back() : nullptr;
 }
 
 }  // namespace vh::client

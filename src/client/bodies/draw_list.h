@@ -2,9 +2,7 @@
 
 #include "client/art/piece_walk.h"
 
-#include <array>
 #include <cstdint>
-#include <optional>
 #include <span>
 #include <vector>
 
@@ -40,50 +38,51 @@ struct BodyRange {
 
 // One step of the painter.
 struct DrawOp {
-    enum Kind : std::uint8_t { Effects, Unit, ModelRun, Quads };
+    enum Kind : std::uint8_t { Effects, Unit, ModelRun, Triangles };
 
     Kind kind = ModelRun;
     std::uint8_t alpha = 255;
     const UnitR* unit = nullptr;
-    SDL_Texture* texture = nullptr;
-    std::uint32_t first = 0, count = 0;  // its effect indices, its body ranges or its vertices in `quads`
+    SDL_Texture* texture = nullptr;      // null: the triangles have only the colours of their vertices
+    std::uint32_t first = 0, count = 0;  // its effect indices, its body ranges or its vertices in `triangles`
     std::uint32_t vertexCount = 0;
 };
 
 // The paint items of a frame in their order, with neighbours merged: bodies that share a texture become one
-// model run, flat pictures that share one become one op, and so do effects.
+// model run, flat pictures that share one become one op, and so do the effects that draw themselves.
 class DrawList {
   public:
     void clear();
-    // What follows is in the air, and nothing is merged across this point. Only the first call counts.
-    void beginAir();
     void addEffect(std::uint32_t index);
     void addUnit(const UnitR& unit, std::uint8_t alpha);
     void addBody(const BodySource& body, std::span<const TextureRun> runs);
-    void addQuad(SDL_Texture* texture, const std::array<SDL_Vertex, 6>& quad);
+    void addTriangles(SDL_Texture* texture, std::span<const SDL_Vertex> vertices);
+    // Ends a part of the list and returns the index after its last op. Other things are drawn between two
+    // parts, so nothing is merged across.
+    std::size_t endPart();
 
-    // The index of the first op in the air, or the number of ops.
-    std::size_t split() const { return airStart.value_or(ops.size()); }
+    // The end of the part that holds this op.
+    std::size_t partEnd(std::size_t op) const;
     std::span<const std::uint32_t> effectsOf(const DrawOp& op) const {
         return std::span(effectIndices).subspan(op.first, op.count);
     }
     std::span<const BodyRange> rangesOf(const DrawOp& op) const {
         return std::span(ranges).subspan(op.first, op.count);
     }
-    std::span<const SDL_Vertex> quadsOf(const DrawOp& op) const {
-        return std::span(quads).subspan(op.first, op.count);
+    std::span<const SDL_Vertex> trianglesOf(const DrawOp& op) const {
+        return std::span(triangles).subspan(op.first, op.count);
     }
 
     std::vector<DrawOp> ops;
     std::vector<std::uint32_t> effectIndices;
     std::vector<BodySource> sources;
     std::vector<BodyRange> ranges;
-    std::vector<SDL_Vertex> quads;
+    std::vector<SDL_Vertex> triangles;
 
   private:
     DrawOp* openOp(DrawOp::Kind kind);
 
-    std::optional<std::size_t> airStart;
+    std::vector<std::size_t> partEnds;
 };
 
 }  // namespace vh::client

@@ -11,7 +11,7 @@ std::span<const SDL_Vertex> verticesOf(const DrawList& list, const BodyRange& ra
     return list.sources[range.source].vertices.subspan(range.first, range.count);
 }
 
-bool joinsSpans(const DrawOp& op) { return op.kind == DrawOp::ModelRun || op.kind == DrawOp::Quads; }
+bool joinsSpans(const DrawOp& op) { return op.kind == DrawOp::ModelRun || op.kind == DrawOp::Triangles; }
 
 }  // namespace
 
@@ -45,7 +45,7 @@ PassMaterial ModelRuns::materialOf(SDL_Texture* texture) {
 
 void ModelRuns::planSpans(const DrawList& list) {
     for (std::size_t first = 0, end = 0; first < routes.size(); first = std::max(end, first + 1)) {
-        const std::size_t limit = first < list.split() ? list.split() : routes.size();
+        const std::size_t limit = list.partEnd(first);
         std::size_t vertices = 0;
         bool indexed = false;
         for (end = first; end < limit && joinsSpans(list.ops[end]); ++end) {
@@ -76,15 +76,17 @@ bool ModelRuns::fillArena(const DrawList& list, std::uint64_t nowMs) {
 void ModelRuns::routeThroughArena(const DrawList& list) {
     firsts.clear();
     lengths.clear();
-    auto command = commands.begin();
+    auto next = commands.begin();
     for (std::size_t i = 0; i < routes.size(); ++i) {
         Route& route = routes[i];
         if (!route.material || list.ops[i].kind != DrawOp::ModelRun) continue;
-        route.buffer = arena.buffer(command->slot);
+        const VertexArena::Planner::Command& command = *next++;
+        if (command.slot == VertexArena::Planner::nowhere) continue;
+        route.buffer = arena.buffer(command.slot);
         route.first = firsts.size();
-        for (const BodyRange& range : command->ranges) {
+        for (const BodyRange& range : command.ranges) {
             const auto start = static_cast<GLint>(
-                arena.planner().positionOf(list.sources[range.source], command->slot) + range.first);
+                arena.planner().positionOf(list.sources[range.source], command.slot) + range.first);
             if (firsts.size() == route.first || firsts.back() + lengths.back() != start) {
                 firsts.push_back(start);
                 lengths.push_back(0);
@@ -92,7 +94,6 @@ void ModelRuns::routeThroughArena(const DrawList& list) {
             lengths.back() += static_cast<GLsizei>(range.count);
         }
         route.count = firsts.size() - route.first;
-        ++command;
     }
 }
 
@@ -110,7 +111,7 @@ void ModelRuns::runCopies() {
     mostListed = std::max(mostListed, listed);
     if (frameVertices.size() < listed) {
         frameVertices = {};
-        frameVertices.resize(listed + listed / 16);
+        frameVertices.resize(listed + listed / 4);
     }
     plan.run(
         pool, copies.size(),
@@ -127,7 +128,7 @@ std::size_t ModelRuns::draw(const DrawList& list, std::size_t index) {
     if (route.spanEnd > index && drawSpan(list, index)) return route.spanEnd;
 
     const DrawOp& op = list.ops[index];
-    if (op.kind == DrawOp::Quads) sheets.drawModelRun(op.texture, list.quadsOf(op));
+    if (op.kind == DrawOp::Triangles) sheets.drawModelRun(op.texture, list.trianglesOf(op));
     else if (route.buffer == 0)
         sheets.drawModelRun(op.texture, {frameVertices.data() + route.first, route.count});
     else
@@ -144,7 +145,7 @@ bool ModelRuns::drawSpan(const DrawList& list, std::size_t first) {
     for (std::size_t i = first; i < routes[first].spanEnd; ++i) {
         const Route& route = routes[i];
         VertexArrays& arrays = pass.use(route.material);
-        if (list.ops[i].kind == DrawOp::Quads) arrays.draw(list.quadsOf(list.ops[i]));
+        if (list.ops[i].kind == DrawOp::Triangles) arrays.draw(list.trianglesOf(list.ops[i]));
         else if (route.buffer == 0) arrays.draw({frameVertices.data() + route.first, route.count});
         else
             arrays.draw(route.buffer, {&firsts[route.first], route.count},

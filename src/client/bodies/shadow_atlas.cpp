@@ -128,7 +128,7 @@ bool ShadowAtlas::drawOpaque(std::size_t pointCount) {
     mostPoints = std::max(mostPoints, pointCount);
     if (opaque.size() < pointCount) {
         opaque = {};
-        opaque.resize(pointCount + pointCount / 16);
+        opaque.resize(pointCount + pointCount / 4);
     }
     const auto pointsOf = [&](std::size_t i) -> const auto& {
         return redraws[i].request->geom->shadow.opaque;

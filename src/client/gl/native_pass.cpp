@@ -54,14 +54,15 @@ bool NativePassGL::ready() {
         plainProgram = linkProgram(submit.gl(), plainVertexShader, plainFragmentShader,
                                    {{"plainTex", plainUnit}}, reason);
         if (!plainProgram) logLine("native pass: plain program unavailable (%s)", reason.c_str());
+        white = makeGlTexture(submit.gl(), 1, 1, GL_RGBA, GL_RGBA, &pureWhite);
     }
-    return static_cast<bool>(plainProgram);
+    return plainProgram && white;
 }
 
 PassMaterial NativePassGL::plainMaterial(SDL_Texture* texture) {
+    if (plainProgram && !texture) return {plainProgram.name(), {0, 0, 0, white.name()}};
     SDL_BlendMode blend = SDL_BLENDMODE_NONE;
-    if (!plainProgram || !texture || !isUnmodulatedRgba(texture) ||
-        SDL_GetTextureBlendMode(texture, &blend) != 0 ||
+    if (!plainProgram || !isUnmodulatedRgba(texture) || SDL_GetTextureBlendMode(texture, &blend) != 0 ||
         (blend != SDL_BLENDMODE_BLEND && blend != premultipliedBlendMode()))
         return {};
     // Some versions of SDL hand a texture's filter to GL only when they draw with it themselves.
@@ -74,7 +75,7 @@ PassMaterial NativePassGL::plainMaterial(SDL_Texture* texture) {
 
 bool NativePassGL::begin(SDL_Texture* texture, const PassMaterial& material) {
     if (!plainProgram || arrays) return false;
-    if (!texture || !submit.nativeReady() || !submit.prime(texture)) {
+    if (!submit.nativeReady() || !submit.prime(texture)) {
         ++counted.refusals;
         return false;
     }

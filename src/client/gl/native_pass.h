@@ -35,12 +35,14 @@ class NativePassGL {
 
     // Whether passes can run now. Builds the plain program once for each context.
     bool ready();
-    // The material that draws a texture just as the renderer would. It is empty for one that is tinted, faded
-    // or blended in an unusual way. Not to be called inside a pass.
+    // The material that draws a texture just as the renderer would, or for null the colours of the vertices.
+    // It is empty for a texture that is tinted, faded or blended in an unusual way. Not to be called inside a
+    // pass.
     PassMaterial plainMaterial(SDL_Texture* texture);
 
-    // `texture` is the one that the renderer is primed with, and `material` must be its own. Finding the
-    // renderer in a state that we do not understand turns passes off for this context.
+    // `texture` is the one that the renderer is primed with, and `material` must be its own. For null, the
+    // renderer must be set to ordinary blending. Finding it in a state that we do not understand turns passes
+    // off for this context.
     bool begin(SDL_Texture* texture, const PassMaterial& material);
     VertexArrays& use(const PassMaterial& material);
     void end();
@@ -58,6 +60,7 @@ class NativePassGL {
     GeometrySubmit& submit;
     SDL_GLContext context = nullptr;
     GlObject plainProgram;  // empty while passes are off
+    GlObject white;         // a single texel
     std::optional<VertexArrays> arrays;
     PassMaterial renderers, current;
     GLenum renderersUnit = GL_TEXTURE0;

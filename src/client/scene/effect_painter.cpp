@@ -37,30 +37,32 @@ int flashWidth(const LightFlash& flash, std::uint32_t tick) {
 
 }  // namespace
 
-void EffectPainter::drawFxSpan(const Moment& m, const EffectList& list,
-                               std::span<const std::uint32_t> numbers) {
-    SDL_SetRenderDrawBlendMode(gpu.renderer(), SDL_BLENDMODE_BLEND);
-    for (const std::uint32_t number : numbers) {
-        const FxItem& item = list.items[number];
-        if (!std::holds_alternative<const NanoDot*>(item)) flushSpray();
-        std::visit([&](auto record) { draw(m, record); }, item);
-    }
-    flushSpray();
+void EffectPainter::add(DrawList& list, const Moment& m, const EffectList& effectList, std::uint32_t number) {
+    const FxItem& item = effectList.items[number];
+    const auto* const shot = std::get_if<const sim::Projectile*>(&item);
+    const auto* const beam = std::get_if<const BeamFx*>(&item);
+    if ((shot && ShotPainter::isPlain(**shot)) || (beam && ShotPainter::isPlain(**beam)))
+        return list.addEffect(number);
+    std::visit([&](auto record) { add(list, m, record); }, item);
 }
 
-void EffectPainter::flushSpray() {
-    if (!spray.empty()) drawTriangles(gpu, spray);
-    spray.clear();
+void EffectPainter::drawPlain(const Moment& m, const EffectList& effectList,
+                              std::span<const std::uint32_t> numbers) {
+    for (const std::uint32_t number : numbers) {
+        const FxItem& item = effectList.items[number];
+        if (const auto* const beam = std::get_if<const BeamFx*>(&item)) shots.drawPlain(m, **beam);
+        else shots.drawPlain(m, *std::get<const sim::Projectile*>(item));
+    }
 }
 
 // The whole ring lies at the height of its centre.
-void EffectPainter::draw(const Moment& m, RingSprite sprite) {
+void EffectPainter::add(DrawList& list, const Moment& m, RingSprite sprite) {
     const RingFx& ring = *sprite.ring;
-    drawSprite(gpu, frameAtShare(*ring.anim, shareOf(ring.age - ring.start, ring.duration)),
-               m.camera.project(sprite.point, m.ground.terrainLift({ring.x, ring.z})), m.camera.zoom);
+    addSprite(list, frameAtShare(*ring.anim, shareOf(ring.age - ring.start, ring.duration)),
+              m.camera.project(sprite.point, m.ground.terrainLift({ring.x, ring.z})), m.camera.zoom);
 }
 
-void EffectPainter::draw(const Moment& m, const DetachedPiece* piece) {
+void EffectPainter::add(DrawList& list, const Moment& m, const DetachedPiece* piece) {
     const ViewPoint at = m.camera.project(pictureOf(piece->pos, piece->vel, m.alpha));
     const ModelPlacement placement{.body = modelBodyTransform(piece->angles[0], piece->angles[2]),
                                    .pose = {piece->pieceNames, piece->pose},
@@ -73,12 +75,12 @@ void EffectPainter::draw(const Moment& m, const DetachedPiece* piece) {
         const float away = std::max(0.0F, piece->pos[1].toFloat() - ground) / 4 * m.camera.zoom;
         ModelPlacement shadow = placement;
         shadow.place.origin = {at.x + away, at.y + away};
-        art.painter.drawShadow(piece->mesh, shadow);
+        addShadow(list, art.painter.buildShadow(piece->mesh, shadow), shadow.place);
     }
-    art.drawModel(piece->mesh, placement);
+    addModel(list, art.painter.build(piece->mesh, placement));
 }
 
-void EffectPainter::draw(const Moment& m, const LightFlash* flash) {
+void EffectPainter::add(DrawList& list, const Moment& m, const LightFlash* flash) {
     const int width = flashWidth(*flash, m.frame.tick), height = width * 3 / 4;
     const float radiusX = float(width / 2) * m.camera.zoom, radiusY = float(height / 2) * m.camera.zoom;
     const ViewPoint centre = m.camera.project(pictureOf(flash->point));
@@ -91,10 +93,10 @@ void EffectPainter::draw(const Moment& m, const LightFlash* flash) {
                 for (const SDL_FPoint rim : {flashRim[i - 1], flashRim[i]})
                     *next++ = {{centre.x + rim.x * x, centre.y + rim.y * y}, withAlpha(pureWhite, 0), {}};
             }
-    drawTriangles(gpu, fan);
+    list.addTriangles(nullptr, fan);
 }
 
-void EffectPainter::draw(const Moment& m, const EffectRun* run) {
+void EffectPainter::add(DrawList& list, const Moment& m, const EffectRun* run) {
     const float passes = (run->age - run->delay) / run->passSeconds();
     const EffectAnim::Frame* const frame = run->byTicks
                                                ? frameAfter(run->anim, false, m.frame.tick - run->startTick)
@@ -102,30 +104,29 @@ void EffectPainter::draw(const Moment& m, const EffectRun* run) {
     const WorldPoint ground{run->x, run->z};
     const ViewPoint at = run->point ? m.camera.project(pictureOf(*run->point))
                                     : m.camera.project(ground, m.ground.terrainLift(ground) + run->lift);
-    if (frame) drawSprite(gpu, *frame, at, m.camera.zoom);
+    if (frame) addSprite(list, *frame, at, m.camera.zoom);
 }
 
-void EffectPainter::draw(const Moment& m, const RetailPointParticle* speck) {
+void EffectPainter::add(DrawList& list, const Moment& m, const RetailPointParticle* speck) {
     if (std::size_t(speck->stage) >= foamColours.size()) return;
     const SDL_Color colour = foamColours[speck->stage];
     const ViewPoint at = m.camera.project(pictureOf(speck->pos));
-    SDL_SetRenderDrawColor(gpu.renderer(), colour.r, colour.g, colour.b, colour.a);
-    SDL_RenderDrawPointF(gpu.renderer(), at.x, at.y);
+    list.addTriangles(nullptr, texturedQuad({at.x, at.y, 1, 1}, {}, colour));
 }
 
-void EffectPainter::draw(const Moment& m, const SmokeSprite* puff) {
+void EffectPainter::add(DrawList& list, const Moment& m, const SmokeSprite* puff) {
     if (std::size_t(puff->frame) < puff->anim->frames.size())
-        drawSprite(gpu, puff->anim->frames[puff->frame], m.camera.project(pictureOf(puff->pos)),
-                   m.camera.zoom, smokeAlpha);
+        addSprite(list, puff->anim->frames[puff->frame], m.camera.project(pictureOf(puff->pos)),
+                  m.camera.zoom, smokeAlpha);
 }
 
-void EffectPainter::draw(const Moment& m, const Anim* anim) {
-    drawOnPiece(m, *anim, anim->smoke, 12);
-    drawOnPiece(m, *anim, anim->flame, 18);
+void EffectPainter::add(DrawList& list, const Moment& m, const Anim* anim) {
+    addOnPiece(list, m, *anim, anim->smoke, 12);
+    addOnPiece(list, m, *anim, anim->flame, 18);
 }
 
-void EffectPainter::drawOnPiece(const Moment& m, const Anim& anim, const PieceEffect& effect,
-                                float framesASecond) {
+void EffectPainter::addOnPiece(DrawList& list, const Moment& m, const Anim& anim, const PieceEffect& effect,
+                               float framesASecond) {
     if (!effect.shows()) return;
     const UnitR& unit = *m.frame.unit(anim.id);
     PiecePlace place{unit.x, unit.z, altLift(m, visuals, unit)};
@@ -133,11 +134,11 @@ void EffectPainter::drawOnPiece(const Moment& m, const Anim& anim, const PieceEf
         place = pieceWorldFx(m, visuals, unit, (*anim.pieceNames)[effect.piece]).value_or(place);
     // The id puts the fires of neighbours out of step.
     const auto number = std::size_t(0.37F * float(unit.id) + framesASecond * effects.fxClock);
-    drawSprite(gpu, effect.anim->frames[number % effect.anim->frames.size()],
-               m.camera.project({place.x, place.z}, uLiftY(m, visuals, unit) + place.lift), m.camera.zoom);
+    addSprite(list, effect.anim->frames[number % effect.anim->frames.size()],
+              m.camera.project({place.x, place.z}, uLiftY(m, visuals, unit) + place.lift), m.camera.zoom);
 }
 
-void EffectPainter::draw(const Moment& m, const NanoDot* dot) {
+void EffectPainter::add(DrawList& list, const Moment& m, const NanoDot* dot) {
     const std::uint32_t tick = m.frame.tick;
     const auto drawnAt = [&](std::uint32_t when) {
         const auto [x, height, z] = dot->at(when);
@@ -145,9 +146,10 @@ void EffectPainter::draw(const Moment& m, const NanoDot* dot) {
     };
     const ViewPoint from = drawnAt(tick - 1), to = drawnAt(tick);
     const auto age = std::uint32_t(std::clamp(std::int32_t(tick - dot->spawnTick), 0, dot->life));
-    pushQuad(spray, std::lerp(from.x, to.x, m.alpha), std::lerp(from.y, to.y, m.alpha), m.camera.zoom,
-             m.camera.zoom,
-             art.palette.color(std::uint8_t(firstNanoColour + (age + dot->index) % nanoColours)));
+    const Rect place(std::lerp(from.x, to.x, m.alpha), std::lerp(from.y, to.y, m.alpha), m.camera.zoom,
+                     m.camera.zoom);
+    const auto colour = std::uint8_t(firstNanoColour + (age + dot->index) % nanoColours);
+    list.addTriangles(nullptr, texturedQuad(place, {}, art.palette.color(colour)));
 }
 
 }  // namespace vh::client

@@ -1,8 +1,6 @@
 #include "client/scene/feature_painter.h"
 
 #include "client/art/game_art.h"
-#include "client/bodies/draw_list.h"
-#include "client/bodies/unit_geom.h"
 #include "client/scene/sprites.h"
 #include "client/view/moment.h"
 #include "client/visuals/effects.h"
@@ -49,7 +47,7 @@ class FeaturePainter {
         const auto number = art ? retailEffectFrame(art->shadowDelays, art->shadowLoops, time) : std::nullopt;
         if (!number || *number >= art->shadowFrames.size()) return;
         const auto [width, height, originX, originY] = art->shadowRects[*number];
-        const Rect place = spriteRect({nullptr, width, height, originX, originY}, foot(), m.camera.zoom);
+        const Rect place = spriteRect({{}, width, height, originX, originY}, foot(), m.camera.zoom);
         const int farthest = originY > height / 2 ? -std::max(originY, 1) : std::max(height - originY, 1);
         const float lean = sprite.sway / float(farthest);
         const PagePicture& shadow = art->shadowFrames[*number];
@@ -60,7 +58,7 @@ class FeaturePainter {
     void addFlame(const EffectAnim* flame) const {
         if (!feature.burning || m.camera.farZoom) return;
         if (const EffectAnim::Frame* frame = frameAfter(flame, false, ticksBurning()))
-            add(*frame, foot(), opaque);
+            addSprite(list, *frame, foot(), m.camera.zoom);
     }
 
     void addSmoke(const Effects& effects) const {
@@ -70,16 +68,12 @@ class FeaturePainter {
         for (const SmokeSprite& puff : puffs->second)
             if (const ViewPoint at = m.camera.project(pictureOf(puff.pos));
                 view.touches(at) && std::cmp_less(puff.frame, puff.anim->frames.size()))
-                add(puff.anim->frames[puff.frame], at, smokeAlpha);
+                addSprite(list, puff.anim->frames[puff.frame], at, m.camera.zoom, smokeAlpha);
     }
 
   private:
     void add(SDL_Texture* texture, const std::array<SDL_Vertex, 6>& quad) const {
-        if (texture) list.addQuad(texture, quad);
-    }
-    void add(const EffectAnim::Frame& frame, ViewPoint at, std::uint8_t alpha) const {
-        add(frame.texture,
-            texturedQuad(spriteRect(frame, at, m.camera.zoom), {0, 0, 1, 1}, withAlpha(pureWhite, alpha)));
+        if (texture) list.addTriangles(texture, quad);
     }
 
     std::int32_t now() const { return std::int32_t(m.frame.tick); }

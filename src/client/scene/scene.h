@@ -39,6 +39,7 @@ class Scene {
     Fog fog;
 
   private:
+    void addItems(const Moment& m, std::span<const PaintItem> items);
     void paint(const Moment& m, std::size_t first, std::size_t end);
 
     Gpu& gpu;
@@ -49,6 +50,7 @@ class Scene {
     PaintItems paintItems;
     EffectList effectList;
     DrawList list;
+    std::size_t groundEnd = 0, lateEnd = 0;  // the first two of its three parts
     HiddenUnits hidden;
     EffectPainter effectPainter;
     render::RetainedLists retained;

@@ -7,18 +7,19 @@
 
 namespace vh::client {
 
-void ShotModels::draw(const Moment& m, const std::string& model, ShotPart part, int owner,
-                      const ShotPose& pose) {
+const SortedModel& ShotModels::build(const Moment& m, const std::string& model, ShotPart part, int owner,
+                                     const ShotPose& pose) {
+    static const SortedModel nothing;
     const Visual* const visual = model.empty() ? nullptr : art.loadVisual(model);
     const Mesh* const mesh = visual ? meshOf(*visual, part) : nullptr;
-    if (!mesh) return;
+    if (!mesh) return nothing;
     // A unit's front is -z, but a shot leads with +z. These two models were made the other way round.
     const bool builtLikeAUnit = model == "verbal1" || model == "verbal1_vet";
-    art.drawModel(*mesh, {.body = modelBodyTransform(pose.pitch, pose.roll),
-                          .pose = {},
-                          .angle = (builtLikeAUnit ? 0 : std::numbers::pi_v<float>)-pose.heading,
-                          .colour = std::size_t(m.viewer.seats.colorIndex(owner)),
-                          .place = {{pose.at.x, pose.at.y}, m.camera.zoom}});
+    return art.painter.build(*mesh, {.body = modelBodyTransform(pose.pitch, pose.roll),
+                                     .pose = {},
+                                     .angle = (builtLikeAUnit ? 0 : std::numbers::pi_v<float>)-pose.heading,
+                                     .colour = std::size_t(m.viewer.seats.colorIndex(owner)),
+                                     .place = {{pose.at.x, pose.at.y}, m.camera.zoom}});
 }
 
 const Mesh* ShotModels::meshOf(const Visual& visual, ShotPart part) {

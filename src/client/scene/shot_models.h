@@ -10,6 +10,7 @@ namespace vh::client {
 
 class GameArt;
 struct Moment;
+struct SortedModel;
 
 enum class ShotPart : std::uint8_t {
     Whole,
@@ -23,12 +24,14 @@ struct ShotPose {
     std::uint16_t pitch = 0, roll = 0;
 };
 
-// Draws the models of missiles, shells and bombs. One that is missing or broken draws nothing.
+// Builds the models of missiles, shells and bombs.
 class ShotModels {
   public:
     explicit ShotModels(GameArt& source) : art(source) {}
 
-    void draw(const Moment& m, const std::string& model, ShotPart part, int owner, const ShotPose& pose);
+    // Valid until the next call. A model that is missing or broken is empty.
+    const SortedModel& build(const Moment& m, const std::string& model, ShotPart part, int owner,
+                             const ShotPose& pose);
 
   private:
     struct Pieces {

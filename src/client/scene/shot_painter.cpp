@@ -1,7 +1,6 @@
 #include "client/scene/shot_painter.h"
 
 #include "client/art/game_art.h"
-#include "client/art/shadow_masks.h"
 #include "client/scene/plain_shots.h"
 #include "client/scene/shot_facts.h"
 
@@ -48,13 +47,11 @@ const EffectAnim::Frame* flameStreamFrame(const EffectAnim* flame, std::int64_t 
 
 }  // namespace
 
-void ShotPainter::draw(const Moment& m, const sim::Projectile& shot) {
-    if (isLineShot(shot)) drawLine(m, shot);
-    else if (hasRetailLook(shot)) drawRetail(m, shot);
-    else drawPlain(m, shot);
-}
+bool ShotPainter::isPlain(const sim::Projectile& shot) { return !isLineShot(shot) && !hasRetailLook(shot); }
 
-void ShotPainter::drawLine(const Moment& m, const sim::Projectile& shot) {
+bool ShotPainter::isPlain(const BeamFx& beam) { return beam.model.empty() && beam.effect.empty(); }
+
+void ShotPainter::addLine(DrawList& list, const Moment& m, const sim::Projectile& shot) {
     const sim::Weapon& weapon = *shot.weapon;
     const std::uint8_t colour = art.palette.guiToGame[weapon.color];
     lines.clear();
@@ -68,10 +65,11 @@ void ShotPainter::drawLine(const Moment& m, const sim::Projectile& shot) {
     vertices.clear();
     for (const VhShotLine& line : lines)
         pushShotLine(vertices, m.camera, line, art.palette.color(line.colour));
-    drawTriangles(gpu, vertices);
+    list.addTriangles(nullptr, vertices);
 }
 
-void ShotPainter::drawRetail(const Moment& m, const sim::Projectile& shot) {
+void ShotPainter::add(DrawList& list, const Moment& m, const sim::Projectile& shot) {
+    if (isLineShot(shot)) return addLine(list, m, shot);
     const sim::Weapon& weapon = *shot.weapon;
     const int flown = std::max(shot.age - 1, 0);
     const std::int64_t ticksLeft = std::int64_t{shot.endTick} - shot.birthTick - flown;
@@ -80,23 +78,23 @@ void ShotPainter::drawRetail(const Moment& m, const sim::Projectile& shot) {
         case RenderType::Missile:
         case RenderType::Shell:
         case RenderType::Bomb:
-            drawShadow(m, shot);
-            models.draw(m, weapon.model, ShotPart::Body, shot.ownerPlayer, pose);
+            addShadow(list, m, shot);
+            addModel(list, models.build(m, weapon.model, ShotPart::Body, shot.ownerPlayer, pose));
             if (type != RenderType::Missile || ticksLeft <= 0) break;
             if (weapon.has(sim::WeaponFlag::Propeller))
                 pose.roll = std::uint16_t(unsigned(flown) * propellerTurn);
-            models.draw(m, weapon.model, ShotPart::Exhaust, shot.ownerPlayer, pose);
+            addModel(list, models.build(m, weapon.model, ShotPart::Exhaust, shot.ownerPlayer, pose));
             break;
         case RenderType::Sprite:
-            if (weapon.color != noSpriteNorShadow) drawShadow(m, shot);
+            if (weapon.color != noSpriteNorShadow) addShadow(list, m, shot);
             if (weapon.color >= shotSprites.size()) break;
             if (const EffectAnim* ball = art.effectFor(shotSprites[weapon.color]))
-                drawSprite(gpu, ball->frames[flown % ball->frames.size()], pose.at, m.camera.zoom);
+                addSprite(list, ball->frames[flown % ball->frames.size()], pose.at, m.camera.zoom);
             break;
         case RenderType::FlameStream:
             if (const auto* frame =
                     flameStreamFrame(art.effectFor("fx:flamestream"), ticksLeft, weapon.weaponTimer))
-                drawSprite(gpu, *frame, pose.at, m.camera.zoom);
+                addSprite(list, *frame, pose.at, m.camera.zoom);
             break;
         case RenderType::Laser:
         case RenderType::Lightning:
@@ -105,14 +103,14 @@ void ShotPainter::drawRetail(const Moment& m, const sim::Projectile& shot) {
     }
 }
 
-void ShotPainter::drawShadow(const Moment& m, const sim::Projectile& shot) {
+void ShotPainter::addShadow(DrawList& list, const Moment& m, const sim::Projectile& shot) {
     const EffectAnim* const shadow = art.effectFor("fx:shadow");
     if (!shadow) return;
     const sim::Point3 step = stepOf(shot);
     const WorldPoint below = pictureOf({shot.x, {}, shot.z}, {step[0], {}, step[2]}, m.alpha);
     // As dark as those of units: a solid spot would look like a second, black shot.
-    drawSprite(gpu, shadow->frames.front(), m.camera.project(below, shadowLift(m.ground, below)),
-               m.camera.zoom, shadowStrength);
+    addSprite(list, shadow->frames.front(), m.camera.project(below, shadowLift(m.ground, below)),
+              m.camera.zoom, shadowStrength);
 }
 
 void ShotPainter::drawPlain(const Moment& m, const sim::Projectile& shot) {
@@ -126,20 +124,20 @@ void ShotPainter::drawPlain(const Moment& m, const sim::Projectile& shot) {
                               ? poseOf(m, shot)
                               : ShotPose{arcPoint(m, shot, float(shot.life) * tickSeconds),
                                          std::atan2(shot.flatVX.toFloat(), shot.flatVZ.toFloat()) - spin};
-    if (!weapon.model.empty()) return models.draw(m, weapon.model, ShotPart::Whole, shot.ownerPlayer, pose);
+    if (!weapon.model.empty())
+        return art.painter.draw(models.build(m, weapon.model, ShotPart::Whole, shot.ownerPlayer, pose));
 
     const EffectAnim* const sprite = weapon.look.sprite.empty() ? nullptr : art.effectFor(weapon.look.sprite);
     if (!sprite) return drawBareShot(gpu, m, shot);
     if (const EffectAnim::Frame* frame = frameAfter(sprite, sprite->loop, shot.age)) {
         const Rect place = spriteRect(*frame, pose.at, m.camera.zoom);
-        SDL_RenderCopyExF(gpu.renderer(), frame->texture, nullptr, &place, spin * 180 / std::numbers::pi,
-                          nullptr, SDL_FLIP_NONE);
+        const PagePicture& picture = frame->picture;
+        SDL_RenderCopyExF(gpu.renderer(), picture.texture, &picture.texels, &place,
+                          spin * 180 / std::numbers::pi, nullptr, SDL_FLIP_NONE);
     }
 }
 
-void ShotPainter::draw(const Moment& m, const BeamFx& beam) {
-    if (beam.model.empty() && beam.effect.empty()) return drawBeamLine(gpu, m, beam);
-
+void ShotPainter::add(DrawList& list, const Moment& m, const BeamFx& beam) {
     const float way = shareOf(beam.age, beam.life);
     const WorldPoint head = headOf(beam);
     const float aboveGround = std::lerp(beam.startLift, beam.endLift, way) + (beam.model.empty() ? 12 : 8);
@@ -149,12 +147,13 @@ void ShotPainter::draw(const Moment& m, const BeamFx& beam) {
             : m.ground.terrainLift(head) + aboveGround;
     const ViewPoint at = m.camera.project(head, lift);
     if (!beam.model.empty())
-        return models.draw(m, beam.model, ShotPart::Whole, beam.owner,
-                           {at, std::atan2(beam.endX - beam.startX, beam.endZ - beam.startZ)});
+        return addModel(list,
+                        models.build(m, beam.model, ShotPart::Whole, beam.owner,
+                                     {at, std::atan2(beam.endX - beam.startX, beam.endZ - beam.startZ)}));
     const EffectAnim* const effect = art.effectFor(beam.effect);
     if (const auto* frame =
             frameAfter(effect, effect && effect->loop, std::uint32_t(beam.age * ticksPerSecond)))
-        drawSprite(gpu, *frame, at, m.camera.zoom);
+        addSprite(list, *frame, at, m.camera.zoom);
 }
 
 }  // namespace vh::client

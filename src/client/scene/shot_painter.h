@@ -1,6 +1,7 @@
 #pragma once
 
 #include "client/scene/line_shots.h"
+#include "client/scene/plain_shots.h"
 #include "client/scene/shot_models.h"
 
 namespace vh::sim {
@@ -10,21 +11,25 @@ struct Projectile;
 namespace vh::client {
 
 struct BeamFx;
+class DrawList;
 
-// Draws what weapons fire. A shot looks as the `rendertype` of its weapon says; one that has no such look
+// Shows what weapons fire. A shot looks as the `rendertype` of its weapon says; one that has no such look
 // gets a plain one of our own.
 class ShotPainter {
   public:
     ShotPainter(Gpu& target, GameArt& source) : gpu(target), art(source), models(source) {}
 
-    void draw(const Moment& m, const sim::Projectile& shot);
-    void draw(const Moment& m, const BeamFx& beam);
+    // The plain looks add light to the picture, so they are drawn by themselves. All others join a list.
+    static bool isPlain(const sim::Projectile& shot);
+    static bool isPlain(const BeamFx& beam);
+    void drawPlain(const Moment& m, const sim::Projectile& shot);
+    void drawPlain(const Moment& m, const BeamFx& beam) { drawBeamLine(gpu, m, beam); }
+    void add(DrawList& list, const Moment& m, const sim::Projectile& shot);
+    void add(DrawList& list, const Moment& m, const BeamFx& beam);
 
   private:
-    void drawLine(const Moment& m, const sim::Projectile& shot);
-    void drawRetail(const Moment& m, const sim::Projectile& shot);
-    void drawShadow(const Moment& m, const sim::Projectile& shot);
-    void drawPlain(const Moment& m, const sim::Projectile& shot);
+    void addLine(DrawList& list, const Moment& m, const sim::Projectile& shot);
+    void addShadow(DrawList& list, const Moment& m, const sim::Projectile& shot);
 
     Gpu& gpu;
     GameArt& art;

@@ -1,6 +1,10 @@
 #pragma once
 
 #include "client/art/effect_art.h"
+#include "client/art/model_painter.h"
+#include "client/art/shadow_masks.h"
+#include "client/bodies/draw_list.h"
+#include "client/bodies/unit_geom.h"
 #include "client/frame/world_point.h"
 #include "sim/world/tick_output.h"
 
@@ -28,17 +32,32 @@ inline Rect spriteRect(const EffectAnim::Frame& frame, ViewPoint at, float zoom)
             float(frame.h) * zoom};
 }
 
-// A null texture draws nothing. The texture is shared, so its opacity is put back.
-inline void drawSprite(Gpu& gpu, SDL_Texture* texture, const Rect& place, std::uint8_t alpha = opaque) {
-    if (!texture) return;
-    if (alpha != opaque) SDL_SetTextureAlphaMod(texture, alpha);
-    SDL_RenderCopyF(gpu.renderer(), texture, nullptr, &place);
-    if (alpha != opaque) SDL_SetTextureAlphaMod(texture, opaque);
+inline void addSprite(DrawList& list, const EffectAnim::Frame& frame, ViewPoint at, float zoom,
+                      std::uint8_t alpha = opaque) {
+    if (frame.picture.texture)
+        list.addTriangles(frame.picture.texture, texturedQuad(spriteRect(frame, at, zoom), frame.picture.part,
+                                                              withAlpha(pureWhite, alpha)));
 }
 
-inline void drawSprite(Gpu& gpu, const EffectAnim::Frame& frame, ViewPoint at, float zoom,
-                       std::uint8_t alpha = opaque) {
-    drawSprite(gpu, frame.texture, spriteRect(frame, at, zoom), alpha);
+inline void addModel(DrawList& list, const SortedModel& model) {
+    forEachRun(model.runs, model.vertices, [&](SDL_Texture* texture, std::span<const SDL_Vertex> run) {
+        list.addTriangles(texture, run);
+    });
+}
+
+// Multiplying by what a shadow leaves is the same as laying black of its strength over the ground.
+inline void addShadow(DrawList& list, const ShadowShape& shadow, ScreenPlace place) {
+    for (std::size_t i = 0; i < shadow.opaque.size(); i += 3) {
+        const auto corner = [&](std::size_t n) {
+            return SDL_Vertex{place(shadow.opaque[i + n]), {0, 0, 0, shadowStrength}, {}};
+        };
+        list.addTriangles(nullptr, std::array{corner(0), corner(1), corner(2)});
+    }
+    forEachRun(shadow.runs, shadow.masked, [&](SDL_Texture* mask, std::span<const SDL_Vertex> run) {
+        std::vector<SDL_Vertex> placed(run.begin(), run.end());
+        for (SDL_Vertex& vertex : placed) vertex.position = place(vertex.position);
+        list.addTriangles(mask, placed);
+    });
 }
 
 // The frame that shows so many ticks after the start; null without an animation, or when it is over.

@@ -1,5 +1,6 @@
 #include "client/art/game_art.h"
 #include "client/art/model_view.h"
+#include "client/scene/sprites.h"
 #include "data/archives/installation.h"
 #include "demo/writers/gaf.h"
 #include "demo/writers/model.h"
@@ -154,14 +155,22 @@ TEST_F(Models, ABuildingsRoofAndWallTakeTheirRowsOfTheShadeTable) {
 }
 
 TEST_F(Models, AShadowDarkensTheGroundButNotThroughHoles) {
+    const auto drawShadow = [&](const char* texture) {
+        const ModelPlacement placement{{}, {}, 0, 0, {{32, 32}, 2}};
+        DrawList list;
+        addShadow(list, art.painter.buildShadow(art.meshOf(square("a", texture)), placement),
+                  placement.place);
+        SDL_SetRenderDrawBlendMode(surface.gpu.renderer(), SDL_BLENDMODE_BLEND);
+        for (const DrawOp& op : list.ops) renderTriangles(surface.gpu, op.texture, list.trianglesOf(op));
+    };
     for (const char* texture : {"plain", "holed"}) {
         surface.gpu.clear(pureWhite);
-        art.painter.drawShadow(art.meshOf(square("a", texture)), {{}, {}, 0, 0, {{32, 32}, 2}});
+        drawShadow(texture);
         EXPECT_EQ(surface.pixel(44, 26), (SDL_Color{140, 140, 140, 255})) << texture;
         EXPECT_EQ(surface.pixel(18, 26).r, texture[0] == 'h' ? 255 : 140) << texture;
     }
     surface.gpu.clear({200, 0, 0, 255});
-    art.painter.drawShadow(art.meshOf(square("a", "plain")), {{}, {}, 0, 0, {{32, 32}, 2}});
+    drawShadow("plain");
     EXPECT_EQ(surface.pixel(44, 26).g, 0) << "an upright rectangle must not become a grey plate";
 }
 

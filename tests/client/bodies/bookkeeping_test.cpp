@@ -132,18 +132,25 @@ TEST(GeometryPool, KeepsAnUnseenUnitsEntryForAWhileAndThenEmptiesItself) {
     EXPECT_EQ(pool.slotCount(), 0U);
 }
 
-TEST(DrawList, MergesRunsOfOneTextureButNotIntoTheAir) {
+TEST(DrawList, MergesRunsOfOneTextureButNotAcrossParts) {
     const auto a = reinterpret_cast<SDL_Texture*>(8), b = reinterpret_cast<SDL_Texture*>(16);
     const std::vector<SDL_Vertex> vertices(12);
     const TextureRun mixed[] = {{a, 3}, {nullptr, 3}, {b, 3}, {a, 3}}, plain[] = {{a, 12}};
     DrawList list;
     list.addBody({vertices}, mixed);
     list.addBody({vertices}, plain);
-    list.beginAir();
+    EXPECT_EQ(list.endPart(), 3U);
     list.addBody({vertices}, plain);
-    list.beginAir();
-    ASSERT_EQ(list.ops.size(), 4U);
-    EXPECT_EQ(list.split(), 3U);
+    list.addTriangles(nullptr, vertices);
+    EXPECT_EQ(list.endPart(), 5U);
+    list.addTriangles(nullptr, vertices);
+    list.addTriangles(nullptr, vertices);
+    list.addTriangles(a, vertices);
+    ASSERT_EQ(list.ops.size(), 7U);
+    EXPECT_EQ(list.partEnd(2), 3U);
+    EXPECT_EQ(list.partEnd(3), 5U);
+    EXPECT_EQ(list.partEnd(5), 7U);
+    EXPECT_EQ(list.trianglesOf(list.ops[5]).size(), 24U);
     EXPECT_EQ(list.rangesOf(list.ops[1])[0].first, 6U);
     EXPECT_EQ(list.ops[2].vertexCount, 15U);
 }

@@ -131,7 +131,9 @@ TEST_F(WorldFrame, AMissileFiredEastAndUpHasItsFlameBelowAndToTheWest) {
     ShotPainter painter(surface.gpu, local.stage().art);
     const auto drawnIn = [&](const Rect& area) {
         surface.gpu.clear(test::opaqueBlack);
-        painter.draw(seenThrough(view.moment(), camera), shot);
+        DrawList list;
+        painter.add(list, seenThrough(view.moment(), camera), shot);
+        for (const DrawOp& op : list.ops) renderTriangles(surface.gpu, op.texture, list.trianglesOf(op));
         return surface.countOther(test::opaqueBlack, area);
     };
     const Rect flame(100, 200, 75, 100), nose(215, 100, 100, 97);
