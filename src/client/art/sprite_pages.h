@@ -14,8 +14,8 @@ struct PagePicture {
 };
 
 // Packs pictures into a few textures. Trees of many kinds that stand side by side are then drawn in one call,
-// where each texture of its own would cost one. The software renderer gains nothing from that, and cannot
-// draw large triangles from large textures, so there each picture has its own.
+// where each texture of its own would cost one. The software renderer gains nothing from that, and has to
+// cut large triangles of large textures into pieces, so there each picture has its own.
 class SpritePages {
   public:
     // A page of 1024 x 1024 texels takes 4 MiB.
