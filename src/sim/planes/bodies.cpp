@@ -9,6 +9,7 @@
 
 #include <algorithm>
 #include <cstdlib>
+#include <ranges>
 #include <tuple>
 #include <utility>
 
@@ -118,7 +119,8 @@ void groundUnstamp(World& world, Unit& unit) {
     const CellRect body = stampedCells(unit);
     // One that takes off stood here until now, also where a yard that opened has left it cells that nobody
     // holds.
-    bool stood = !aloft(unit) || std::ranges::binary_search(world.movement.looseBodies.on(body), unit.id);
+    const auto isItself = [&](std::int32_t id) { return id == unit.id; };
+    bool stood = !aloft(unit) || world.movement.looseBodies.anyOn(body, isItself);
     eachCell(body, world.terrain.mapWidth, world.terrain.mapHeight, [&](std::size_t cell) {
         std::int32_t& holder = world.movement.groundCells[cell];
         if (holder != unit.id) return;
@@ -164,24 +166,19 @@ SearchBodyRect::SearchBodyRect(const World& w, const CellRect& cells, std::int32
       width(holders ? w.terrain.mapWidth : 0),
       height(holders ? w.terrain.mapHeight : 0),
       except(unit),
-      loose(w.movement.looseBodies.on(cells)) {
-    std::erase_if(loose, [&](std::int32_t id) { return id == except || !isBody(*w.unit(id)); });
-}
+      loose(w.movement.looseBodies.anyOn(
+          cells, [&](std::int32_t id) { return id != unit && isBody(*w.unit(id)); })) {}
 
 const Unit* SearchBodyRect::find(Cell cell, std::int32_t holder) const {
     const Unit* const first = holder != except ? world.unit(holder) : nullptr;
     if (first && isBody(*first)) return first;
-    const auto latestOf = [&](const std::vector<std::int32_t>& ids) -> const Unit* {
-        for (auto id = ids.rbegin(); id != ids.rend(); ++id)
-            if (const Unit& body = *world.unit(*id);
-                body.id != except && isBody(body) && standsOn(world, body, cell))
-                return &body;
-        return nullptr;
-    };
-    // Where thousands stand on top of each other, only a few of them do so on this cell.
-    constexpr std::size_t few = 16;
-    if (loose.size() <= few) return latestOf(loose);
-    return latestOf(world.movement.looseBodies.on({cell.x, cell.z, 1, 1}));
+    if (!loose) return nullptr;
+    for (const LooseBody& latest : std::views::reverse(world.movement.looseBodies.around(cell))) {
+        if (latest.id == except || !overlap(latest.cells, {cell.x, cell.z, 1, 1})) continue;
+        if (const Unit& body = *world.unit(latest.id); isBody(body) && standsOn(world, body, cell))
+            return &body;
+    }
+    return nullptr;
 }
 
 namespace {

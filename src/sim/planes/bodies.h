@@ -3,7 +3,6 @@
 #include "sim/core/cells.h"
 
 #include <cstdint>
-#include <vector>
 
 // Whose body stands on which cells of the ground.
 //
@@ -39,9 +38,9 @@ class SearchBodyRect {
     const Unit* at(Cell cell) const {  // null = nobody
         const bool onMap = cell.x >= 0 && cell.z >= 0 && cell.x < width && cell.z < height;
         const std::int32_t holder = onMap ? holders[cell.z * width + cell.x] : 0;
-        return holder != 0 || anyLoose() ? find(cell, holder) : nullptr;
+        return holder != 0 || loose ? find(cell, holder) : nullptr;
     }
-    bool anyLoose() const { return !loose.empty(); }
+    bool anyLoose() const { return loose; }
 
   private:
     const Unit* find(Cell cell, std::int32_t holder) const;
@@ -50,7 +49,7 @@ class SearchBodyRect {
     const std::int32_t* holders;
     std::int32_t width, height;  // 0 before the first unit comes
     std::int32_t except;
-    std::vector<std::int32_t> loose;  // ids, ascending
+    bool loose;  // Some bodies here stand on cells that they may not hold.
 };
 
 bool nobodyOn(const World& world, const CellRect& cells, std::int32_t except = 0);

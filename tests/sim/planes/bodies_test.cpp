@@ -58,6 +58,26 @@ TEST(Bodies, LooseOnesAreFoundOnceAndOnlyWhereTheyStand) {
     EXPECT_EQ(loose.on({41, 41, 1, 1}), Ids{7});
 }
 
+// In a heap the latest of those who stand on a cell has to be found among hundreds beside it.
+TEST(Bodies, AreFoundInAHeap) {
+    Ground ground;
+    const UnitType &tank = ground.bodyType("tank", 2), &cart = ground.bodyType("cart", 1);
+    for (std::int32_t i = 0; i < 400; ++i)
+        ground.at(i % 3 == 0 ? cart : tank, 20 + i * 7 % 12, 20 + i * 5 % 11);
+    for (std::int32_t id = 2; id < 400; id += 9) ground.world.unit(id)->carrierId = 1;
+    const auto standsThere = [&](const Unit& unit, Cell cell) {
+        return isBody(unit) && standsOn(ground.world, unit, cell);
+    };
+    for (std::int32_t z = 19; z < 33; ++z)
+        for (std::int32_t x = 19; x < 34; ++x) {
+            const std::int32_t holder = ground.holder(x, z);
+            std::int32_t latest = 0;
+            for (const Unit& unit : ground.world.roster.units)
+                if (unit.id != holder && standsThere(unit, {x, z})) latest = unit.id;
+            EXPECT_EQ(ground.body(x, z, holder), latest) << x << ' ' << z;
+        }
+}
+
 // Of all who wait for the same cell, the western block comes first, then the northern, then the latest comer.
 TEST(Bodies, AreServedInAFixedOrder) {
     Ground ground;
