@@ -9,7 +9,6 @@
 #include <utility>
 
 namespace vh::sim::transports {
-namespace {
 
 bool hasRoomFor(const World& world, const Unit& transport, const UnitType& cargo) {
     const UnitType& type = *transport.type;
@@ -23,8 +22,6 @@ bool hasRoomFor(const World& world, const Unit& transport, const UnitType& cargo
     return cargo.footprintX <= type.transportSize && count < type.transportCapacity &&
            (type.transportTotalSize == 0 || size <= type.transportTotalSize);
 }
-
-}  // namespace
 
 bool isSubmerged(const World& world, const Unit& unit) {
     return std::int64_t{world.terrain.seaLevel} << 16 >=
@@ -47,6 +44,30 @@ bool canLoadInto(const World& world, std::int32_t cargoId, std::int32_t transpor
            hasRoomFor(world, *transport, type);
 }
 
+Order pickUp(const Unit& cargo) {
+    Order order;
+    order.x = cargo.x;
+    order.z = cargo.z;
+    order.targetId = cargo.id;
+    order.base = order.load = order.pickupLeg = true;
+    order.missionB.stage = firstStage;
+    return order;
+}
+
+Order setDown(const UnitType& transport, Fixed x, Fixed z) {
+    Order order;
+    order.x = x;
+    order.z = z;
+    order.base = order.unload = true;
+    order.missionB.stage = firstStage;
+    if (transport.canFly) return order;
+    order.groundDrop = order.groundMission = order.goalSnapped = true;
+    order.snappedGoalX = order.moveGoalX = x;
+    order.snappedGoalZ = order.moveGoalZ = z;
+    order.arrivalRadius = transport.canHover ? transport.footprintZ * 24 - 4 : -4;
+    return order;
+}
+
 void loadInto(World& world, std::int32_t cargoId, std::int32_t transportId, bool append) {
     if (!canLoadInto(world, cargoId, transportId)) return;
     const Unit& cargo = *world.unit(cargoId);
@@ -56,13 +77,7 @@ void loadInto(World& world, std::int32_t cargoId, std::int32_t transportId, bool
         transport.missions.standbyActive = false;
         transport.flight.idleLanding.reset();
     }
-    Order order;
-    order.x = cargo.x;
-    order.z = cargo.z;
-    order.targetId = cargoId;
-    order.base = order.load = order.pickupLeg = true;
-    order.missionB.stage = firstStage;
-    orders::appendOrder(world, transport, std::move(order));
+    orders::appendOrder(world, transport, pickUp(cargo));
 }
 
 void unloadAt(World& world, std::int32_t transportId, float x, float z, bool append) {
@@ -73,18 +88,7 @@ void unloadAt(World& world, std::int32_t transportId, float x, float z, bool app
         if (transport->transport.attached.empty()) return;
         orders::clearOrders(world, *transport);
     }
-    Order order;
-    order.x = Fixed::fromFloat(x);
-    order.z = Fixed::fromFloat(z);
-    order.base = order.unload = true;
-    order.missionB.stage = firstStage;
-    if (!type.canFly) {
-        order.groundDrop = order.groundMission = order.goalSnapped = true;
-        order.snappedGoalX = order.x;
-        order.snappedGoalZ = order.z;
-        order.arrivalRadius = type.canHover ? type.footprintZ * 24 - 4 : -4;
-    }
-    orders::appendOrder(world, *transport, std::move(order));
+    orders::appendOrder(world, *transport, setDown(type, Fixed::fromFloat(x), Fixed::fromFloat(z)));
 }
 
 }  // namespace vh::sim::transports

@@ -140,7 +140,7 @@ TEST(Transports, FetchACartAndSetItDownElsewhere) {
 
 TEST(Transports, SaySoWhenTheyCannotReachTheirPassengers) {
     Yard yard;
-    blockCells(yard.world, {30, 0, 1, 96}, true);
+    blockCells(yard.world, {28, 0, 10, 96}, true);  // wider than the boom is long
     const std::int32_t truck = yard.put("truck", 300, 200), cart = yard.put("cart", 800, 200);
     transports::loadInto(yard.world, cart, truck, false);
     orders::order(yard.world, truck, 200, 600, true);
@@ -229,6 +229,41 @@ TEST(Transports, ABargeTakesATankToAnotherIsland) {
     EXPECT_EQ(landed.carrierId, 0);
     EXPECT_NEAR(landed.x.toFloat(), 1600, 4);
     EXPECT_NEAR(landed.z.toFloat(), 1700, 4);
+}
+
+// Eight tanks in rows on a beach, of which the boom reaches the first row at most, for a barge with six
+// places.
+TEST(Transports, ABargeIsMetAtTheShoreAndLeftAtAnother) {
+    for (const PathfindingMode mode : {PathfindingMode::Retail, PathfindingMode::Rirozo}) {
+        SCOPED_TRACE(static_cast<int>(mode));
+        test::DemoMatch match("sevenweirs", 2, mode);
+        World& world = match.world;
+        const auto put = [&](const char* type, float x, float z) {
+            return units::spawn(world, match.types.find(type), x, z, 0.0f, 0, true);
+        };
+        const std::int32_t barge = put("tarbar", 1700, 1100);
+        std::vector<std::int32_t> tanks;
+        for (int i = 0; i < 8; ++i)
+            tanks.push_back(
+                put("tartnk", 1696 + 48 * static_cast<float>(i % 2), 784 - 64 * static_cast<float>(i / 2)));
+        const auto aboard = [&] {
+            return std::ranges::count_if(tanks,
+                                         [&](std::int32_t id) { return world.unit(id)->carrierId != 0; });
+        };
+        const auto finish = [&] {
+            int ticks = 0;
+            for (; ticks < 6000 && !world.unit(barge)->orders.empty(); ++ticks) world.tick();
+            return ticks;
+        };
+        for (const std::int32_t tank : tanks) transports::loadInto(world, tank, barge, true);
+        EXPECT_LT(finish(), 3000) << "it does not sail round the island to the other shore";
+        EXPECT_EQ(aboard(), 6);
+
+        // A point that the boom does not reach from any water.
+        for (int i = 0; i < 6; ++i) transports::unloadAt(world, barge, 1824, 600, i > 0);
+        EXPECT_LT(finish(), 6000);
+        EXPECT_EQ(aboard(), 0);
+    }
 }
 
 }  // namespace
