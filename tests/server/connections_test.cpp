@@ -1,3 +1,4 @@
+#include "base/report.h"
 #include "server/rooms/crowding.h"
 #include "server/rooms/membership.h"
 #include "tests/support/server/rig.h"
@@ -131,9 +132,35 @@ TEST(Budgets, IdleKeysNeverKeepNewOnesOut) {
 }
 
 TEST(Budgets, ASubscriberCountsOnceWithAllHisNetworks) {
-    EXPECT_EQ(networkOf("2001:db8::1"), networkOf("2001:db8:0:ffff:a:b:c:d"));
-    EXPECT_NE(networkOf("2001:db8::1"), networkOf("2001:db8:1::1"));
-    EXPECT_NE(networkOf("10.0.0.1"), networkOf("10.0.0.2"));
+    enum Together { Apart, OneNetwork, OneHousehold };
+    const struct {
+        const char *a, *b;
+        Together expected;
+    } cases[] = {
+        {"2001:db8::1", "2001:db8:0:ff:a:b:c:d", OneHousehold},
+        {"2001:db8:0:1200::1", "2001:db8::12ab:0:0:0:1", OneHousehold},
+        {"2001:db8::1", "2001:db8:0:100::1", OneNetwork},
+        {"2001:db8:0:1200::1", "2001:db8:0:120::1", OneNetwork},
+        {"2001:db8::1", "2001:db8:1::1", Apart},
+        {"10.0.0.1", "10.0.0.2", Apart},
+        {"::ffff:10.0.0.1", "::ffff:10.0.0.2", Apart},
+        {"fe80::1%eth0", "fe80::2%eth0", Apart},
+    };
+    for (const auto& c : cases) {
+        EXPECT_EQ(networkOf(c.a) == networkOf(c.b), c.expected != Apart) << c.a << " " << c.b;
+        EXPECT_EQ(householdOf(c.a) == householdOf(c.b), c.expected == OneHousehold) << c.a << " " << c.b;
+    }
+}
+
+TEST(Budgets, ANetworkHasTwiceWhatAHouseholdHas) {
+    KeyedBudget budget;
+    const Time now(1h);
+    EXPECT_TRUE(takeAt(budget, "2001:db8::1", now, 10, 10));
+    EXPECT_FALSE(takeAt(budget, "2001:db8::2", now, 10));
+    EXPECT_TRUE(takeAt(budget, "2001:db8:0:100::1", now, 10, 10)) << "his neighbour";
+    EXPECT_FALSE(takeAt(budget, "2001:db8:0:200::1", now, 10)) << "one subscriber with many households";
+    EXPECT_TRUE(takeAt(budget, "10.0.0.1", now, 10, 10));
+    EXPECT_FALSE(takeAt(budget, "10.0.0.1", now, 10));
 }
 
 TEST(Admission, AFullPoolDisplacesTheOldestOfTheBusiestAddress) {
@@ -253,6 +280,25 @@ TEST(Crowding, WhoHasTheMostGivesWay) {
         EXPECT_TRUE(greedy.hasFailed());
         EXPECT_FALSE(newcomer.hasFailed() || household.hasFailed());
     }
+}
+
+std::string addressIn(int household) { return formatted("2001:db8:0:%x00::1", household); }
+
+TEST(Crowding, ASubscriberWithAWholeNetworkGivesWayToAStranger) {
+    Crowd crowd;
+    const Peer& household = crowd.many(9, "10.0.0.1");
+    for (int i = 0; i < 247; ++i) crowd.enters(addressIn(i));
+    const Peer& last = crowd.enters(addressIn(247));
+    crowd.ease(5s);
+    EXPECT_TRUE(last.hasFailed() && !household.hasFailed());
+}
+
+TEST(Crowding, AmongNeighboursTheLargestHouseholdGivesWay) {
+    Crowd crowd;
+    const Peer& greedy = crowd.many(256, addressIn(1).c_str());
+    const Peer& neighbour = crowd.enters(addressIn(2));
+    crowd.ease(5s);
+    EXPECT_TRUE(greedy.hasFailed() && !neighbour.hasFailed());
 }
 
 TEST(Crowding, AServerFullOfPeopleGivesWhoComesTheTimeToReturnToHisMatch) {

@@ -3,6 +3,7 @@
 #include "base/strings.h"
 
 #include <algorithm>
+#include <span>
 #include <vector>
 
 namespace vh::srv {
@@ -10,6 +11,21 @@ namespace vh::srv {
 namespace {
 
 constexpr std::size_t mostKeys = 4096;
+
+// The eight groups of an IPv6 address, which are written without leading zeros. None where each address
+// stands for itself: with IPv4, and for the machines on our own cable.
+std::vector<std::string_view> groupsOf(std::string_view address) {
+    constexpr std::size_t allGroups = 8;
+    if (address.find(':') == address.npos || address.find('.') != address.npos ||
+        address.starts_with("fe80:"))
+        return {};
+    const std::size_t gap = address.find("::");
+    std::vector<std::string_view> groups = piecesOf(address.substr(0, gap), ':'), tail;
+    if (gap != address.npos) tail = piecesOf(address.substr(gap + 2), ':');
+    groups.resize(allGroups - std::min(allGroups, tail.size()), "0");
+    groups.insert(groups.end(), tail.begin(), tail.end());
+    return groups;
+}
 
 }  // namespace
 
@@ -63,21 +79,34 @@ bool LogLimiter::allows(Time now, Damper& own) {
 bool isLoopback(std::string_view address) { return address == "::1" || address.starts_with("127."); }
 
 std::string networkOf(const std::string& address) {
-    constexpr std::size_t allGroups = 8, networkGroups = 3;
-    const std::string_view text = address;
-    if (text.find(':') == text.npos || text.find('.') != text.npos) return address;
-
-    const std::size_t gap = text.find("::");
-    std::vector<std::string_view> groups = piecesOf(text.substr(0, gap), ':');
-    if (gap != text.npos) {
-        const std::vector<std::string_view> tail = piecesOf(text.substr(gap + 2), ':');
-        groups.resize(allGroups - std::min(allGroups, tail.size()), "0");
-        groups.insert(groups.end(), tail.begin(), tail.end());
-    }
-    groups.resize(networkGroups);
+    const std::vector<std::string_view> groups = groupsOf(address);
+    if (groups.empty()) return address;
     std::string network;
-    for (const std::string_view group : groups) network.append(group).append(":");
-    return network + ":/48";
+    for (const std::string_view group : std::span(groups).first(3)) network.append(group).append(":");
+    return network;
+}
+
+std::string householdOf(const std::string& address) {
+    const std::vector<std::string_view> groups = groupsOf(address);
+    if (groups.empty()) return address;
+    std::string_view fourth = groups[3];
+    fourth.remove_suffix(std::min<std::size_t>(fourth.size(), 2));
+    return networkOf(address).append(fourth).append("/56");
+}
+
+bool hasRoomAt(KeyedBudget& budget, const std::string& address, Time now, std::uint64_t limit,
+               std::uint64_t cost) {
+    const std::string household = householdOf(address), network = networkOf(address);
+    return budget.hasRoom(household, now, limit, cost) &&
+           (network == household || budget.hasRoom(network, now, 2 * limit, cost));
+}
+
+bool takeAt(KeyedBudget& budget, const std::string& address, Time now, std::uint64_t limit,
+            std::uint64_t cost) {
+    if (!hasRoomAt(budget, address, now, limit, cost)) return false;
+    const std::string household = householdOf(address), network = networkOf(address);
+    return budget.take(household, now, limit, cost) &&
+           (network == household || budget.take(network, now, 2 * limit, cost));
 }
 
 }  // namespace vh::srv

@@ -28,8 +28,8 @@ class RateWindow {
     std::uint64_t count = 0;
 };
 
-// One RateWindow for each address or account. A key whose second is over tells nothing and is forgotten, so
-// only 4096 keys that are all busy within one second can keep a new one out.
+// One RateWindow for each key. A key whose second is over tells nothing and is forgotten, so only 4096 keys
+// that are all busy within one second can keep a new one out.
 class KeyedBudget {
   public:
     bool hasRoom(const std::string& key, Time now, std::uint64_t limit, std::uint64_t cost);
@@ -69,8 +69,18 @@ class LogLimiter {
 
 bool isLoopback(std::string_view address);
 
-// What an address counts as in budgets. A subscriber to IPv6 gets up to 65,536 networks of addresses, a /48,
-// and could else pass for as many people.
+// Who is one party, as far as an address tells. With IPv6 some subscribers have 65,536 networks (a /48), and
+// could pass for as many people; elsewhere 256 households share that many. So a network has one share of what
+// would run out for all. But what keeps somebody out for what he has done concerns his household (a /56)
+// alone.
 std::string networkOf(const std::string& address);
+std::string householdOf(const std::string& address);
+
+// For a budget whose keys are addresses. All households of a network together have twice what one of them
+// has: nobody gets much by having the whole network, and none of its households silences the others.
+bool hasRoomAt(KeyedBudget& budget, const std::string& address, Time now, std::uint64_t limit,
+               std::uint64_t cost);
+bool takeAt(KeyedBudget& budget, const std::string& address, Time now, std::uint64_t limit,
+            std::uint64_t cost = 1);
 
 }  // namespace vh::srv

@@ -14,7 +14,7 @@ constexpr std::size_t mostInPool = 64, mostInPoolPerAddress = 32;
 
 struct Pool {
     std::vector<Peer*> members;
-    std::map<std::string, std::size_t> byNetwork;
+    std::map<std::string, std::size_t> byNetwork, byHousehold;
 };
 
 Pool poolOf(Peers& peers) {
@@ -23,6 +23,7 @@ Pool poolOf(Peers& peers) {
         if (peer.state >= PeerState::Lobby || peer.hasFailed()) continue;
         pool.members.push_back(&peer);
         ++pool.byNetwork[networkOf(peer.address)];
+        ++pool.byHousehold[householdOf(peer.address)];
     }
     return pool;
 }
@@ -48,15 +49,17 @@ void makeRoom(Pool& pool, Time now) {
     if (Peer* const stuck = firstStuck(pool, now, [](const Peer&) { return true; }))
         return stuck->close("gave way to a new connection: it has stopped on its way");
     // Members are in the order of their arrival, and the first of equals is taken.
-    Peer* const peer = std::ranges::max(
-        pool.members, {}, [&](const Peer* member) { return pool.byNetwork[networkOf(member->address)]; });
+    Peer* const peer = std::ranges::max(pool.members, {}, [&](const Peer* member) {
+        return std::pair(pool.byNetwork[networkOf(member->address)],
+                         pool.byHousehold[householdOf(member->address)]);
+    });
     peer->close("gave way to a new connection: not signed in while the sign-in pool was full");
 }
 
 // Makes room among the connections of one address, so that one person cannot keep out the others behind it.
-bool makeRoomBeside(const Pool& pool, const std::string& network, Time now) {
+bool makeRoomBeside(const Pool& pool, const std::string& household, Time now) {
     Peer* const stuck =
-        firstStuck(pool, now, [&](const Peer& peer) { return networkOf(peer.address) == network; });
+        firstStuck(pool, now, [&](const Peer& peer) { return householdOf(peer.address) == household; });
     if (stuck) stuck->close("gave way to a new connection from its address: it has stopped on its way");
     return stuck != nullptr;
 }
@@ -64,17 +67,17 @@ bool makeRoomBeside(const Pool& pool, const std::string& network, Time now) {
 }  // namespace
 
 bool mayEnter(Listener& listener, Peers& peers, const std::string& address, Time now) {
-    const std::string network = networkOf(address);
     // Four addresses that call without end would be all that the server hears. So it hears as many again that
     // call for the first time in this second.
-    const bool isFirst = listener.acceptsByAddress.hasRoom(network, now, 1, 1);
-    if (!listener.acceptsByAddress.take(network, now, acceptsPerAddress) ||
+    const bool isFirst = hasRoomAt(listener.acceptsByAddress, address, now, 1, 1);
+    if (!takeAt(listener.acceptsByAddress, address, now, acceptsPerAddress) ||
         !listener.accepts.take(now, isFirst ? 2 * acceptsPerServer : acceptsPerServer))
         return false;
 
     Pool pool = poolOf(peers);
-    if (pool.byNetwork[network] >= mostInPoolPerAddress && !isLoopback(address))
-        return makeRoomBeside(pool, network, now);
+    const std::string household = householdOf(address);
+    if (pool.byHousehold[household] >= mostInPoolPerAddress && !isLoopback(address))
+        return makeRoomBeside(pool, household, now);
     if (pool.members.size() >= mostInPool) makeRoom(pool, now);
     return true;
 }

@@ -26,7 +26,7 @@ void rejectAndClose(Peer& peer, const std::string& text, std::string_view reason
 
 bool isReservedName(std::string_view name) { return sameName(name, "SERVER") || sameName(name, "SYSTEM"); }
 
-std::string addressKey(const Peer& peer) { return "ip:" + networkOf(peer.address); }
+std::string addressKey(const Peer& peer) { return "ip:" + householdOf(peer.address); }
 
 std::string userKey(std::string_view account) { return "user:" + auth::foldUsername(account); }
 

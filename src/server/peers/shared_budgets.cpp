@@ -38,8 +38,8 @@ bool SharedBudgets::takeOwnRequest(Peer& peer, unsigned cost, Time now) {
 bool SharedBudgets::takeRequest(Peer& peer, unsigned cost, Time now) {
     if (!takeOwnRequest(peer, cost, now)) return false;
     const bool isModest = peer.usage.requests.used(now) <= modestNeighbour;
-    if (!requestsByKey.take(addressKey(peer), now, isModest ? 2 * requestsPerAddress : requestsPerAddress,
-                            cost))
+    if (!takeAt(requestsByKey, peer.address, now, isModest ? 2 * requestsPerAddress : requestsPerAddress,
+                cost))
         return false;
     if (!peer.account.empty() && !requestsByKey.take(userKey(peer.account), now, requestsPerAccount, cost))
         return false;

@@ -172,7 +172,7 @@ void Exchange::registerAccount(ByteView payload) {
     if (!keys) return violation("malformed registration");
     Challenge challenge = *std::exchange(peer.challenge, std::nullopt);
     // This is no lock on signing in: the neighbours who have an account need not wait.
-    if (const Micros wait = accounts.registrations.lockedFor(addressKey(peer), now); wait > Micros())
+    if (const Micros wait = accounts.registrations.lockedFor(networkOf(peer.address), now); wait > Micros())
         return answer(
             LoginStatus::Throttled,
             formatted("too many new accounts from your address -- try again in %llds", secondsBegun(wait)));
@@ -187,7 +187,7 @@ void Exchange::registerAccount(ByteView payload) {
     std::ranges::copy(viewOf(keys->storedKey.view()), credential.storedKey.begin());
     std::ranges::copy(viewOf(keys->serverKey.view()), credential.serverKey.begin());
     accounts.store.create(challenge.name, std::move(credential), std::time(nullptr));
-    accounts.registrations.count(addressKey(peer), now, accountsOfAddress);
+    accounts.registrations.count(networkOf(peer.address), now, accountsOfAddress);
     challenge.awaits = Awaits::Disk;
     peer.challenge = std::move(challenge);
 }
@@ -236,8 +236,8 @@ void Exchange::useToken(ByteView payload, Msg type) {
 
 void signIn(Accounts& accounts, Peer& peer, const net::Frame& frame, const Options& options, Time now) {
     // Whoever says no more than one sign-in needs is heard although a few others use up the server's second.
-    const bool isModest = accounts.messagesByAddress.hasRoom(addressKey(peer), now, messagesOfSignIn, 1);
-    if (!accounts.messagesByAddress.take(addressKey(peer), now, messagesPerAddress) ||
+    const bool isModest = hasRoomAt(accounts.messagesByAddress, peer.address, now, messagesOfSignIn, 1);
+    if (!takeAt(accounts.messagesByAddress, peer.address, now, messagesPerAddress) ||
         !accounts.messages.take(now, isModest ? 2 * messagesPerServer : messagesPerServer))
         return rejectAndClose(peer, "login request rate exceeded; retry later", "login rate");
 

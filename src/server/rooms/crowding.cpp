@@ -19,21 +19,24 @@ bool isInside(const Peer& peer) { return peer.state >= PeerState::Lobby && !peer
 // How many connections are inside, and how many of them belong together by account or address.
 struct Crowd {
     std::size_t inside = 0;
-    std::map<std::string, int> byKey;
+    std::map<std::string, int> byKey, byHousehold;
 
     void add(const Peer& peer, int change) {
         const Party party = peer;
         inside += static_cast<std::size_t>(change);
         for (const std::string& key : {party.network, party.account})
             if (!key.empty()) byKey[key] += change;
+        if (!party.network.empty()) byHousehold[householdOf(peer.address)] += change;
     }
-    int besides(const Peer& peer) {
-        constexpr int household = 8;  // Up to so many make no difference.
+    // Whoever ranks highest goes first. Among those who share a network it is the largest household, or one
+    // of its households could send its neighbours away.
+    std::pair<int, int> rank(const Peer& peer) {
+        constexpr int family = 8;  // Up to so many make no difference.
         const Party party = peer;
-        int most = household;
+        int most = family;
         for (const std::string& key : {party.network, party.account})
             if (!key.empty()) most = std::max(most, byKey[key]);
-        return most;
+        return {most, std::max(family, byHousehold[householdOf(peer.address)])};
     }
 };
 
@@ -52,11 +55,11 @@ void easeCrowding(Peers& peers, Rooms& rooms, Time now) {
 
     while (crowd.inside > mostInside) {
         Peer* first = nullptr;
-        std::pair<int, PeerId> firstRank;
+        std::pair<std::pair<int, int>, PeerId> firstRank;
         forEachPeer(peers, rooms, [&](const Whereabouts& where) {
             Peer& peer = where.peer;
             if (!isInside(peer) || !isIdle(where)) return;
-            const std::pair rank(crowd.besides(peer), peer.id);
+            const std::pair rank(crowd.rank(peer), peer.id);
             if (first && rank < firstRank) return;
             first = &peer;
             firstRank = rank;
