@@ -330,26 +330,48 @@ TEST(Waits, APauseStopsTheClockOfWhoIsSlow) {
     EXPECT_EQ(host.last(Msg::Waiting)->at(0), 0) << "all would see his countdown at 0";
 }
 
-TEST(Waits, WhoIsBeatenSetsThePaceWhenOnlyComputersAreLeft) {
-    Rig rig;
-    Bot& host = *rig.game(1, 2)[0];
-    sendCommands(host, {commandOf(net::Cmd::SelfDestruct, 1)});
-    rig.pass(10s);
-    ASSERT_FALSE(rig.roomOf(host).isInPlay(0));
-    ASSERT_FALSE(rig.roomOf(host).isOver());
-    host.reportsProgress = false;
-    const auto before = host.ticks.size();
-    rig.pass(60s);
-    EXPECT_LT(host.ticks.size() - before, 200U);
+TEST(Waits, WhoLooksOnSetsThePaceWhenOnlyComputersAreLeftButStopsNobody) {
+    enum class Watcher { None, Silent, Keen };
+    const struct {
+        bool beatenReports;
+        Watcher watcher;
+        std::size_t least, most;  // ticks in a minute
+    } cases[] = {
+        {true, Watcher::None, 1790, 1800},   {false, Watcher::None, 590, 720},
+        {true, Watcher::Silent, 1790, 1800}, {false, Watcher::Silent, 590, 720},
+        {false, Watcher::Keen, 1790, 1800},
+    };
+    for (const auto& c : cases) {
+        Rig rig;
+        Bot& host = *rig.game(1, 2)[0];
+        if (c.watcher != Watcher::None) rig.watch(host).reportsProgress = c.watcher == Watcher::Keen;
+        sendCommands(host, {commandOf(net::Cmd::SelfDestruct, 1)});
+        rig.pass(10s);
+        ASSERT_FALSE(rig.roomOf(host).isInPlay(0));
+        ASSERT_FALSE(rig.roomOf(host).isOver());
+        host.reportsProgress = c.beatenReports;
+        const auto before = host.ticks.size();
+        rig.pass(60s);
+        EXPECT_GE(host.ticks.size() - before, c.least);
+        EXPECT_LE(host.ticks.size() - before, c.most);
+    }
 }
 
-TEST(Waits, ALonePlayerIsNeverReplaced) {
-    Rig rig;
-    Bot& host = *rig.game(1, 1)[0];
-    host.reportsProgress = false;
-    rig.pass(40s);
-    EXPECT_EQ(rig.roomOf(host).seats[0].kind, net::SeatKind::Human);
-    EXPECT_EQ(host.ticks.size(), 27U);
+TEST(Waits, ALonePlayerIsNeverReplacedWhoeverWatches) {
+    for (const bool isWatched : {false, true}) {
+        Rig rig;
+        Bot& host = *rig.game(1, 1)[0];
+        if (isWatched) rig.watch(host);
+        host.reportsProgress = false;
+        rig.pass(40s);
+        EXPECT_EQ(host.ticks.size(), 27U);
+        host.answersPings = false;
+        for (int i = 0; i < 5; ++i) {
+            rig.pass(9s);
+            host.say(Msg::Pong);
+        }
+        EXPECT_EQ(rig.roomOf(host).seats[0].kind, net::SeatKind::Human);
+    }
 }
 
 TEST(Waits, DropsSpendOneAllowanceAndThenAnAiPlays) {

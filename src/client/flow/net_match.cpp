@@ -319,7 +319,7 @@ void NetMatch::watchPace(std::uint64_t nowMs) {
 
     if (ticksBehind() <= hopelessBacklog || match.lagSinceMs == 0) match.lagSinceMs = nowMs;
     if (nowMs - match.lagSinceMs <= backlogPatienceMs) return;
-    if (!viewer.spectator) return fail("this machine can't keep up with the game speed");
+    if (!viewer.watches()) return fail("this machine can't keep up with the game speed");
     messages.postNotice("SPEED TOO HIGH -- SPECTATOR LAGGING", 2);
     match.lagSinceMs = nowMs;
 }

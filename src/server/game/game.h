@@ -54,6 +54,7 @@ struct Game {
     TickLog log;
     // When each of the last few ticks was sent, by its number. Clients report every fourth.
     std::array<Time, 4> sentAt;
+    Time lastTickAt() const { return sentAt[(tick() - 1) % sentAt.size()]; }
     std::vector<net::ReplayCheck> checks;
     HashJudge judge;
     Standing standing;

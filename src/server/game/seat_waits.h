@@ -94,6 +94,7 @@ class SeatWaits {
     }
 
     Micros allowance() const { return whole; }
+    Micros patience() const { return freePerTick; }
     void noteTick() {
         for (SeatWait& seat : seats) seat.regain(freePerTick);
     }

@@ -28,15 +28,19 @@ bool isTicking(const Room& room) {
     return !game.standsStill() && !game.inFlight && !game.breakdown && hasAudience(room);
 }
 
-// The players set the pace. Who looks on, beaten or from the start, does only when no player is left.
-bool isHeldBack(const Room& room) {
+// The players set the pace, and the slowest of them counts. When nobody plays any more, those who look on set
+// it, beaten or from the start. But one who comes late, or never says how far he is, must not stop the
+// others: the fastest counts, and even he cannot keep a match of computer players from its end for ever.
+bool isHeldBack(const Room& room, Time now) {
+    const Game& game = *room.game;
     const auto isPlayer = [&](const Member& member) {
         return room.isInPlay(member.seat) && member.progress.loaded;
     };
-    const bool hasPlayers = std::ranges::any_of(room.members, isPlayer);
-    return std::ranges::any_of(room.members, [&](const Member& member) {
-        return (!hasPlayers || isPlayer(member)) && member.progress.holdsBack(room.game->tick());
-    });
+    const auto isBehind = [&](const Member& member) { return member.progress.holdsBack(game.tick()); };
+    if (std::ranges::any_of(room.members, isPlayer))
+        return std::ranges::any_of(
+            room.members, [&](const Member& member) { return isPlayer(member) && isBehind(member); });
+    return std::ranges::all_of(room.members, isBehind) && now < game.lastTickAt() + game.waits.patience();
 }
 
 bool isLoading(const Room& room) {
@@ -68,7 +72,7 @@ bool mayCloseTick(Room& room, const Options& options, Time now) {
     if (game.standsStill()) game.waits.suspendHolds();
     if (!isTicking(room) || (now < game.pacer.due() && !game.waits.anyHolding())) return false;
     chargeHolds(room, options, now);
-    if (!isHeldBack(room) && !isLoading(room)) return now >= game.pacer.due();
+    if (!isHeldBack(room, now) && !isLoading(room)) return now >= game.pacer.due();
     game.pacer.restart(now + (isLoading(room) ? retryWhileLoading : retryWhileLagging), game.tick(),
                        room.options.speed);
     return false;

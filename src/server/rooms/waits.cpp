@@ -54,8 +54,11 @@ void takeOver(Room& room, int seat, const Options& options, Time now) {
     tellRoom(room, now);
 }
 
-// A player who is alone keeps nobody waiting.
-bool hasCompany(const Room& room) { return room.members.size() > 1; }
+// A player who is alone keeps nobody waiting, whoever looks on.
+bool hasCompany(const Room& room) {
+    return std::ranges::count_if(room.members,
+                                 [&](const Member& member) { return room.isInPlay(member.seat); }) > 1;
+}
 
 // When a client has played all ticks that there are, unless it is slow itself. None when it is far behind.
 std::optional<Time> playsAllBy(const Game& game, const Progress& progress) {
