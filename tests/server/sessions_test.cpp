@@ -3,6 +3,7 @@
 #include "tests/support/server/rig.h"
 
 #include <gtest/gtest.h>
+#include <thread>
 
 namespace vh::srv {
 namespace {
@@ -32,8 +33,8 @@ class Sessions : public testing::Test {
         }
     }
 
-    Player& arrive(const std::string& name) {
-        Player& player = players.emplace_back(demoInstallation(), rig.folder.path / name);
+    Player& arrive(const std::string& name, const std::filesystem::path& installation = demoInstallation()) {
+        Player& player = players.emplace_back(installation, rig.folder.path / name);
         player.session.connect("127.0.0.1", rig.house->listener.socket.localPort(), name, nowMs());
         runUntil([&] { return player.session.state() == State::Lobby; });
         return player;
@@ -107,6 +108,110 @@ TEST_F(Sessions, ANewHostBringsTheMapAgainWhenTheLastOneLeftAfterSwitchingTheMod
     runUntil([&] { return room.options.gameMods == 0; });
     host.session.leaveGame();
     runUntil([&] { return players.back().session.lobby.isHost() && room.mapReady; });
+}
+
+// Three people with different game mods, who come, go and change their minds at any moment. They look away
+// now and then, so that messages cross and transfers stop half-way.
+struct RestlessRoom : Sessions {
+    std::vector<Player*> people;
+
+    RestlessRoom() {
+        const std::vector<std::string> packs[] = {{"Hulls", "Aliens"}, {"Hulls"}, {}};
+        for (const std::vector<std::string>& installed : packs) {
+            const std::string name = "player" + std::to_string(people.size());
+            const auto folder = rig.folder.path / (name + " data");
+            std::filesystem::create_directories(folder / "mods/game");
+            for (const auto& part : std::filesystem::directory_iterator(demoInstallation()))
+                if (part.path().filename() != "mods")
+                    std::filesystem::create_symlink(part.path(), folder / part.path().filename());
+            for (const std::string& pack : installed)
+                rig.folder.write(name + " data/mods/game/" + pack + "/units/" + pack + ".fbi",
+                                 "[UNITINFO] { UnitName=" + pack + "; }");
+            people.push_back(&arrive(name, folder));
+        }
+    }
+
+    Room* room() { return rig.house->rooms.all.empty() ? nullptr : &rig.house->rooms.all.begin()->second; }
+
+    void pass(int steps) {
+        for (; steps > 0; --steps) {
+            rig.pass(20ms);
+            for (Player* const person : people)
+                if (random() % 3 != 0) person->step(nowMs());
+        }
+    }
+
+    void enter(net::MpClient& session) {
+        if (session.state() != State::Lobby || session.lobby.joinPending) return;
+        if (room()) return session.lobby.joinGame(room()->id, "");
+        session.createGame({.name = "Test",
+                            .map = "plainfield",
+                            .options = {.gameMods = static_cast<U8>(random() % 2)},
+                            .seats = 4});
+    }
+
+    const char* act(net::MpClient& session) {
+        if (session.state() != State::InRoom) return enter(session), "enters";
+        if (random() % 4 == 0) return session.leaveGame(), "leaves";
+        if (!session.lobby.isHost()) return "waits";
+        net::GameOptions rules = session.room().options;
+        switch (random() % 6) {
+            case 0:
+            case 1:
+                rules.gameMods ^= 1;
+                return session.lobby.setGameOptions(rules), rules.gameMods ? "wants mods" : "wants no mods";
+            case 2:
+                return session.mods.setGameModPacks({"Hulls"}), "picks Hulls";
+            case 3:
+                return session.mods.setGameModPacks({"Aliens"}), "picks Aliens";
+            case 4:
+                return session.map.setRoomMap("tollgate", 4, false, net::fixedStarts), "picks tollgate";
+            default:
+                return session.map.setRoomMap("plainfield", 4, false, net::fixedStarts), "picks plainfield";
+        }
+    }
+
+    // Whether all come together in the end, and their host can start.
+    bool startsInTheEnd() {
+        for (int step = 0; step < 3000; ++step) {
+            for (Player* const person : people) {
+                enter(person->session);
+                if (room() && person->session.room().gameId > room()->id) person->session.leaveGame();
+                if (person->session.lobby.isHost() && person->session.room().mapReady &&
+                    std::ranges::all_of(people, [&](Player* one) {
+                        return one->session.state() == State::InRoom &&
+                               one->session.room().slots[one->session.room().mySeat].ready;
+                    }))
+                    person->session.lobby.startGame();
+            }
+            rig.holdsJobs = true;
+            rig.pass(1ms);
+            const bool starts = room() && room()->hasStarted();
+            rig.holdsJobs = false;
+            if (starts) return true;
+            pass(1);
+        }
+        return false;
+    }
+};
+
+TEST_F(RestlessRoom, CanStartInTheEndWhateverItsPeopleHaveDone) {
+    // Each of these has found a room that could never start.
+    for (const unsigned seed : {1, 5, 79, 82, 1010, 1018, 1034, 1081}) {
+        random.seed(seed);
+        std::string deeds;
+        for (int i = 0; i < 20; ++i) {
+            const std::size_t index = random() % people.size();
+            net::MpClient& session = people[index]->session;
+            deeds += std::to_string(index) + " " + act(session) + ", ";
+            // Another map is made ready in real time, which must not decide what happens.
+            for (; session.map.isPacking(); std::this_thread::yield()) session.poll(nowMs());
+            pass(static_cast<int>(random() % 30));
+        }
+        EXPECT_TRUE(startsInTheEnd()) << "seed " << seed << ": " << deeds;
+        for (Player* const person : people) person->session.leaveGame();
+        pass(100);
+    }
 }
 
 TEST_F(Sessions, ACheatIsNamedAndNobodyElse) {

@@ -14,12 +14,6 @@ namespace vh::net {
 namespace {
 
 constexpr std::uint64_t changeLimitMs = 5000;
-constexpr std::uint64_t firstRetryMs = 2000;
-constexpr unsigned mostRetries = 3;
-
-bool saysBusy(const std::string& refusal) {
-    return refusal.find("retry later") != refusal.npos || refusal.find("budget") != refusal.npos;
-}
 
 // Whether the server would make of this request the options that the room has.
 bool keepsOptions(const RoomState& room, bool scenario, std::uint8_t starts) {
@@ -183,8 +177,10 @@ void MapTransfer::step() {
         isOffered = false;
     }
     const RoomView& room = lobby.room;
-    // Who becomes the host has the room's map already, or is about to.
-    const bool isMissing = !isOffered && !isDownloading() && verifiedFor != room.gameId;
+    // Who becomes the host has the room's map already, or is about to. He can make it only with the room's
+    // mods.
+    const bool isMissing =
+        !isOffered && !isDownloading() && !gameMods.isDownloading() && verifiedFor != room.gameId;
     if (lobby.hostsOpenRoom() && !room.map.empty() && needsMapPackage(room.map, room.mission) && isMissing &&
         change.number == 0 && !retryAtMs)
         offer();
@@ -277,7 +273,6 @@ void MapTransfer::onChunk(Reader& reader) {
 
 void MapTransfer::take(maps::PackagePtr verified, std::uint32_t roomId) {
     packageMap = incomingMap;
-    retries = 0;
     retryAtMs.reset();
     accept(std::move(verified), roomId);
 }
@@ -291,8 +286,8 @@ void MapTransfer::onRefusal(Reader& reader) {
     }
     sender = {};
     status = "MAP ERROR: " + reason;
-    if (saysBusy(reason) && lobby.hostsOpenRoom() && retries < mostRetries) {
-        retryAtMs = line.now + (firstRetryMs << retries++);
+    if (const auto again = retryAfter(reason)) {
+        retryAtMs = again;
         status += " (TRYING AGAIN)";
     } else {
         line.error = status;

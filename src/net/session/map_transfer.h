@@ -71,7 +71,6 @@ class MapTransfer : public PackageExchange {
     std::string incomingMap;  // the same for the package being downloaded
     bool isOffered = false;
     std::optional<std::uint64_t> retryAtMs;
-    unsigned retries = 0;
     Change change;
     std::uint32_t lastChange = 0;
     // Left to end by itself when its change is dropped.

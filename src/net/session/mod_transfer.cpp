@@ -164,6 +164,7 @@ void ModTransfer::reset() {
     package.reset();
     doubts.clear();
     offeredFor = 0;
+    retries = 0;
     offerAtMs.reset();
     status.clear();
 }
@@ -181,7 +182,9 @@ void ModTransfer::onFrame(const Frame& frame) {
         if (frame.type == Msg::ModRequest) return onUploadRequest(frame.payload);
         if (frame.type == Msg::ModChunk) return onChunk(reader);
         const auto [roomId, reason] = read<maps::Refusal>(reader);
-        if (reader.ok && roomId == lobby.room.gameId) fail(reason);
+        if (!reader.ok || roomId != lobby.room.gameId) return;
+        fail(reason);
+        if (!offerAtMs) offerAtMs = retryAfter(reason);  // A new choice goes out anyway.
     } catch (const std::exception& fault) {
         fail(fault.what());
         reportFailure(lobby.room.gameId);

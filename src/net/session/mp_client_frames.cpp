@@ -180,9 +180,10 @@ void MpClient::onRoomState(Reader& reader) {
 
     const bool togglesMods = room().gameId != 0 && room().options.gameMods != next.options.gameMods;
     const bool changesMods = next.revision != room().revision && next.changeFlags & modsChanged;
-    // The server has let go of the mods and of the map, also of what was on its way to us. If their host
-    // leaves now, others will never come.
-    if (!lobby.isHost() && (togglesMods || changesMods)) {
+    // The server has let go of the mods and of the map, also of what was on its way. If their host leaves
+    // now, others will never come. And a host who has just made them anew may have taken the old ones for his
+    // own.
+    if (togglesMods || changesMods) {
         mods.stopTransfers();
         map.stopTransfers();
     }

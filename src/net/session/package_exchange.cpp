@@ -31,6 +31,7 @@ void PackageExchange::accept(maps::PackagePtr verified, std::uint32_t roomId) {
     package = std::move(verified);
     verifiedFor = roomId;
     receiver = {};
+    retries = 0;
     status = kind.verified;
     didHeavyWork = true;
     line.send(kind.accepted, written(maps::Confirmation{roomId, package->digest}));
@@ -56,6 +57,14 @@ void PackageExchange::keepForReplay() try {
 
 void PackageExchange::reportFailure(std::uint32_t roomId) {
     line.send(kind.refused, written(maps::Refusal{roomId, status}));
+}
+
+std::optional<std::uint64_t> PackageExchange::retryAfter(std::string_view refusal) {
+    constexpr std::uint64_t firstRetryMs = 2000;
+    constexpr unsigned mostRetries = 3;
+    const bool isBusy = refusal.find("retry later") != refusal.npos || refusal.find("budget") != refusal.npos;
+    if (!isBusy || !lobby.hostsOpenRoom() || retries >= mostRetries) return {};
+    return line.now + (firstRetryMs << retries++);
 }
 
 void PackageExchange::stopTransfers() {

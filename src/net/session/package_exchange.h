@@ -51,6 +51,7 @@ class PackageExchange {
     maps::Receiver receiver;
     maps::Sender sender;
     bool didHeavyWork = false;
+    unsigned retries = 0;
 
     PackageExchange(const Kind& packageKind, ServerLine& serverLine, SessionRoom& sessionRoom,
                     const SessionFolders& sessionFolders)
@@ -64,6 +65,8 @@ class PackageExchange {
     void accept(maps::PackagePtr verified, std::uint32_t roomId);
     // Tells the server `status` as the reason.
     void reportFailure(std::uint32_t roomId);
+    // When a host asks again for what the server has refused. None when that is no use, or was in vain.
+    std::optional<std::uint64_t> retryAfter(std::string_view refusal);
     StorageLimit storageLimit();
 
   private:

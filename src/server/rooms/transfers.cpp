@@ -115,7 +115,8 @@ void Dealing::takeModOffer() {
     const Offer offer = readOffer();
     if (roomHas(offer.digest)) return offerPackage(room, request.from, kind);
     admit(offer.size, sizeOf(room.packages.mods) + sizeOf(room.packages.map));
-    if (room.packages.mods) {
+    // The members have to hear what is let go of: one of them may have to bring it when this host leaves.
+    if (room.packages.mods || room.packages.map) {
         const int unreadied = revise(room, net::modsChanged);
         logBy(peer, formatted("game %u: host changed the game mods (rev %u, %d unreadied)", room.id,
                               room.revision, unreadied));

@@ -124,6 +124,20 @@ TEST_F(Transfers, AHostUploadsAndStartsWhenAllAreReady) {
     EXPECT_TRUE(session.lobby.startRefusal == "not everyone is ready" && session.lobby.roomEditable());
 }
 
+TEST_F(Transfers, ModsThatABusyServerRefusesAreOfferedAgain) {
+    room.options.gameMods = 1;
+    host();
+    ASSERT_TRUE(take(Msg::ModOffer));
+    say(Msg::ModRefused, payloadOf(roomId, "map validation capacity reached; retry later"));
+    wait(1999);
+    EXPECT_FALSE(take(Msg::ModOffer));
+    wait(1);
+    EXPECT_TRUE(take(Msg::ModOffer));
+    say(Msg::ModRefused, payloadOf(roomId, "game mods are off in this game"));
+    wait(5000);
+    EXPECT_FALSE(take(Msg::ModOffer));
+}
+
 TEST_F(Transfers, AMapThatIsPickedAgainGoesOnUploading) {
     host();
     const maps::Offer offer = readWhole<maps::Offer>(take(Msg::MapOffer).value()).value();
