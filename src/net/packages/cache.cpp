@@ -112,12 +112,25 @@ hpi::BundleFrame frameFor(const hpi::FileMap& files) {
     return hpi::bundleFrame(entries, 0);
 }
 
-// What is left of a damaged file only takes room from its successor.
-bool isThere(const fs::path& file, std::uint64_t size) {
+bool holds(const Bytes& content, std::span<const ByteView> pieces) {
+    ByteView rest = content;
+    for (const ByteView piece : pieces) {
+        if (!std::ranges::equal(rest.first(std::min(rest.size(), piece.size())), piece)) return false;
+        rest = rest.subspan(piece.size());
+    }
+    return rest.empty();
+}
+
+// Whether the file holds these pieces, which have `size` bytes together. A damaged one only takes room from
+// its successor.
+bool isThere(const fs::path& file, std::span<const ByteView> pieces, std::uint64_t size) {
     const std::uint64_t present = sizeOf(file);
+    if (present == 0) return false;
+    const std::optional<Bytes> content = present == size ? readEntry(file, size) : Bytes();
+    if (content && holds(*content, pieces)) return true;
     std::error_code ignored;
-    if (present != 0 && present != size) fs::remove(file, ignored);
-    return present == size;
+    if (content) fs::remove(file, ignored);
+    return false;
 }
 
 }  // namespace
@@ -135,7 +148,7 @@ void maps::saveCache(const fs::path& root, const Package& package, const Storage
     const fs::path plain = root / mapFolder / (package.digest + ".vhmap"),
                    bundle = root / mapFolder / (package.digest + ".kmp");
     const auto save = [&](const fs::path& file, std::span<const ByteView> pieces, std::uint64_t size) {
-        if (isThere(file, size)) return;
+        if (isThere(file, pieces, size)) return;
         makeRoom(root / mapFolder, size, limit);
         publishMapFile(file, pieces, size);
     };
@@ -188,11 +201,10 @@ void maps::sweepCaches(const fs::path& root) {
 void mods::saveCache(const fs::path& root, const maps::Package& package, const StorageLimit& limit) {
     if (!maps::validDigest(package.digest)) throw std::runtime_error("invalid mod cache key");
     const fs::path folder = root / modFolder, file = folder / (package.digest + ".vhmods");
-    const std::uint64_t size = package.bytes.size();
-    if (isThere(file, size) && readEntry(file, size) == package.bytes) return;
-    makeRoom(folder, size, limit);
-    const ByteView whole = package.bytes;
-    if (writeAtomic(file, {&whole, 1}) != Written::Done) throw std::runtime_error("cannot save mod cache");
+    const std::array whole = {ByteView(package.bytes)};
+    if (isThere(file, whole, package.bytes.size())) return;
+    makeRoom(folder, package.bytes.size(), limit);
+    if (writeAtomic(file, whole) != Written::Done) throw std::runtime_error("cannot save mod cache");
 }
 
 maps::PackagePtr mods::loadCache(const fs::path& root, const std::string& digest, std::uint64_t budget,

@@ -256,6 +256,44 @@ TEST(MapCache, KeepsToItsQuotaAndMendsItself) {
     EXPECT_TRUE(maps::loadCache(cache.path, package->digest));
 }
 
+TEST(PackageCaches, NoDamagedByteKeepsAPackageFromItsPlayers) {
+    const auto map = test::smallMapPackage();
+    const auto mod = mods::build(test::demoInstallation(), {});
+    const struct {
+        maps::PackagePtr package;
+        std::string file;
+        void (*save)(const fs::path&, const maps::Package&, const StorageLimit&);
+        std::function<maps::PackagePtr(const fs::path&, std::uint64_t)> load;
+    } cases[] = {
+        {map, "MapCache/" + map->digest + ".kmp", maps::saveCache,
+         [&](const fs::path& root, std::uint64_t size) {
+             return maps::loadCache(root, map->digest, size ? size : maps::maxPackageBytes, size);
+         }},
+        {mod, "ModCache/" + mod->digest + ".vhmods", mods::saveCache,
+         [&](const fs::path& root, std::uint64_t size) {
+             return mods::loadCache(root, mod->digest, size ? size : maps::maxPackageBytes, size);
+         }},
+    };
+    for (const auto& c : cases) {
+        const test::TempFolder cache;
+        c.save(cache.path, *c.package, {});
+        const Bytes sound = readFile(cache.path / c.file);
+        for (std::size_t at = 0; at < sound.size(); ++at) {
+            Bytes damaged = sound;
+            damaged[at] ^= 0x80;
+            // The server knows what size the host has offered, a member does not.
+            for (const std::uint64_t size : {std::uint64_t{c.package->bytes.size()}, std::uint64_t{0}}) {
+                cache.write(c.file, damaged);
+                EXPECT_EQ(faultOf([&] { c.load(cache.path, size); }), "none") << c.file << " " << at;
+            }
+            if (at % 101 != 0) continue;
+            cache.write(c.file, damaged);
+            c.save(cache.path, *c.package, {sound.size()});
+            EXPECT_EQ(readFile(cache.path / c.file), sound) << "its replay would miss it";
+        }
+    }
+}
+
 TEST(MapCache, KeepsAMapThatCannotBeReadForAMoment) {
     const test::TempFolder cache;
     const std::string digest = test::smallMapPackage()->digest;
