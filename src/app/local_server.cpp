@@ -39,12 +39,10 @@ bool claimGamePort(platform::Socket& mark) {
     return mark && platform::listenOn(net::gamePort, refusal, platform::Reach::Anywhere);
 }
 
-// 0 when there is none. The socket is closed again, for the server to take the port.
+// 0 when there is none.
 std::uint16_t freePort(LocalServer::Guests guests, platform::Socket& mark) {
     if (guests == LocalServer::Guests::Lan && claimGamePort(mark)) return net::gamePort;
-    std::string refusal;
-    const platform::Socket probe = platform::listenOn(0, refusal, platform::Reach::ThisMachine);
-    return probe ? probe.localPort() : 0;
+    return platform::portForProgram();
 }
 
 Arguments processorArguments(const Settings& settings, const std::optional<CcdPlan>& plan) {

@@ -4,8 +4,10 @@
 #include "platform/socket_system.h"
 
 #include <algorithm>
+#include <atomic>
 #include <cstring>
 #include <future>
+#include <random>
 #include <thread>
 
 namespace vh::platform {
@@ -240,6 +242,19 @@ Socket listenOn(std::uint16_t port, std::string& error, Reach reach) {
     if (!bindTo(listener, address)) return failure("bind failed");
     if (::listen(native(listener), listenBacklog) != 0) return failure("listen failed");
     return listener;
+}
+
+std::uint16_t portForProgram() {
+    // Connections get ports from 32768 on, or from 49152 on with Windows. Beginning anywhere keeps programs
+    // apart that look at the same time, and going on from there those of one of them.
+    constexpr std::uint32_t first = 10000, count = 32768 - first;
+    static std::atomic<std::uint32_t> next = std::random_device()();
+    std::string error;
+    for (std::uint32_t tried = 0; tried < count; ++tried) {
+        const auto port = static_cast<std::uint16_t>(first + next++ % count);
+        if (listenOn(port, error, Reach::ThisMachine)) return port;
+    }
+    return 0;
 }
 
 Accepted acceptFrom(const Socket& listener) {

@@ -80,6 +80,10 @@ enum class Reach : std::uint8_t { ThisMachine, Anywhere };
 // A listener for IPv6 and IPv4, or no socket and the reason in `error`. Port 0 takes any free port.
 Socket listenOn(std::uint16_t port, std::string& error, Reach reach);
 
+// A port on which nobody listens, for a program that is about to start, or 0. Those that the system finds for
+// port 0 also go to connections, and one of them could take the port before the program listens.
+std::uint16_t portForProgram();
+
 struct Accepted {
     Socket socket;           // none when nobody is waiting
     std::string address;     // of the peer, as SocketAddress::host gives it

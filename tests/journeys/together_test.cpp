@@ -1,7 +1,7 @@
 #include "data/archives/installation.h"
 #include "data/archives/pack.h"
+#include "platform/socket.h"
 #include "tests/journeys/desk.h"
-#include "tests/support/free_port.h"
 #include "tests/support/server/server_program.h"
 
 #include <gtest/gtest.h>
@@ -107,7 +107,7 @@ void enterWithPassword(Desk& desk, int buttonY, const std::string& firstKeys, st
 TEST(Together, OnAServerWithAccountsTheGuestGetsMapAndModAndAWatcherFollows) {
     const TempFolder folder;
     makeCertificate(folder.path);
-    const std::uint16_t port = freePort();
+    const std::uint16_t port = platform::portForProgram();
     ServerProgram server(folder.path, port);
     Desk host(richInstallation(folder)), guest(plainInstallation(folder.path / "plain"));
 

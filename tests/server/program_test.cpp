@@ -1,8 +1,8 @@
 #include "base/files.h"
 #include "base/strings.h"
+#include "platform/socket.h"
 #include "server/command_line.h"
 #include "server/status.h"
-#include "tests/support/free_port.h"
 #include "tests/support/server/rig.h"
 #include "tests/support/server/server_program.h"
 
@@ -80,7 +80,7 @@ TEST(CommandLine, ReadsValuesAndVariables) {
 TEST(Program, ServesTlsAndItsStatusUntilASignal) {
     const TempFolder folder;
     makeCertificate(folder.path);
-    const std::string port = std::to_string(freePort());
+    const std::string port = std::to_string(platform::portForProgram());
     ServerProgram server(folder.path, static_cast<U16>(std::stoi(port)), {"--local"});
 
     const auto shakeHands = [&](const std::string& more) {
@@ -98,7 +98,7 @@ TEST(Program, ServesTlsAndItsStatusUntilASignal) {
 
     const std::vector<std::string> status = {"--status", "--port", port};
     EXPECT_EQ(run(ServerProgram::path(), status), std::pair(0, StatusCounts().json()));
-    EXPECT_THROW(ServerProgram(folder.path, freePort(), {"--local"}),
+    EXPECT_THROW(ServerProgram(folder.path, platform::portForProgram(), {"--local"}),
                  std::runtime_error);  // on the same accounts
     EXPECT_EQ(server.process.stop(5min), 0);
     EXPECT_TRUE(server.logged("vhserver: stopped by signal"));

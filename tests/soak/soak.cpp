@@ -1,10 +1,10 @@
 #include "tests/soak/soak.h"
 
 #include "base/files.h"
+#include "platform/socket.h"
 #include "server/accounts/accounts_file.h"
 #include "tests/soak/table.h"
 #include "tests/support/data_set.h"
-#include "tests/support/free_port.h"
 #include "tests/support/server/server_program.h"
 #include "tests/support/temp_folder.h"
 
@@ -76,7 +76,7 @@ class Soak {
     test::TempFolder folder;
     std::mt19937 random;
     FixtureDeck deck;
-    std::uint16_t port = test::freePort();
+    std::uint16_t port = platform::portForProgram();
     std::optional<test::ServerProgram> server;
     std::optional<Footprint> fresh;
     std::optional<double> mibAfterFirstGames;

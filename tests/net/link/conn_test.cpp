@@ -95,8 +95,8 @@ TEST_F(Framing, VoiceYieldsToTheGameAndLosesItsOldest) {
 
 TEST(Listening, NamesPeersPlainlyAndKeepsItsPort) {
     std::string error;
-    platform::Socket listener = platform::listenOn(0, error, platform::Reach::Anywhere);
-    const std::uint16_t port = listener.localPort();
+    const std::uint16_t port = platform::portForProgram();
+    platform::Socket listener = platform::listenOn(port, error, platform::Reach::Anywhere);
     EXPECT_FALSE(platform::listenOn(port, error, platform::Reach::Anywhere));
     EXPECT_EQ(error, "bind failed: another program has the port");
 
@@ -126,8 +126,7 @@ TEST(PollSet, AWakerEndsTheWaitUntilItIsDrained) {
 }
 
 TEST(Lan, ListsEachServerOnceUntilItFallsSilent) {
-    const auto anyPort = platform::SocketAddress::ipv4({}, 0);
-    const std::uint16_t port = platform::datagramReceiver(anyPort, platform::PortUse::Exclusive).localPort();
+    const std::uint16_t port = platform::portForProgram();
     LanListener listener;
     ASSERT_TRUE(listener.open(port));
     LanAnnounce room;

@@ -2,9 +2,9 @@
 
 #include "base/files.h"
 #include "platform/process.h"
+#include "platform/socket.h"
 #include "server/limits/options.h"
 #include "tests/support/fault.h"
-#include "tests/support/free_port.h"
 #include "tests/support/server/server_program.h"
 #include "tests/support/temp_folder.h"
 
@@ -41,7 +41,7 @@ inline srv::AcmeOptions acmeOptions(const TempFolder& folder, const std::string&
             .stateFolder = utf8(folder.path / "state"),
             .directory = directory,
             .termsAgreed = true,
-            .challengePort = freePort(),
+            .challengePort = platform::portForProgram(),
             .challengeOnLoopback = true};
 }
 

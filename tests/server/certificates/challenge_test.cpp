@@ -45,7 +45,7 @@ TEST(Challenge, GivesTheProofForOneRequestAlone) {
 }
 
 TEST(Challenge, SilentCallersHoldTheirPlacesOnlyForAWhile) {
-    const std::uint16_t port = freePort();
+    const std::uint16_t port = platform::portForProgram();
     const auto open = [&](Proof served) {
         return Challenge(port, platform::Reach::ThisMachine, std::move(served));
     };

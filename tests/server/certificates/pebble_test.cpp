@@ -38,7 +38,8 @@ std::string at(std::uint16_t port) { return formatted("127.0.0.1:%u", port); }
 // five. From its start this process trusts it, and the certificates that it issues.
 struct Pebble : testing::Test {
     const TempFolder folder;
-    const std::uint16_t port = freePort(), managementPort = freePort(), namePort = freePort();
+    const std::uint16_t port = platform::portForProgram(), managementPort = platform::portForProgram(),
+                        namePort = platform::portForProgram();
     AcmeOptions options = acmeOptions(folder, "https://" + at(port) + "/dir");
     std::vector<platform::Process> programs;
 
@@ -55,7 +56,7 @@ struct Pebble : testing::Test {
                                          at(port).c_str(), at(managementPort).c_str(), options.challengePort,
                                          lifetime));
         launch("pebble-challtestsrv -defaultIPv6 '' -http01 '' -https01 '' -tlsalpn01 '' -dns01 " +
-               at(namePort) + " -management " + at(freePort()));
+               at(namePort) + " -management " + at(platform::portForProgram()));
         launch(
             "PEBBLE_VA_NOSLEEP=1 PEBBLE_WFE_NONCEREJECT=20 PEBBLE_AUTHZREUSE=100 pebble -config p.json "
             "-strict -dnsserver " +
@@ -87,7 +88,7 @@ net::AuthState signIn(std::uint16_t port) {
 TEST_F(Pebble, AServerGetsItsCertificateAndAPlayerSignsIn) {
     start(90 * 86400);
     Options server;
-    server.port = freePort();
+    server.port = platform::portForProgram();
     server.dataDir = utf8(demoInstallation());
     server.mapCacheDir = utf8(folder.path / "cache");
     server.accountsFile = utf8(folder.path / "accounts.conf");
@@ -143,7 +144,7 @@ TEST_F(Pebble, RenewsUnderAnOpenConnection) {
 
 TEST_F(Pebble, AChallengeThatNobodyAnswersFails) {
     start(3600);
-    options.challengePort = freePort();
+    options.challengePort = platform::portForProgram();
     Keeper keeper(options);
     EXPECT_THAT(loggedBy([&] { keeper.pass(unixNow()); }), HasSubstr("HTTP-01 validation failed; check DNS"));
     EXPECT_FALSE(keeper.context());

@@ -1,7 +1,7 @@
 #include "tests/support/stream/receiver.h"
 
 #include "base/files.h"
-#include "tests/support/free_port.h"
+#include "platform/socket.h"
 
 #include <arpa/inet.h>
 #include <csignal>
@@ -33,7 +33,8 @@ bool readable(int descriptor) {
 
 }  // namespace
 
-Receiver::Receiver(const std::string& certifiedName) : plainPort(freePort()), securePort(freePort()) {
+Receiver::Receiver(const std::string& certifiedName)
+    : plainPort(platform::portForProgram()), securePort(platform::portForProgram()) {
     unsetenv("http_proxy");  // FFmpeg would follow it even to this machine.
     const std::string here = utf8(folder.path), plain = "127.0.0.1:" + std::to_string(plainPort);
     outputOf("sh",
@@ -69,7 +70,7 @@ video::StreamService Receiver::serviceAt(std::uint16_t port) const {
 }
 
 Relay::Relay(const Receiver& behind)
-    : port(freePort()), receiver(behind), listener(loopbackSocket(port, bind)) {
+    : port(platform::portForProgram()), receiver(behind), listener(loopbackSocket(port, bind)) {
     std::signal(SIGPIPE, SIG_IGN);
     if (listen(listener, 1) != 0) throw std::runtime_error("the relay cannot listen");
     thread = std::jthread([this](std::stop_token stop) { run(stop); });
