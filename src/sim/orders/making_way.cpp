@@ -71,6 +71,20 @@ std::uint32_t patienceWith(const World& world, const Unit& unit, std::uint32_t u
     return isStructure(*unit.type) ? usual : std::max(usual, 2 * ticksPerCell(world, unit));
 }
 
+// A guard who stands about his ward. Put aside, he finds back there by himself.
+bool standsGuard(const Unit& body) {
+    return !body.orders.empty() && currentOf(body).guard && body.motion.engaged;
+}
+
+// Whether the body will stay about there. The guards of one who is still on his way go with him.
+bool hasSettled(const World& world, const Unit& body) {
+    if (body.orders.empty()) return true;
+    const Order& order = currentOf(body);
+    const bool stands = order.guard && world.clock.tick >= body.motion.bodyMovedTick + settleTicks;
+    const Unit* const ward = stands ? world.unit(order.targetId) : nullptr;
+    return ward && ward->orders.empty();
+}
+
 // A crowd that was sent to a point fills the ground round it, so whoever comes last has arrived at its edge.
 bool isCrowded(const World& world, const Unit& unit, Cell goal) {
     constexpr std::int32_t widest = 40, beside = 4;  // Cells; the first has room for a thousand tanks.
@@ -78,7 +92,7 @@ bool isCrowded(const World& world, const Unit& unit, Cell goal) {
     const std::int32_t away = cellsBetween(here, goal);
     if (away > widest) return false;
     const Unit* const there = SearchBodyRect(world, {goal.x, goal.z, 1, 1}, unit.id).at(goal);
-    if (away <= beside && there && there->orders.empty()) return true;
+    if (away <= beside && there && hasSettled(world, *there)) return true;
     const NavGrid& grid = navFor(world.terrain, unit.type);
     const CellRect around{goal.x - away, goal.z - away, 2 * away + 1, 2 * away + 1};
     const SearchBodyRect bodies(world, around, unit.id);
@@ -92,7 +106,7 @@ bool isCrowded(const World& world, const Unit& unit, Cell goal) {
                 if (!grid.open(cell)) continue;
                 ++open;
                 const Unit* const body = bodies.at(cell);
-                taken += body && body->orders.empty();
+                taken += body && hasSettled(world, *body);
             }
         return part * taken >= open;
     };
@@ -195,14 +209,17 @@ void askAside(World& world, const Unit& unit) {
     }
 }
 
+enum class Guards { Stay, GiveWay };
+
 // Who works or keeps a post where he stands is not pushed about, and a plane that has landed does not drive.
 // Attackers are: those who stop to fire in a gap would keep all others from their target.
-bool givesWay(const World& world, const Unit& body, const Unit& passer) {
+bool givesWay(const World& world, const Unit& body, const Unit& passer, Guards guards) {
     if (body.type->canFly) return false;
     if (body.orders.empty()) return isIdle(world, body, passer);
     const Order& order = currentOf(body);
     const bool holds = order.autoAttack && holdsPosition(body);
-    const bool hasPost = body.motion.engaged && (holds || !isAttack(order));
+    const bool mayLeave = guards == Guards::GiveWay && standsGuard(body);
+    const bool hasPost = body.motion.engaged && !mayLeave && (holds || !isAttack(order));
     return isDriving(world, body, passer.owner) && !body.underConstruction && !hasPost &&
            body.paralysisTicks == 0 && body.work.buildTarget == 0 && body.work.repairTarget == 0 &&
            body.work.reclaimTarget == 0;
@@ -241,9 +258,57 @@ void jump(World& world, std::span<const Jump> jumps) {
         settleOnSurface(world, unit);
         unit.motion.lastStepTick = unit.motion.jumpedTick = world.clock.tick;
         unit.motion.blockedSteps = 0;
-        // Who had just arrived has to find back, and would never ask for a way.
-        if (!unit.orders.empty() && currentOf(unit).halted) currentOf(unit).reached = true;
+        // Who had arrived, or had found no way, looks for one from here.
+        if (unit.orders.empty() || !currentOf(unit).halted) continue;
+        currentOf(unit).halted = currentOf(unit).reached = false;
+        unit.lastSearchTick = -1;
     }
+}
+
+// Puts the unit on the first place of its way that those who stand there leave to it, if there is one.
+bool getsPast(World& world, Unit& unit, std::span<const CellRect> way, Guards guards, bool& guardsBarWay) {
+    constexpr std::int32_t farthest = 6;
+    constexpr std::size_t most = 3;      // cells; units put aside
+    constexpr std::int64_t worthIt = 8;  // map units
+    for (const CellRect& place : std::span(way).subspan(1)) {
+        if (cellsBetween(cellOf(place), cellOf(way[0])) > farthest ||
+            !isOpenPastFriends(world, unit, cellOf(place)))
+            return false;
+        if (place == way[0]) continue;
+        std::vector<std::int32_t> lifted{unit.id};
+        bool isHeld = false, isBarred = false;
+        eachBody(world, place, unit.id, [&](const Unit& body) {
+            isBarred |= !world.allied(body.owner, unit.owner);
+            isHeld |= !givesWay(world, body, unit, guards);
+            guardsBarWay |= standsGuard(body);
+            if (std::ranges::find(lifted, body.id) == lifted.end()) lifted.push_back(body.id);
+        });
+        if (isBarred) return false;
+        if (isHeld || lifted.size() > most + 1) continue;  // Behind them there may be room.
+
+        std::vector<CellRect> taken{place};
+        std::vector<Jump> jumps;
+        std::int64_t gain = 0;
+        const auto put = [&](const Unit& who, Cell at) {
+            const UnitType& type = *who.type;
+            jumps.push_back(
+                {who.id, footprintCentre(at.x, type.footprintX), footprintCentre(at.z, type.footprintZ)});
+            // A guard goes where his ward goes, and loses nothing.
+            if (!standsGuard(who)) gain += gainOf(who, jumps.back().x, jumps.back().z);
+        };
+        put(unit, cellOf(place));
+        for (std::size_t i = 1; i < lifted.size(); ++i) {
+            const Unit& other = *world.unit(lifted[i]);
+            const std::optional<Cell> spot = placeOff(world, other, taken, lifted);
+            if (!spot) break;
+            taken.push_back({spot->x, spot->z, other.type->footprintX, other.type->footprintZ});
+            put(other, *spot);
+        }
+        if (jumps.size() < lifted.size() || gain < worthIt) continue;
+        jump(world, jumps);
+        return true;
+    }
+    return false;
 }
 
 // A builder begins where its way ends, if its site is within reach from there.
@@ -255,6 +320,36 @@ bool canBuildFromHere(const Unit& unit, const Order& order) {
                        z = cellSize * (body.z - std::clamp(body.z, border.z0, border.z1));
     const std::int64_t reach = std::max(unit.type->buildDistance - cellSize, 0);
     return x * x + z * z <= reach * reach;
+}
+
+// True while the unit waits for friends who bar its way, for so many ticks after it or its queue last got on.
+bool keepsWaiting(World& world, Unit& unit, Fixed x, Fixed z, std::uint32_t patience) {
+    const Order* const mission = navigationMissionOrder(std::as_const(unit));
+    const bool isThere = mission ? groundMissionAccepts(unit, *mission) || canBuildFromHere(unit, *mission)
+                                 : footprintOf(unit) == footprintOf(*unit.type, x, z);
+    if (isThere) return false;
+    // Whoever was parked or at work among friends for long has not waited for them yet.
+    std::uint32_t& shutIn = currentOf(unit).shutInTick;
+    if (shutIn == 0) shutIn = world.clock.tick;
+    const std::uint32_t since = std::max(queueGotOnTick(world, unit), shutIn);
+    if (world.clock.tick > since + patience) return false;
+
+    // A straight way has no corners, but it can be seen to its end. The way out of a yard leads nowhere else.
+    const std::size_t corners = currentIndex(unit);
+    const bool leavesYard = corners > 0 && unit.orders[corners - 1].exitSet;
+    const std::vector<CellRect> way = wayAhead(unit);
+    const bool hasWay = !leavesYard && (corners > 0 || way.back() == footprintOf(*unit.type, x, z)) &&
+                        std::ranges::all_of(way, [&](const CellRect& cells) {
+                            return isOpenPastFriends(world, unit, cellOf(cells));
+                        });
+    if (!hasWay) {
+        unit.lastSearchTick = 0;
+        return (!leavesYard && requestWayBack(world, unit)) ||
+               requestPath(world, unit, x, z, Standing::Overlook);
+    }
+    askAside(world, unit);
+    if (Order& order = currentOf(unit); order.halted) order.reached = true;  // Or it would never ask again.
+    return true;
 }
 
 }  // namespace
@@ -274,9 +369,6 @@ bool isOpenPastFriends(const World& world, const Unit& unit, Cell first) {
 
 bool changesPlaces(World& world, Unit& unit) {
     constexpr std::uint32_t gentleTicks = 45;
-    constexpr std::int32_t farthest = 6;
-    constexpr std::size_t most = 3;      // cells; units put aside
-    constexpr std::int64_t worthIt = 8;  // map units
     // So many tries a tick, however large the jam.
     const auto period =
         std::max<std::uint32_t>(8, static_cast<std::uint32_t>(world.roster.units.size()) / 256 * 4);
@@ -287,44 +379,12 @@ bool changesPlaces(World& world, Unit& unit) {
     bool getsOn = isInMotion(unit);
     eachBody(world, cellsAhead(unit), unit.id, [&](const Unit& other) { getsOn |= isInMotion(other); });
     if (getsOn) return false;
+    // Guards keep their place where there is room behind them. Many of them close a ring round their ward,
+    // and he would never get out.
     const std::vector<CellRect> way = wayAhead(unit);
-    for (const CellRect& place : std::span(way).subspan(1)) {
-        if (cellsBetween(cellOf(place), cellOf(way[0])) > farthest ||
-            !isOpenPastFriends(world, unit, cellOf(place)))
-            return false;
-        if (place == way[0]) continue;
-        std::vector<std::int32_t> lifted{unit.id};
-        bool isHeld = false, isBarred = false;
-        eachBody(world, place, unit.id, [&](const Unit& body) {
-            isBarred |= !world.allied(body.owner, unit.owner);
-            isHeld |= !givesWay(world, body, unit);
-            if (std::ranges::find(lifted, body.id) == lifted.end()) lifted.push_back(body.id);
-        });
-        if (isBarred) return false;
-        if (isHeld || lifted.size() > most + 1) continue;  // Behind them there may be room.
-
-        std::vector<CellRect> taken{place};
-        std::vector<Jump> jumps;
-        std::int64_t gain = 0;
-        const auto put = [&](const Unit& who, Cell at) {
-            const UnitType& type = *who.type;
-            jumps.push_back(
-                {who.id, footprintCentre(at.x, type.footprintX), footprintCentre(at.z, type.footprintZ)});
-            gain += gainOf(who, jumps.back().x, jumps.back().z);
-        };
-        put(unit, cellOf(place));
-        for (std::size_t i = 1; i < lifted.size(); ++i) {
-            const Unit& other = *world.unit(lifted[i]);
-            const std::optional<Cell> spot = placeOff(world, other, taken, lifted);
-            if (!spot) break;
-            taken.push_back({spot->x, spot->z, other.type->footprintX, other.type->footprintZ});
-            put(other, *spot);
-        }
-        if (jumps.size() < lifted.size() || gain < worthIt) continue;
-        jump(world, jumps);
-        return true;
-    }
-    return false;
+    bool guardsBarWay = false;
+    return getsPast(world, unit, way, Guards::Stay, guardsBarWay) ||
+           (guardsBarWay && getsPast(world, unit, way, Guards::GiveWay, guardsBarWay));
 }
 
 bool staysInLine(World& world, Unit& unit) {
@@ -360,34 +420,20 @@ bool looksPastFriends(const World& world, const Unit& unit, Fixed x, Fixed z) {
            !isCrowded(world, unit, cellOf(footprintOf(*unit.type, x, z)));
 }
 
-bool waitsForFriends(World& world, Unit& unit, Standing searched, Fixed x, Fixed z, bool detours) {
-    const Order* const mission = navigationMissionOrder(std::as_const(unit));
-    const bool isThere = mission ? groundMissionAccepts(unit, *mission) || canBuildFromHere(unit, *mission)
-                                 : footprintOf(unit) == footprintOf(*unit.type, x, z);
-    if (isThere || searched == Standing::Overlook || (!detours && !looksPastFriends(world, unit, x, z)))
-        return false;
-    // Whoever was parked or at work among friends for long has not waited for them yet.
-    std::uint32_t& shutIn = currentOf(unit).shutInTick;
-    if (shutIn == 0) shutIn = world.clock.tick;
-    const std::uint32_t since = std::max(queueGotOnTick(world, unit), shutIn);
-    if (world.clock.tick > since + patienceTicks) return false;
+bool waitsForFriends(World& world, Unit& unit, Standing searched, Fixed x, Fixed z) {
+    return searched != Standing::Overlook && looksPastFriends(world, unit, x, z) &&
+           keepsWaiting(world, unit, x, z, patienceTicks);
+}
 
-    // A straight way has no corners, but it can be seen to its end. The way out of a yard leads nowhere else.
-    const std::size_t corners = currentIndex(unit);
-    const bool leavesYard = corners > 0 && unit.orders[corners - 1].exitSet;
-    const std::vector<CellRect> way = wayAhead(unit);
-    const bool hasWay = !leavesYard && (corners > 0 || way.back() == footprintOf(*unit.type, x, z)) &&
-                        std::ranges::all_of(way, [&](const CellRect& cells) {
-                            return isOpenPastFriends(world, unit, cellOf(cells));
-                        });
-    if (!hasWay) {
-        unit.lastSearchTick = 0;
-        return (!leavesYard && requestWayBack(world, unit)) ||
-               requestPath(world, unit, x, z, Standing::Overlook);
-    }
-    askAside(world, unit);
-    if (Order& order = currentOf(unit); order.halted) order.reached = true;  // Or it would never ask again.
-    return true;
+bool prefersItsWay(World& world, Unit& unit, Fixed x, Fixed z, std::int64_t detour) {
+    constexpr std::int64_t hardlyLonger = 5;
+    const Order& order = currentOf(unit);
+    const auto cells = static_cast<std::uint32_t>(std::min<std::int64_t>(detour / cellSize, patienceTicks));
+    // A way to an area may end at any side of it, and who is to make room shall be gone, whichever way he
+    // takes.
+    const bool anyWayWillDo = order.goalArea || order.guard || order.load || order.unload || order.exitSet;
+    if (cells <= hardlyLonger || anyWayWillDo) return false;
+    return keepsWaiting(world, unit, x, z, std::min(cells * ticksPerCell(world, unit), patienceTicks));
 }
 
 }  // namespace vh::sim

@@ -34,9 +34,13 @@ bool changesPlaces(World& world, Unit& unit);
 // has arrived at its edge.
 bool looksPastFriends(const World& world, const Unit& unit, Fixed x, Fixed z);
 
-// A search has found no way round those who stand about, or one that `detours` far. True when the unit waits
-// for them. Then it keeps its way or looks for one as if they were not there, and idle friends on it step
-// aside. False when it has waited long enough: nobody has moved in the whole queue in which it stands.
-bool waitsForFriends(World& world, Unit& unit, Standing searched, Fixed x, Fixed z, bool detours = false);
+// A search has found no way round those who stand about. True when the unit waits for them. Then it keeps its
+// way or looks for one as if they were not there, and idle friends on it step aside. False when it has waited
+// long enough: nobody has moved in the whole queue in which it stands.
+bool waitsForFriends(World& world, Unit& unit, Standing searched, Fixed x, Fixed z);
+
+// The same for a way round them that is longer than the unit's own by so many map units: it waits for as long
+// as it would be on the road longer.
+bool prefersItsWay(World& world, Unit& unit, Fixed x, Fixed z, std::int64_t detour);
 
 }  // namespace vh::sim

@@ -105,31 +105,37 @@ bool rejoin(World& world, Unit& unit, const PathRoute& route, Fixed cornerX, Fix
     return true;
 }
 
-// Friends who stand in a gap close it to a search, and the way round may lead round half the map. True when
-// the unit is already on a far shorter way.
-bool isDetour(const Unit& unit, const PathRoute& route, Fixed targetX, Fixed targetZ) {
-    constexpr std::int64_t farther = 60 * cellSize, asNear = 24 * cellSize;
-    if (route.standing != Standing::GoRound || unit.orders.empty()) return false;
+// By how many map units the route is longer than the way on which the unit is: friends who stand in a gap
+// close it to a search, and the next gap may be on the other side of the map. 0 when it is not on its way
+// yet.
+std::int64_t detourOf(const World& world, const Unit& unit, const PathRoute& route, Fixed targetX,
+                      Fixed targetZ) {
+    constexpr std::int64_t nearGoal = 24 * cellSize;
+    if (route.corners.empty() || route.standing != Standing::GoRound || unit.orders.empty()) return 0;
     const std::size_t last = currentIndex(unit);
-    if (!unit.orders[last].goalSnapped) return false;  // Its first way.
-    const auto lengthOf = [](Fixed x0, Fixed z0, Fixed x1, Fixed z1) {
+    const Order& aim = unit.orders[last];
+    // Until its first route arrives it drives straight on, whatever lies there.
+    const NavGrid& grid = navFor(world.terrain, unit.type);
+    if (last == 0 &&
+        !grid.losBetween(unit.x.toFloat(), unit.z.toFloat(), aim.x.toFloat(), aim.z.toFloat(), 0, 2))
+        return 0;
+    const auto between = [](Fixed x0, Fixed z0, Fixed x1, Fixed z1) {
         return static_cast<std::int64_t>(isqrt64(static_cast<std::uint64_t>(distanceSq(x0, z0, x1, z1))));
     };
+    std::int64_t present = between(aim.x, aim.z, targetX, targetZ), around = 0;
+    if (present > nearGoal) return 0;  // It knows only the first part of a long way.
     Fixed x = unit.x, z = unit.z;
-    std::int64_t present = 0, detour = 0;
     for (std::size_t leg = 0; leg <= last; ++leg) {
-        present += lengthOf(x, z, unit.orders[leg].x, unit.orders[leg].z);
+        present += between(x, z, unit.orders[leg].x, unit.orders[leg].z);
         x = unit.orders[leg].x;
         z = unit.orders[leg].z;
     }
-    const std::int64_t rest = lengthOf(x, z, targetX, targetZ);
-    if (rest > asNear) return false;  // It knows only the first part of a long way.
     const auto at = [](std::int32_t cell) { return footprintCentre(cell, 1); };
     for (std::size_t i = 1; i < route.corners.size(); ++i) {
         const PathCell a = route.corners[i - 1], b = route.corners[i];
-        detour += lengthOf(at(a.x), at(a.z), at(b.x), at(b.z));
+        around += between(at(a.x), at(a.z), at(b.x), at(b.z));
     }
-    return detour > 2 * (present + rest) + farther;
+    return std::max<std::int64_t>(around - present, 0);
 }
 
 }  // namespace
@@ -237,13 +243,14 @@ void WorldPathHost::deliver(std::int32_t id, const PathRoute& route, Fixed targe
     if (!unit || !unit->alive()) return;
     unit->motion.nextProbeTick = 0;
     if (rejoin(world, *unit, route, targetX, targetZ)) return;
-    const bool isNone = route.corners.empty(), detours = isDetour(*unit, route, targetX, targetZ);
-    if ((isNone || detours) && waitsForFriends(world, *unit, route.standing, targetX, targetZ, detours)) {
-        if (detours) currentOf(*unit).halted = currentOf(*unit).reached = false;
-        return;
+    const std::int64_t detour = detourOf(world, *unit, route, targetX, targetZ);
+    if (detour > 0 && prefersItsWay(world, *unit, targetX, targetZ, detour)) {
+        currentOf(*unit).halted = currentOf(*unit).reached = false;
+    } else if (!route.corners.empty()) {
+        if (!unit->orders.empty()) replaceLeg(*unit, legsOf(*unit, route, targetX, targetZ));
+    } else if (!waitsForFriends(world, *unit, route.standing, targetX, targetZ)) {
+        stayHere(*unit);
     }
-    if (isNone) return stayHere(*unit);
-    if (!unit->orders.empty()) replaceLeg(*unit, legsOf(*unit, route, targetX, targetZ));
 }
 
 }  // namespace vh::sim

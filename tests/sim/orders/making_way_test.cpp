@@ -265,5 +265,45 @@ TEST(MakingWay, AnAttackLeadsRoundAnEnemyWhoStandsInTheWay) {
     EXPECT_GT(gate.world.unit(id)->x, Fixed::fromInt(700));
 }
 
+// The other gap is far away. A search finds it as soon as those in the near one stand still for a moment.
+TEST(MakingWay, ACrowdGoesRoundByAnotherGapOnlyWhenNobodyInTheNearOneMakesWay) {
+    for (const bool held : {false, true}) {
+        SCOPED_TRACE(held ? "friends hold the near one" : "friends drive through the near one");
+        Gate gate(2, 12);
+        blockCells(gate.world, {Gate::wall, 0, 12, 4}, false);
+        for (float x = 528; held && x < 704; x += 32)
+            gate.world.unit(gate.add(gate.type("tank"), x, 496).id)->standing.moveOrder = move_order::holds;
+        const std::vector<std::int32_t> crowd = gate.crowd(100, 550, held ? 4 : 32);
+        gate.run(60);
+        gate.send(crowd, 800, 550);
+        Fixed nearestToTheOther = Fixed::fromInt(1000);
+        for (int tick = 0; tick < 120 * 30; ++tick) {
+            gate.run(1);
+            for (const std::int32_t id : crowd)
+                nearestToTheOther = std::min(nearestToTheOther, gate.world.unit(id)->z);
+        }
+        EXPECT_EQ(gate.idleIn(crowd, true), crowd.size());
+        EXPECT_EQ(nearestToTheOther < Fixed::fromInt(100), held);
+    }
+}
+
+// Twenty guards close a ring round their ward, and where the rings touch, nobody moves.
+TEST(MakingWay, WardsGetOutOfTheRingsOfTheirGuards) {
+    Gate gate(6);
+    std::vector<std::int32_t> all, wards;
+    for (int i = 0; i < 110; ++i)
+        all.push_back(gate.add(gate.type("tank"), 40 + 40 * static_cast<float>(i % 11),
+                               300 + 40 * static_cast<float>(i / 11))
+                          .id);
+    for (const std::size_t middle : {47U, 49U, 58U, 60U, 62U}) wards.push_back(all[middle]);
+    for (std::size_t i = 0; i < all.size(); ++i)
+        if (std::ranges::find(wards, all[i]) == wards.end())
+            orders::guard(gate.world, all[i], wards[i % wards.size()], false);
+    gate.run(5 * 30);
+    gate.send(wards, 700, 500);
+    gate.run(90 * 30);
+    EXPECT_EQ(gate.idleIn(wards, true), 5);
+}
+
 }  // namespace
 }  // namespace vh::sim
