@@ -12,7 +12,7 @@ std::uint64_t AllocCount::bytes() const { return static_cast<std::uint64_t>(std:
 
 void AllocCount::add(std::size_t bytes) {
     const auto more = static_cast<std::int64_t>(bytes);
-    if (more <= limit - sum.fetch_add(more, std::memory_order_relaxed)) return;
+    if (sum.fetch_add(more, std::memory_order_relaxed) <= limit - more) return;
     sum.fetch_sub(more, std::memory_order_relaxed);
     refused = true;
     throw std::bad_alloc();

@@ -1,5 +1,6 @@
 // Where the C and C++ libraries of the systems differ, and ours must not.
 
+#include "platform/alloc_count.h"
 #include "platform/block_memory.h"
 #include "platform/numbers.h"
 #include "platform/spare_memory.h"
@@ -61,6 +62,16 @@ TEST(BlockMemory, IsGivenBackWithTheLastBlock) {
         EXPECT_GT(liveMemory(), before + 30 * mib);
     }
     EXPECT_LT(liveMemory(), before + mib);
+}
+
+// A copy may begin with the release of what it replaces.
+TEST(AllocCount, WithoutALimitRefusesNothing) {
+    platform::Block older = platform::makeBlock(4000);
+    platform::AllocCount count;
+    const platform::AllocCount::Scope counting(&count);
+    older.reset();
+    EXPECT_NO_THROW(older = platform::makeBlock(1000));
+    EXPECT_FALSE(count.hasRefused());
 }
 
 TEST(ThreadLocal, StillHasItsMemoryWhenItIsDestroyed) {
