@@ -73,7 +73,7 @@ BuildPlace productionPosition(World& world, Unit& factory, const UnitType& type)
 // Says what keeps a yard from ever making the unit. Whatever else is wrong may change.
 std::optional<WorkNotice> lastingFault(const Terrain& terrain, const UnitType& type, const Point3& point) {
     const CellRect body = footprintOf(type, point[0], point[2]);
-    if (isOffLimits(terrain, body)) return WorkNotice::AtTheEdge;
+    if (isOffLimits(terrain, body)) return WorkNotice::NeverRoom;
     bool shallow = false;
     eachCell(body, terrain.mapWidth, terrain.mapHeight, [&](std::size_t cell) {
         shallow =

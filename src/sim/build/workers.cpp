@@ -106,7 +106,7 @@ void say(World& world, const Unit& worker, WorkNotice notice) {
         {trouble, "The water is too shallow for that"},
         {trouble, "There is no way out of here"},
         {trouble, "Something stands in the way of the building"},
-        {trouble, "There is no room for that at the edge of the map"},
+        {trouble, "There will never be room for that here"},
     };
     const auto [kind, text] = speech[static_cast<std::size_t>(notice)];
     world.output.speech.push_back({worker.id, kind, text});

@@ -68,7 +68,7 @@ enum class WorkNotice {
     TooShallow,
     NoWayOut,
     SiteBlocked,
-    AtTheEdge
+    NeverRoom
 };
 void say(World& world, const Unit& worker, WorkNotice notice);
 

@@ -313,7 +313,7 @@ TEST_F(PlayBuilders, AWorksAtTheEdgeOfTheMapGoesOnWithWhatFits) {
         const std::int32_t works = add("tarair", 368, 896);
         tell(works, Cmd::Train, 2, "tarbmr");
         tell(works, Cmd::Repeat, 0, "tarftr");
-        EXPECT_EQ(timesSaid(300, "There is no room for that at the edge of the map"), 1);
+        EXPECT_EQ(timesSaid(300, "There will never be room for that here"), 1);
         EXPECT_TRUE(runUntil(4000, [&] { return countOf("tarftr") == 2; }));
         EXPECT_EQ(countOf("tarbmr"), 0);
     });
