@@ -27,6 +27,18 @@ void patrolBase(Turn& turn, Point base) {
     }
 }
 
+// Nobody will join them any more, and the last building of an enemy may lie beside all their patrols.
+void attackWhatIsLeft(Turn& turn, Point from) {
+    std::map<const UnitType*, const Unit*> targets;
+    for (const UnitId id : turn.brain.squads.flyers) {
+        const Unit* const flyer = turn.living(id);
+        if (!flyer) continue;
+        const auto [known, isNew] = targets.try_emplace(flyer->type);
+        if (isNew) known->second = nearestTarget(turn, *flyer->type, from);
+        if (known->second) turn.attack(id, known->second->id);
+    }
+}
+
 }  // namespace
 
 void taskAir(Turn& turn) {
@@ -34,8 +46,9 @@ void taskAir(Turn& turn) {
     const Squad& flyers = turn.brain.squads.flyers;
     const std::optional<Point> middle = centroid(turn, flyers);
     if (!middle) return;
-    const bool isEnough = flyers.size() >= enoughToRaid || !expectsReinforcements(turn);
-    if (isEnough && turn.temper.aggressive) {
+    if (turn.temper.aggressive && !expectsReinforcements(turn)) {
+        attackWhatIsLeft(turn, *middle);
+    } else if (turn.temper.aggressive && flyers.size() >= enoughToRaid) {
         const Point edge = pointOnEdge(turn.brain.dice, turn.mapSize());
         for (const UnitId id : flyers) turn.patrol(id, edge);
     } else if (turn.brain.base.centre) {

@@ -1,5 +1,6 @@
 #include "server/ai/giving_up.h"
 
+#include "server/ai/marching.h"
 #include "server/ai/order_reading.h"
 #include "server/ai/stocktaking.h"
 #include "sim/world/scenario_state.h"
@@ -17,10 +18,18 @@ std::int32_t hitsOfTeam(const Turn& turn) {
     return hits;
 }
 
+// Those of a classic player also set out for enemies on other islands.
+bool canCarryOutAttack(const Turn& turn, const Unit& unit) {
+    return std::ranges::any_of(ordersOf(unit), [&](const sim::Order& order) {
+        const Unit* const target = sim::isAttack(order) ? turn.living(order.targetId) : nullptr;
+        return target && canFight(turn, unit, *target);
+    });
+}
+
 // A person decides for himself when he has lost, and until then he may need his ally's last radar.
 bool playsOn(Turn& turn, const Unit& unit) {
     const bool isPersons = !turn.world.roster.players[static_cast<std::size_t>(unit.owner)].computer;
-    return isPersons || canBuild(turn, unit) || std::ranges::any_of(ordersOf(unit), sim::isAttack);
+    return isPersons || canBuild(turn, unit) || canCarryOutAttack(turn, unit);
 }
 
 }  // namespace
@@ -32,11 +41,15 @@ void taskGiveUp(Turn& turn) {
     auto& [lastAt, lastHits] = turn.brain.lastAction;
     const std::int32_t hits = hitsOfTeam(turn);
     const bool hasFought = std::exchange(lastHits, hits) != hits;
-    const bool teamPlaysOn = std::ranges::any_of(turn.world.roster.units, [&](const Unit& unit) {
-        return unit.alive() && unit.type && turn.world.allied(unit.owner, turn.brain.player) &&
-               playsOn(turn, unit);
-    });
-    if (hasFought || teamPlaysOn || turn.enemies().empty()) lastAt = turn.now;
+    const auto isOfTeam = [&](const Unit& unit) {
+        return unit.alive() && unit.type && turn.world.allied(unit.owner, turn.brain.player);
+    };
+    // Almost always he has a builder himself, and then nobody has to look through thousands of units.
+    const bool isAtWork = hasFought || expectsReinforcements(turn) || turn.enemies().empty() ||
+                          std::ranges::any_of(turn.world.roster.units, [&](const Unit& unit) {
+                              return isOfTeam(unit) && playsOn(turn, unit);
+                          });
+    if (isAtWork) lastAt = turn.now;
     if (turn.now - lastAt < patience) return;
     for (const Unit* const unit : turn.own())  // A second command would take the first one back.
         if (unit->hits.selfDestructTimer == -1) turn.selfDestruct(unit->id);

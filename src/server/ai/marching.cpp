@@ -58,6 +58,18 @@ bool comesWithinRange(const sim::World& world, const UnitType& type, Point from,
                          canStandAndReach(world.terrain, type, from, toward(target, from, range)));
 }
 
+const Unit* nearestOf(std::span<const Unit* const> units, Point from, auto&& test) {
+    const Unit* nearest = nullptr;
+    double leastSq = std::numeric_limits<double>::max();
+    for (const Unit* const unit : units) {
+        const double awaySq = distanceSq(from, positionOf(*unit));
+        if (awaySq >= leastSq || !test(*unit)) continue;
+        nearest = unit;
+        leastSq = awaySq;
+    }
+    return nearest;
+}
+
 }  // namespace
 
 std::int32_t rangeAgainst(const sim::World& world, const UnitType& type, const Unit& target) {
@@ -95,15 +107,13 @@ void taskFollow(Turn& turn, const Force& force) {
 }
 
 const Unit* nearestEnemy(Turn& turn, Point from, Among among) {
-    const Unit* nearest = nullptr;
-    double leastSq = std::numeric_limits<double>::max();
-    for (const Unit* const enemy : turn.enemies()) {
-        const double awaySq = distanceSq(from, positionOf(*enemy));
-        if (awaySq >= leastSq || (among == Among::NotAirborne && isAirborne(*enemy))) continue;
-        nearest = enemy;
-        leastSq = awaySq;
-    }
-    return nearest;
+    return nearestOf(turn.enemies(), from,
+                     [&](const Unit& enemy) { return among != Among::NotAirborne || !isAirborne(enemy); });
+}
+
+const Unit* nearestTarget(Turn& turn, const UnitType& type, Point from) {
+    return nearestOf(turn.enemies(), from,
+                     [&](const Unit& enemy) { return rangeAgainst(turn.world, type, enemy) > 0; });
 }
 
 bool canFight(const Turn& turn, const Unit& unit, const Unit& target) {

@@ -20,6 +20,8 @@ void taskFollow(Turn& turn, const Force& force);
 
 enum class Among : std::uint8_t { All, NotAirborne };
 const Unit* nearestEnemy(Turn& turn, Point from, Among among);
+// Returns the nearest enemy whom a unit of the type could hurt, or null.
+const Unit* nearestTarget(Turn& turn, const UnitType& type, Point from);
 // True when the unit can hurt the target and can get to it, or within range of it.
 bool canFight(const Turn& turn, const Unit& unit, const Unit& target);
 // True when the unit can get to the target, or within range for a weapon that suits it.

@@ -229,6 +229,29 @@ TEST_F(AiMatches, EndOnceAWholeTeamHasNothingLeftToDo) {
     }
 }
 
+// The other player has one building left. No patrol passes it, and the tank stands on another island.
+TEST_F(AiMatches, EndWhenTheLastUnitFightsOrCannot) {
+    const struct {
+        const char* map;
+        net::AiLevel level;
+        const char* unit;
+        float x, z, building;
+        int winner;
+    } cases[] = {{"sevenweirs", Normal, "tarbmr", 819, 819, 3277, 0},
+                 {"sevenweirs", RetailMedium, "tartnk", 819, 819, 3277, 0},
+                 {"pearlbanks", RetailMedium, "tartnk", 1510, 1414, 4506, 1}};
+    for (const auto& c : cases) {
+        test::Lineup lineup{c.map, {c.level, idle}};
+        lineup.options.commanderContinues = 1;
+        AiMatch match(files, lineup);
+        for (sim::Unit& commander : match.world.roster.units) commander.health = {};
+        sim::units::spawn(match.world, files.types.find(c.unit), c.x, c.z, 0.0f, 0, true);
+        sim::units::spawn(match.world, files.types.find("tarsto"), c.building, c.building, 0.0f, 1, true);
+        match.playUntil(minutes(3));
+        EXPECT_EQ(match.world.roster.winningTeam, c.winner) << c.unit << " on " << c.map;
+    }
+}
+
 TEST_F(AiMatches, SurviveHostileNumbers) {
     for (const char* name : {"tartnk", "scrtnk", "tarrad", "scrrad"}) {
         auto& type = const_cast<sim::UnitType&>(*files.types.find(name));
