@@ -46,16 +46,14 @@ void SimDriver::latchSimThreads(const SimThreads& wish) {
     runtime.workerCpus = threadWish.pin ? simCpus : std::vector<int>{};
 }
 
-void SimDriver::logSimThreads(Where where) const {
+void SimDriver::logSimThreads() const {
     std::string share = threadWish.requested == 0 ? " (auto)" : "";
     if (threadWish.shareWithLocalServer)
         share = std::string(threadWish.requested == 0 ? " (auto: " : " (of ") + std::to_string(totalThreads) +
                 ", half; local server " + std::to_string(serverThreads) + ")";
-    std::vector<int> pinned = simCpus;
-    if (where == Where::MainThread && !pinned.empty()) pinned.erase(pinned.begin());
-    const unsigned unpinned = ownThreads - std::min(ownThreads, static_cast<unsigned>(pinned.size()));
+    const unsigned unpinned = ownThreads - std::min(ownThreads, static_cast<unsigned>(simCpus.size()));
     logLine("sim threads: %u%s%s", ownThreads, share.c_str(),
-            platform::pinnedText(platform::cpuListText(pinned), unpinned).c_str());
+            platform::pinnedText(platform::cpuListText(simCpus), unpinned).c_str());
 }
 
 sim::World& SimDriver::idleWorld() {
@@ -206,15 +204,20 @@ void SimDriver::plan(const SimJob& job) {
 }
 
 void SimDriver::run(const SimJob& job) {
-    if (job.kind != SimJob::Kind::Tick) return plan(job);
+    if (job.kind == SimJob::Kind::Plan || job.kind == SimJob::Kind::PlanAnew) return plan(job);
     HashJob report{job.tick};
     {
         const std::unique_lock inside = worldDoor.enter();
         forgetPlan();
-        tick(job.bundle, job.viewerFacts);
-        captureFrame(job.viewerFacts);
+        if (job.kind == SimJob::Kind::Unseen) {
+            skipTick(job.bundle);
+        } else {
+            tick(job.bundle, job.viewerFacts);
+            captureFrame(job.viewerFacts);
+        }
         if (job.wantHash && !job.watchOnly) report.stateHash = world->stateHash();
         if (job.wantPosition) report.posDigest = world->posDigest();
+        if (job.afterTick) job.afterTick(*world);
     }
     if (!job.wantHash) return;
     const std::lock_guard lock(mailMutex);

@@ -9,6 +9,7 @@
 #include <condition_variable>
 #include <cstdint>
 #include <deque>
+#include <functional>
 #include <memory>
 #include <mutex>
 #include <optional>
@@ -30,11 +31,13 @@ class Capture;
 class OutcomeWatch;
 class Snapshots;
 
-// One tick of a networked match, or orders that still wait for one.
+// One tick of a match, or orders that still wait for one.
 struct SimJob {
     enum class Kind : std::uint8_t {
         Tick,
-        Plan,     // The bundle holds more orders that no tick has taken. The picture shows them as obeyed.
+        Unseen,   // A tick that nobody will see or hear: a replay jumps.
+        Plan,     // The bundle holds more orders that no tick has taken. The picture shows them as obeyed;
+                  // without any, it shows the World as it stands.
         PlanAnew  // The same, and those of earlier plans are forgotten.
     };
 
@@ -45,6 +48,7 @@ struct SimJob {
     bool watchOnly = false;     // Nobody checks a spectator: report 0 and save the time.
     bool wantPosition = false;  // Report the digest of positions too.
     Kind kind = Kind::Tick;
+    std::function<void(const sim::World&)> afterTick = {};  // Called on the thread that ticks.
 };
 
 struct HashJob {
@@ -59,12 +63,12 @@ struct SimThreads {
     bool pin = false;
 };
 
-// Owns the World, ticks it and captures every tick. A networked match ticks on a thread of its own, fed with
-// jobs; a replay or a local World ticks on the main thread. All functions are for the main thread.
+// Owns the World, ticks it and captures every tick. A match and a replay tick on a thread of their own, fed
+// with jobs; a local World, as tests play it, ticks on the main thread. All functions are for the main
+// thread.
 class SimDriver {
   public:
     enum class Stop { Drain, Discard };  // What becomes of the jobs that still wait.
-    enum class Where { MainThread, OwnThread };
 
     SimDriver(const sim::TypeRegistry& registry, Snapshots& snapshots, const WallClock& clock);
     ~SimDriver();
@@ -72,7 +76,7 @@ class SimDriver {
     // ---- Before the match
 
     void latchSimThreads(const SimThreads& wish);
-    void logSimThreads(Where where) const;
+    void logSimThreads() const;
     struct ThreadUse {
         unsigned total, own, server;
         bool automatic, pinned;

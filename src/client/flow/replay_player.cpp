@@ -1,23 +1,21 @@
 #include "client/flow/replay_player.h"
 
 #include "base/report.h"
-#include "client/driver/sim_driver.h"
 #include "client/flow/seating.h"
 #include "client/frame/snapshots.h"
 #include "client/view/control.h"
-#include "platform/wall_clock.h"
 #include "sim/world/world.h"
 
 #include <SDL_cpuinfo.h>
 #include <algorithm>
 #include <cinttypes>
+#include <stdexcept>
 
 namespace vh::client {
 
 namespace {
 
 constexpr float fastestHeard = 8;  // Faster than that, sounds are left out and animations no longer keep up.
-constexpr std::uint64_t frameBudgetMs = 14, hurriedFrameBudgetMs = 40;
 constexpr std::int64_t snapToKeyframe = 450, longestNudge = 9000;
 constexpr float noticeSeconds = 8;
 constexpr const char* divergedNotice = "REPLAY DIVERGED FROM THE RECORDING";
@@ -34,22 +32,25 @@ ReplayPlayer::ReplayPlayer(const Parts& parts, net::StoredBundles recorded,
       snapshots(parts.snapshots),
       viewer(parts.viewer),
       messages(parts.messages),
-      clock(parts.clock),
       bundles(std::move(recorded)),
       checks(std::move(recordedChecks)),
       keys(keyframeBudget) {
     keys.capture(driver.idleWorld(), 0, viewer.seats.seatIsComputer);
 }
 
+ReplayPlayer::~ReplayPlayer() { driver.stopSimThread(SimDriver::Stop::Discard); }
+
 Due ReplayPlayer::step(float dt, const Control& control) {
+    if (const std::string fault = driver.fault(); !fault.empty()) throw std::runtime_error(fault);
+    driver.startSimThread();
+    check();
     if (!viewer.replayFrozen) viewer.replaySavedHudPlayer = hudPlayer(control, snapshots.frame(), viewer);
-    if (target) {
-        seek();
-        return {};
-    }
-    // The jump's last tick was captured in the frame before, and is on the screen now.
-    if (std::exchange(viewer.replayFrozen, false))
+    if (target) seek();
+    if (viewer.replayFrozen) {
+        if (target || snapshots.frame().epoch != snapshots.epoch) return {};
+        viewer.replayFrozen = false;
         return {.resetDisplay = true, .cosmetic = 0.0f, .silenced = true};
+    }
 
     if (viewer.paused || outOfMemory || played >= length()) {
         measured = measuredSeconds = 0;
@@ -62,35 +63,39 @@ Due ReplayPlayer::step(float dt, const Control& control) {
             .silenced = viewer.speedMult() > fastestHeard};
 }
 
+// The simulation shall never wait for us, and a pause or another jump not long for the simulation. So there is
+// room for twice as many ticks as it has begun since the last frame, and for a few after a long frame.
+std::uint32_t ReplayPlayer::roomInQueue() {
+    const auto waiting = static_cast<std::uint32_t>(driver.waitingJobs());
+    const std::uint32_t begun = played - std::min(played, waiting);
+    const std::uint32_t sinceLast = begun - std::min(begun, std::exchange(begunBefore, begun));
+    return std::max(2 * sinceLast + 4, waiting) - waiting;
+}
+
 void ReplayPlayer::seek() {
-    const std::uint64_t until = clock.ms() + hurriedFrameBudgetMs;
-    while (played < *target) {
-        tickOnce(Shown::No);
-        if (played < *target && clock.ms() >= until) return;
-    }
+    for (std::uint32_t left = roomInQueue(); left > 0 && played < *target; --left)
+        queueTick(SimJob::Kind::Unseen);
+    if (played < *target) return;
     target.reset();
     owedSeconds = 0;
-    ++snapshots.epoch;
-    snapshots.events.clear();
-    driver.captureFrame(viewer.facts());
+    driver.queue({.bundle = {}, .viewerFacts = viewer.facts(), .kind = SimJob::Kind::Plan});
 }
 
 void ReplayPlayer::play(float dt) {
     const float speed = viewer.speedMult();
-    const std::uint64_t until = clock.ms() + (speed > fastestHeard ? hurriedFrameBudgetMs : frameBudgetMs);
     owedSeconds += dt * speed;
-    int ticks = 0;
-    for (; played < length() && owedSeconds >= tickSeconds && (ticks == 0 || clock.ms() < until); ++ticks) {
-        tickOnce(Shown::Yes);
+    const std::uint32_t most = std::min(roomInQueue(), length() - played);
+    std::uint32_t ticks = 0;
+    for (; ticks < most && owedSeconds >= tickSeconds; ++ticks) {
+        queueTick(SimJob::Kind::Tick);
         owedSeconds -= tickSeconds;
     }
     // A machine that is too slow plays slower; it does not run up a debt.
     owedSeconds = std::min(owedSeconds, std::max(tickSeconds, dt * speed));
-    if (ticks > 0) driver.captureFrame(viewer.facts());
     measure(dt, ticks);
 }
 
-void ReplayPlayer::measure(float dt, int ticks) {
+void ReplayPlayer::measure(float dt, std::uint32_t ticks) {
     measuredSeconds += dt;
     measuredTicks += ticks;
     if (measuredSeconds < 0.5f) return;
@@ -98,28 +103,35 @@ void ReplayPlayer::measure(float dt, int ticks) {
                std::exchange(measuredSeconds, 0.0f);
 }
 
-void ReplayPlayer::tickOnce(Shown shown) {
-    const net::Bundle bundle = bundles[played];
-    for (const net::Event& event : bundle.events) noteEvent(event, played, viewer, messages);
-    if (shown == Shown::Yes) {
-        driver.tick(bundle, viewer.facts());
-    } else {
-        driver.skipTick(bundle);
-    }
-    check();
+void ReplayPlayer::queueTick(SimJob::Kind kind) {
+    SimJob job{.bundle = bundles[played],
+               .tick = played,
+               .viewerFacts = viewer.facts(),
+               .wantHash = !hasDiverged && checkOf(played),
+               .kind = kind};
+    for (const net::Event& event : job.bundle.events) noteEvent(event, played, viewer, messages);
     if (++played % ticksBetweenKeyframes == 0)
-        keys.capture(driver.idleWorld(), played, viewer.seats.seatIsComputer);
+        job.afterTick = [this, tick = played, computers = viewer.seats.seatIsComputer](const auto& world) {
+            keys.capture(world, tick, computers);
+        };
+    driver.queue(std::move(job));
+}
+
+const net::ReplayCheck* ReplayPlayer::checkOf(std::uint32_t tick) const {
+    const auto recorded = std::ranges::lower_bound(checks, tick, {}, &net::ReplayCheck::tick);
+    return recorded != checks.end() && recorded->tick == tick ? &*recorded : nullptr;
 }
 
 void ReplayPlayer::check() {
-    const auto recorded = std::ranges::lower_bound(checks, played, {}, &net::ReplayCheck::tick);
-    if (hasDiverged || recorded == checks.end() || recorded->tick != played) return;
-    const std::uint64_t replayed = driver.idleWorld().stateHash();
-    if (replayed == recorded->stateHash) return;
-    hasDiverged = true;
-    logLine("replay: DIVERGED at tick %u -- recorded %016" PRIx64 ", replayed %016" PRIx64, played,
-            recorded->stateHash, replayed);
-    messages.postNotice(divergedNotice, noticeSeconds);
+    driver.takeHashes(hashes);
+    for (const HashJob& replayed : hashes) {
+        const std::uint64_t recorded = checkOf(replayed.tick)->stateHash;
+        if (hasDiverged || replayed.stateHash == recorded) continue;
+        hasDiverged = true;
+        logLine("replay: DIVERGED at tick %u -- recorded %016" PRIx64 ", replayed %016" PRIx64, replayed.tick,
+                recorded, replayed.stateHash);
+        messages.postNotice(divergedNotice, noticeSeconds);
+    }
 }
 
 void ReplayPlayer::restore(const Keyframes::Keyframe& key) {
@@ -143,15 +155,18 @@ void ReplayPlayer::restore(const Keyframes::Keyframe& key) {
 }
 
 void ReplayPlayer::jumpTo(std::uint64_t tick) {
+    driver.stopSimThread(SimDriver::Stop::Drain);
     const auto goal = static_cast<std::uint32_t>(std::min<std::uint64_t>(tick, length()));
     const Keyframes::Keyframe* const key = keys.bestFor(goal);
     if (outOfMemory || !key) return;
     viewer.replayFrozen = true;
+    ++snapshots.epoch;
     target = goal;
     if (goal < played || played < key->tick) restore(*key);
 }
 
 void ReplayPlayer::nudge(std::int64_t ticks) {
+    driver.stopSimThread(SimDriver::Stop::Drain);
     const std::int64_t from = target.value_or(played);
     const std::int64_t wanted = std::clamp<std::int64_t>(from + ticks, 0, length());
     std::int64_t goal = wanted;

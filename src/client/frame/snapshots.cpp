@@ -66,7 +66,8 @@ void Snapshots::presentByClock(std::uint64_t nowNs, float animSpeed) {
     const std::lock_guard lock(frameMutex);
     const std::uint32_t newest = frames[latestSlot].tick, newestBefore = presentation.newest();
     interpAlpha = 1;
-    if (newest == 0 || newest < newestBefore) {  // No match yet, or one that begins again.
+    // No match yet, or the World has jumped.
+    if (newest == 0 || frames[latestSlot].epoch != frame().epoch) {
         presentation = {};
         presentedSlot = latestSlot;
         return;

@@ -1,4 +1,5 @@
 #include "client/flow/net_match.h"
+#include "client/flow/replay_player.h"
 #include "client/game/game_view.h"
 #include "client/game/roads.h"
 #include "client/game/stage.h"
@@ -10,7 +11,7 @@
 namespace vh::client {
 
 void present(GameView& v) {
-    if (v.lent.session) {
+    if (v.lent.session || v.replay) {
         v.snapshots.presentByClock(v.lent.clock.ns(), v.viewer.animSpeed());
     } else {
         v.snapshots.presentNewest(v.lent.clock.ns());

@@ -97,7 +97,7 @@ void startMatch(GameView& v) {
         v.sound.playGuiSound(key, "loading", label);
     };
     progress.setPart(LoadPart::Textures, 0);
-    v.driver.logSimThreads(SimDriver::Where::OwnThread);
+    v.driver.logSimThreads();
 
     MatchData match = mountForMatch(session, v.data, v.lent.settings.value);
     strikeStage(v);
@@ -130,10 +130,10 @@ void startMatch(GameView& v) {
 void startReplay(GameView& v, net::ReplayFile replay) {
     watchReplay(v.viewer, replay);
     setUpWorld(v, replay.config);
-    v.driver.logSimThreads(SimDriver::Where::MainThread);
+    v.driver.logSimThreads();
     showMatch(v);
     v.replay = std::make_unique<ReplayPlayer>(
-        ReplayPlayer::Parts{v.driver, v.snapshots, v.viewer, v.messages, v.lent.clock},
+        ReplayPlayer::Parts{v.driver, v.snapshots, v.viewer, v.messages},
         std::move(replay.bundles), std::move(replay.checks));
 }
 

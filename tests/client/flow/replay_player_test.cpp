@@ -55,13 +55,27 @@ struct Played : test::CapturedMatch {
     }
 
     ReplayPlayer& start() {
-        return player.emplace(ReplayPlayer::Parts{driver, snapshots, viewer, messages, clock}, bundles,
-                              checks);
+        return player.emplace(ReplayPlayer::Parts{driver, snapshots, viewer, messages}, bundles, checks);
     }
 
+    // The simulation gets all done that has been asked for, and leaves the World to the test.
+    void settle() { driver.stopSimThread(SimDriver::Stop::Drain); }
     Due frameOf(float dt) {
-        snapshots.presentNewest(clock.ns());
+        settle();
+        clock.advance(std::chrono::duration_cast<std::chrono::nanoseconds>(std::chrono::duration<float>(dt)));
+        snapshots.presentByClock(clock.ns(), viewer.animSpeed());
         return player->step(dt, control);
+    }
+    // The frames until the jump is seen; the last one is returned.
+    Due jump() {
+        const std::uint32_t before = frame().tick;
+        for (int frames = 0; frames < 100; ++frames) {
+            const Due due = frameOf(0.02f);
+            if (due.resetDisplay) return due;
+            EXPECT_FALSE(due.cosmetic);
+            EXPECT_EQ(frame().tick, before) << "the picture is held";
+        }
+        throw std::runtime_error("the jump never ended");
     }
 
     net::StoredBundles bundles;
@@ -74,21 +88,17 @@ TEST(ReplayPlayer, AJumpBackWhilePausedEndsInTheWorldOfStraightPlay) {
     ReplayPlayer& player = played.start();
     player.changeSpeed(20);
     while (player.tick() < Played::length) EXPECT_TRUE(played.frameOf(0.1f).silenced);
+    player.togglePause();
+    while (played.frame().tick < Played::length) played.frameOf(0.1f);
     EXPECT_FALSE(player.diverged());
+    played.settle();
     EXPECT_EQ(player.keyframes().ticks(), (std::vector<std::uint32_t>{0, 900, 1800, 2700}));
 
-    player.togglePause();
     player.jumpTo(1000);
-    EXPECT_FALSE(played.frameOf(0.1f).cosmetic);
-    EXPECT_TRUE(played.viewer.replayFrozen);
-    EXPECT_EQ(played.frame().tick, Played::length) << "the picture is held";
-    EXPECT_TRUE(played.frameOf(0.1f).resetDisplay);
-    played.frameOf(0.1f);
-
-    EXPECT_FALSE(played.viewer.replayFrozen);
+    played.jump();
+    played.settle();
     EXPECT_EQ(played.frame().tick, 1000U);
     EXPECT_EQ(played.world().stateHash(), played.checks[9].stateHash);
-    EXPECT_TRUE(played.snapshots.events.takeDue(Played::length).smokeTicks.empty());
 
     player.nudge(1100);
     player.nudge(-500);
@@ -102,6 +112,7 @@ TEST(ReplayPlayer, ADigestThatDiffersIsToldOnceAndPlayGoesOn) {
     while (player.tick() < 199) played.frameOf(tickSeconds);
     EXPECT_FALSE(player.diverged());
     while (player.tick() < 200) played.frameOf(tickSeconds);
+    played.frameOf(tickSeconds);
     EXPECT_EQ(std::exchange(played.messages.notice, ""), "REPLAY DIVERGED FROM THE RECORDING");
     while (player.tick() < 500) played.frameOf(tickSeconds);
     EXPECT_EQ(played.messages.notice, "");

@@ -58,9 +58,10 @@ TEST(Snapshots, ThePresentedFrameOutlastsAnyNumberOfCapturesAndThenTheClockCatch
     ring.presentByClock(2 * second, 1);
     EXPECT_GE(ring.frame().tick, 96U);
 
-    ring.capture(1, 3 * second);  // A match that begins again.
+    ++ring.epoch;  // A replay jumps, to where it is.
+    ring.capture(100, 3 * second);
     ring.presentByClock(3 * second, 1);
-    EXPECT_EQ(ring.frame().tick, 1U);
+    EXPECT_EQ(ring.frame().epoch, ring.epoch);
     EXPECT_FALSE(ring.clock().started());
 }
 

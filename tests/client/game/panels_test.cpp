@@ -119,7 +119,7 @@ TEST(ReplayBar, SeeksWhereADragEndsAndAnswersButtonsAndKeys) {
     v.viewer.replaying = true;
     // No tick is played here, so only their number matters.
     v.replay = std::make_unique<client::ReplayPlayer>(
-        client::ReplayPlayer::Parts{v.driver, v.snapshots, v.viewer, v.messages, v.lent.clock},
+        client::ReplayPlayer::Parts{v.driver, v.snapshots, v.viewer, v.messages},
         net::StoredBundles({}, std::vector<std::uint32_t>(length)), std::vector<net::ReplayCheck>());
     const client::ReplayBarRects rects(v.moment().layout);
 
