@@ -7,7 +7,7 @@ namespace vh::client {
 
 Overlays::Overlays(Gpu& gpu, GameArt& art, const CursorSet& cursors, const Control& inHand,
                    const Pointer& mouse, const Features& features, const Effects& effects,
-                   const UnitVisuals& visuals, Scene& world, OrderIssuer& issuer)
+                   const UnitVisuals& visuals, Scene& world, OrderIssuer& issuer, ThreadPool& pool)
     : control(inHand),
       pointer(mouse),
       scene(world),
@@ -15,7 +15,7 @@ Overlays::Overlays(Gpu& gpu, GameArt& art, const CursorSet& cursors, const Contr
       markers(gpu, art, control, effects, visuals),
       unitBadges(gpu, art, control, visuals),
       trails(gpu, cursors, control, features),
-      rings(gpu, control, visuals),
+      rings(gpu, control, visuals, pool),
       spots(gpu, control, issuer.spotFlashes),
       boxes(gpu, control, features, visuals),
       previews(gpu, world.bodies, boxes, control, pointer, features) {}

@@ -19,7 +19,7 @@ class Overlays {
   public:
     Overlays(Gpu& gpu, GameArt& art, const CursorSet& cursors, const Control& control, const Pointer& pointer,
              const Features& features, const Effects& effects, const UnitVisuals& visuals, Scene& scene,
-             OrderIssuer& orders);
+             OrderIssuer& orders, ThreadPool& pool);
 
     // Between the ground and the air.
     void dots(const Moment& m);

@@ -1,6 +1,7 @@
 #include "client/overlays/range_rings.h"
 
 #include "client/scene/unit_place.h"
+#include "client/work/thread_pool.h"
 
 #include <algorithm>
 #include <complex>
@@ -12,6 +13,7 @@ namespace {
 constexpr double turn = 2 * std::numbers::pi;
 constexpr float segmentPixels = 6;
 constexpr float fewestSegments = 16, mostSegmentsOfARing = 720;
+constexpr std::size_t mostJoined = 16;
 
 int altitudeOfGhost(const Ground& ground, const sim::UnitType& type, WorldPoint at) {
     const int afloat = ground.seaLevel() - std::uint8_t(type.waterline), land = int(ground.heightAbove(at));
@@ -31,6 +33,16 @@ int blastRadius(const sim::Weapon& blast, std::uint32_t tick) {
     return std::min(full, std::max(8, phase * full / ticksPerSecond));
 }
 
+// Whether no point lies more than a fifth of a pixel beside the line from the first to the last.
+bool isStraight(std::span<const ViewPoint> points) {
+    const ViewPoint from = points.front(), to = points.back();
+    const float dx = to.x - from.x, dy = to.y - from.y, most = 0.04F * (dx * dx + dy * dy);
+    return std::ranges::all_of(points.subspan(1, points.size() - 2), [&](ViewPoint point) {
+        const float beside = (point.x - from.x) * dy - (point.y - from.y) * dx;
+        return beside * beside <= most;
+    });
+}
+
 // Goes once round the square from -1 to 1 while `eighths` goes from 0 to 8.
 WorldPoint onSquare(float eighths) {
     if (eighths < 1) return {eighths, 1};
@@ -43,8 +55,7 @@ WorldPoint onSquare(float eighths) {
 }  // namespace
 
 void RangeRings::draw(const Moment& m, std::span<const Ghost> ghosts, std::span<const std::int32_t> unitIds) {
-    lines.clear();
-    shadows.clear();
+    rings.clear();
     budgeted = 0;
     for (const Ghost& ghost : ghosts) {
         const sim::UnitType& type = *control.armedBuild;
@@ -54,8 +65,17 @@ void RangeRings::draw(const Moment& m, std::span<const Ghost> ghosts, std::span<
     for (const std::int32_t id : unitIds)
         if (const UnitR* unit = m.frame.unit(id); unit && unit->present() && budgeted < mostSegments)
             addUnit(m, *unit);
-    drawTriangles(gpu, shadows);
-    drawTriangles(gpu, lines);
+
+    for (Part& part : parts) part.lines.clear(), part.shadows.clear();
+    std::array<std::uint32_t, std::tuple_size_v<decltype(parts)> + 1> bounds;
+    for (std::size_t i = 0; i < bounds.size(); ++i)
+        bounds[i] = std::uint32_t(rings.size() * i / parts.size());
+    pool.parallelChunks(bounds, pool.threads(), [&](std::size_t first, std::size_t end) {
+        Part& part = parts[std::size_t(std::ranges::find(bounds, first) - bounds.begin())];
+        for (std::size_t i = first; i < end; ++i) layOut(m, rings[i], part);
+    });
+    for (const Part& part : parts) drawTriangles(gpu, part.shadows);
+    for (const Part& part : parts) drawTriangles(gpu, part.lines);
 }
 
 void RangeRings::addRanges(const Moment& m, WorldPoint centre, const RangeRingStats& stats) {
@@ -98,33 +118,44 @@ bool RangeRings::mayShow(const Moment& m, const Ring& ring) {
            distance(offX + halfWidth, offY + halfHeight) >= radius - mostLift;
 }
 
-void RangeRings::add(const Moment& m, const Ring& ring) {
+void RangeRings::add(const Moment& m, Ring ring) {
     if (ring.radius <= 0 || !mayShow(m, ring)) return;
     const float length = ring.radius * float(ring.square ? 8 : turn);
-    int count = int(
+    ring.pieces = int(
         ring.lift ? length / 8
                   : std::clamp(length * m.camera.zoom / segmentPixels, fewestSegments, mostSegmentsOfARing));
-    if (ring.square) count = (count + 7) / 8 * 8;  // so that its corners are vertices
-    if (count <= 0 || budgeted + count > mostSegments) return;
-    budgeted += count + 1;
+    if (ring.square) ring.pieces = (ring.pieces + 7) / 8 * 8;  // so that its corners are vertices
+    if (ring.pieces <= 0 || budgeted + ring.pieces > mostSegments) return;
+    budgeted += ring.pieces + 1;
+    rings.push_back(ring);
+}
+
+// Hills ask for short pieces. Elsewhere most of them go on straight, and are drawn as one.
+void RangeRings::layOut(const Moment& m, const Ring& ring, Part& part) {
+    const std::complex<double> step = std::polar(1.0, turn / ring.pieces);
+    std::complex<double> direction = 1;
+    part.corners.clear();
+    for (int i = 0; i <= ring.pieces; ++i, direction *= step) {
+        const WorldPoint unit = ring.square ? onSquare(float(i % ring.pieces * 8) / float(ring.pieces))
+                                            : WorldPoint{float(direction.imag()), float(direction.real())};
+        const WorldPoint point{ring.centre.x + unit.x * ring.radius, ring.centre.z + unit.z * ring.radius};
+        part.corners.push_back(
+            m.camera.project(point, std::max(m.ground.terrainLift(point), ring.lift.value_or(0))));
+    }
 
     const Rect view = viewRect(m).inset(-8);
     const float width = std::clamp(m.camera.zoom, 1.0F, 2.0F);
-    const std::complex<double> step = std::polar(1.0, turn / count);
-    std::complex<double> direction = 1;
-    ViewPoint last;
-    for (int i = 0; i <= count; ++i, direction *= step) {
-        const WorldPoint unit = ring.square ? onSquare(float(i % count * 8) / float(count))
-                                            : WorldPoint{float(direction.imag()), float(direction.real())};
-        const WorldPoint point{ring.centre.x + unit.x * ring.radius, ring.centre.z + unit.z * ring.radius};
-        const ViewPoint next =
-            m.camera.project(point, std::max(m.ground.terrainLift(point), ring.lift.value_or(0)));
-        if (i > 0 && (view.holds(last) || view.holds(next))) {
-            pushSeg(shadows, last.x, last.y + 1, next.x, next.y + 1, width + 1.5F,
-                    {0, 0, 0, Uint8(ring.colour.a / 3)});
-            pushSeg(lines, last.x, last.y, next.x, next.y, width, ring.colour);
-        }
-        last = next;
+    const SDL_Color shadow{0, 0, 0, Uint8(ring.colour.a / 3)};
+    const std::span<const ViewPoint> corners = part.corners;
+    const auto isSeen = [&](std::size_t i) { return view.holds(corners[i]) || view.holds(corners[i + 1]); };
+    for (std::size_t first = 0, last = 1; last < corners.size(); first = last++) {
+        if (!isSeen(first)) continue;
+        while (last + 1 < corners.size() && last - first < mostJoined && isSeen(last) &&
+               isStraight(corners.subspan(first, last + 2 - first)))
+            ++last;
+        const ViewPoint from = corners[first], to = corners[last];
+        pushSeg(part.shadows, from.x, from.y + 1, to.x, to.y + 1, width + 1.5F, shadow);
+        pushSeg(part.lines, from.x, from.y, to.x, to.y, width, ring.colour);
     }
 }
 
