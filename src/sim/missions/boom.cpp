@@ -161,10 +161,13 @@ void callCargo(World& world, const Unit& cargo, GroundPoint place) {
 
 void goToMeet(World& world, Unit& transport, Order& order, const Unit& cargo) {
     const std::int64_t reach = transport.type->unloadReach;
+    const bool hasBeenThere = order.approachTries > 1;
     GroundPoint place = meetingPlace(world, transport, cargo);
-    if (order.approachTries > 1) place = freePlaceNear(world, transport, cargo, place);
-    if (order.approachTries > 1 || distanceSq(cargo.x, cargo.z, place.x, place.z) > reach * reach)
-        callCargo(world, cargo, place);
+    if (hasBeenThere) place = freePlaceNear(world, transport, cargo, place);
+    // Nobody leaves his work, patrol or ward for a transport that may be sunk on its way.
+    const bool comesAhead =
+        cargo.orders.empty() && distanceSq(cargo.x, cargo.z, place.x, place.z) > reach * reach;
+    if (hasBeenThere || comesAhead) callCargo(world, cargo, place);
     order.snappedGoalX = place.x;
     order.snappedGoalZ = place.z;
     order.goalSnapped = true;
@@ -204,7 +207,7 @@ bool tickGroundPickup(World& world, Unit& transport) {
                 mission.stage = AwaitLift;
                 return;
             case Judge:
-                if (isCarriedBy(cargo, transport)) return dropLeg(world, transport);
+                if (cargo->carrierId != 0) return dropLeg(world, transport);  // Here, or on board of another.
                 if (order.approachTries > 1 && isOnItsWay(world, *cargo)) {
                     --order.approachTries;
                     mission.stage = Begin;

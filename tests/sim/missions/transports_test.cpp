@@ -266,5 +266,37 @@ TEST(Transports, ABargeIsMetAtTheShoreAndLeftAtAnother) {
     }
 }
 
+// The boom does not reach the patrol, so it has to come down to the shore.
+TEST(Transports, APatrolGoesOnUntilItsBargeIsThere) {
+    for (const bool sinks : {false, true}) {
+        test::DemoMatch match("sevenweirs");
+        World& world = match.world;
+        const std::int32_t barge = units::spawn(world, match.types.find("tarbar"), 1700, 1300, 0.0f, 0, true),
+                           tank = units::spawn(world, match.types.find("tartnk"), 1696, 650, 0.0f, 0, true);
+        orders::patrolTo(world, tank, 1800, 620, false);
+        transports::loadInto(world, tank, barge, false);
+        for (int tick = 0; tick < 90; ++tick) world.tick();
+        if (sinks) world.unit(barge)->health = Fixed();
+        for (int tick = 0; tick < 1500; ++tick) world.tick();
+        EXPECT_EQ(world.unit(tank)->carrierId, sinks ? 0 : barge);
+        EXPECT_EQ(world.unit(tank)->orders.empty(), !sinks);
+    }
+}
+
+TEST(Transports, OfTwoBargesThatFetchTheSameTanksNeitherCallsBackWhoIsOnBoardOfTheOther) {
+    test::DemoMatch match("sevenweirs");
+    World& world = match.world;
+    const std::vector<std::int32_t> barges = match.addRows("tarbar", 2, 2, 1650, 1100, 130),
+                                    tanks = match.addRows("tartnk", 10, 2, 1696, 528, 64);
+    for (const std::int32_t barge : barges)
+        for (const std::int32_t tank : tanks) transports::loadInto(world, tank, barge, true);
+    const auto isDone = [&](std::int32_t barge) { return world.unit(barge)->orders.empty(); };
+    for (int tick = 0; tick < 6000 && !std::ranges::all_of(barges, isDone); ++tick) world.tick();
+    for (const std::int32_t tank : tanks) {
+        EXPECT_NE(world.unit(tank)->carrierId, 0);
+        EXPECT_TRUE(world.unit(tank)->orders.empty());
+    }
+}
+
 }  // namespace
 }  // namespace vh::sim
