@@ -380,11 +380,13 @@ bool changesPlaces(World& world, Unit& unit) {
     eachBody(world, cellsAhead(unit), unit.id, [&](const Unit& other) { getsOn |= isInMotion(other); });
     if (getsOn) return false;
     // Guards keep their place where there is room behind them. Many of them close a ring round their ward,
-    // and he would never get out.
+    // and he would never get out. But one who wants to stand guard himself must not put others aside for it:
+    // they would come back, and do the same to him for ever.
     const std::vector<CellRect> way = wayAhead(unit);
     bool guardsBarWay = false;
     return getsPast(world, unit, way, Guards::Stay, guardsBarWay) ||
-           (guardsBarWay && getsPast(world, unit, way, Guards::GiveWay, guardsBarWay));
+           (guardsBarWay && !currentOf(unit).guard &&
+            getsPast(world, unit, way, Guards::GiveWay, guardsBarWay));
 }
 
 bool staysInLine(World& world, Unit& unit) {

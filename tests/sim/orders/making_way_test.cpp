@@ -305,5 +305,18 @@ TEST(MakingWay, WardsGetOutOfTheRingsOfTheirGuards) {
     EXPECT_EQ(gate.idleIn(wards, true), 5);
 }
 
+// Not all find room beside him. Whoever stands further off must not change places with the others for ever.
+TEST(MakingWay, GuardsAboutAWardWhoRestsComeToRest) {
+    Gate gate(6);
+    const std::int32_t ward = gate.add(gate.type("tank"), 300, 600).id;
+    const std::vector<std::int32_t> guards = gate.crowd(60, 200, 20, true);
+    for (const std::int32_t id : guards) orders::guard(gate.world, id, ward, false);
+    gate.run(50 * 30);
+    const std::uint32_t since = gate.world.clock.tick;
+    gate.run(10 * 30);
+    EXPECT_TRUE(std::ranges::none_of(
+        guards, [&](std::int32_t id) { return gate.world.unit(id)->motion.jumpedTick > since; }));
+}
+
 }  // namespace
 }  // namespace vh::sim
