@@ -21,7 +21,7 @@ namespace {
 enum class Doing { Standing, Turning };
 
 constexpr WorldPoint centre{3000, 3000};
-constexpr float zoom = 0.61F;  // just too near for impostors
+constexpr float nearZoom = 0.61F, farZoom = 0.4F;  // just too near for impostors, and far enough
 constexpr int seatsTaken = 4;
 
 sim::MatchConfig allies() {
@@ -38,7 +38,7 @@ Settings withoutDots() {
 
 // Every mobile land type of the demo in turn, spread evenly over the view.
 struct Army {
-    Army(int count, Doing what) : doing(what) {
+    Army(int count, Doing what, float zoom) : doing(what) {
         local.view->viewer.revealAll = true;
         for (int seat = 0; seat < seatsTaken; ++seat)
             local.view->viewer.seats.playerColorIndex[seat] = seat % 2;
@@ -78,8 +78,8 @@ struct Army {
     std::vector<std::int32_t> ids;
 };
 
-void frames(benchmark::State& bench, int count, Doing doing) {
-    Army army(count, doing);
+void frames(benchmark::State& bench, int count, Doing doing, float zoom) {
+    Army army(count, doing, zoom);
     std::uint64_t allocating = 0;
     for (auto _ : bench) {
         bench.PauseTiming();
@@ -96,6 +96,7 @@ void frames(benchmark::State& bench, int count, Doing doing) {
         const UnitGeom* geom = bodies.geometryOf(id);
         if (!geom) continue;
         bench.counters["drawn"] += 1;
+        bench.counters["distant"] += geom->impostor.texture != nullptr;
         bench.counters["rebuilt"] += (geom->ran & stage::geometry) != 0;
         bench.counters["alone"] += geom->special;
         bench.counters["vertices"] += static_cast<double>(geom->vertices.size());
@@ -110,9 +111,10 @@ void asFrames(benchmark::internal::Benchmark* bench) {
     bench->Iterations(40)->MeasureProcessCPUTime()->Unit(benchmark::kMillisecond);
 }
 
-BENCHMARK_CAPTURE(frames, 2000_turning, 2000, Doing::Turning)->Apply(asFrames);
-BENCHMARK_CAPTURE(frames, 5000_turning, 5000, Doing::Turning)->Apply(asFrames);
-BENCHMARK_CAPTURE(frames, 5000_standing, 5000, Doing::Standing)->Apply(asFrames);
+BENCHMARK_CAPTURE(frames, 2000_turning, 2000, Doing::Turning, nearZoom)->Apply(asFrames);
+BENCHMARK_CAPTURE(frames, 5000_turning, 5000, Doing::Turning, nearZoom)->Apply(asFrames);
+BENCHMARK_CAPTURE(frames, 5000_turning_far_away, 5000, Doing::Turning, farZoom)->Apply(asFrames);
+BENCHMARK_CAPTURE(frames, 5000_standing, 5000, Doing::Standing, nearZoom)->Apply(asFrames);
 
 }  // namespace
 }  // namespace vh::client

@@ -83,6 +83,7 @@ TEST(Bodies, OurOwnGlDrawsWhatTheRendererDraws) {
             parade.addBlock("tarrad", 2, 2, 300, 2, 70);
             parade.addBlock("tarfac", 1, 1, 0, 1, 170);  // too large for an impostor
             parade.settle(zoom);
+            parade.draw();  // impostors are made once the view rests
             pictures.push_back(parade.draw());
             for (int frame = 0; frame < 2; ++frame)
                 EXPECT_EQ(test::differingPixels(pictures.back(), parade.draw()), 0U);
@@ -190,6 +191,34 @@ TEST(Bodies, FarUnitsBecomeImpostorsThatLookLikeThem) {
     parade.local.view->camera.x -= 5;
     EXPECT_EQ(test::differingPixels(inFull, parade.draw()), 0U)
         << "stages that were put off must be made up for";
+}
+
+TEST(Bodies, APictureServesForeverWhileItIsTrueAndElseForAFifteenthOfASecond) {
+    Parade parade;
+    parade.addBlock("tareng", 300, 20, 44);
+    parade.settle(0.4F);
+    const auto draw = [&] {
+        parade.draw();
+        const DistantModels::Counts& counts = parade.bodies.distantModels().counts();
+        return std::array{counts.bakes, counts.hits, counts.staleReuses};
+    };
+    for (int frame = 0; frame < 4; ++frame) draw();
+    parade.window.clock.advance(std::chrono::seconds(1));
+    parade.local.view->camera.x += 5.3F;
+    using Counts = std::array<std::size_t, 3>;
+    EXPECT_EQ(draw(), (Counts{0, 300, 0})) << "they only move";
+    for (const auto& [pauseMs, expected] :
+         {std::pair{0, Counts{128, 0, 0}}, {0, Counts{128, 0, 128}}, {30, Counts{128, 0, 128}}}) {
+        for (const std::int32_t id : parade.ids) parade.local.world().unit(id)->heading += 3000;
+        parade.window.clock.advance(std::chrono::milliseconds(pauseMs));
+        parade.local.play(1);
+        EXPECT_EQ(draw(), expected);
+    }
+    parade.local.play(10);
+    while (draw()[0] > 0) {}
+    const Bytes distant = parade.draw();
+    parade.selection = parade.ids;
+    EXPECT_LT(test::differingPixels(parade.draw(), distant, 100), 300U * 12);
 }
 
 TEST(Bodies, WithoutVideoMemoryTheShadowsAreDrawnDirectly) {

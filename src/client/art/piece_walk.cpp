@@ -123,6 +123,40 @@ std::uint32_t farthestFirst(float depth) {
     return bits >> 31 ? bits : ~bits & 0x7FFFFFFF;
 }
 
+// Sorting by comparisons alone took half the time of a frame full of moving units. The depths of a body are
+// spread rather evenly, so each word is put near its place first, and then has few others to pass. With the
+// index in the low half of the word the result is stable.
+void sortFarthestFirst(std::span<const Tri> tris, std::vector<std::uint64_t>& order) {
+    constexpr std::size_t slices = 128, mostInSlice = 48;
+    const auto wordOf = [&](std::size_t i) { return std::uint64_t{farthestFirst(tris[i].depth)} << 32 | i; };
+    float nearest = 1e30F, farthest = -1e30F;
+    for (const Tri& tri : tris) {
+        nearest = std::min(nearest, tri.depth);
+        farthest = std::max(farthest, tri.depth);
+    }
+    const float perDepth = (slices - 1) / std::max(farthest - nearest, 1e-3F);
+    // A depth that is no number lands in the first slice, which costs time only.
+    const auto sliceOf = [&](const Tri& tri) {
+        return static_cast<std::size_t>(
+            std::min(std::max(0.0F, (farthest - tri.depth) * perDepth), slices - 1.0F));
+    };
+
+    std::array<std::uint32_t, slices + 1> starts{};
+    for (const Tri& tri : tris) ++starts[sliceOf(tri) + 1];
+    const bool even = std::ranges::max(starts) <= mostInSlice;
+    for (std::size_t slice = 0; slice < slices; ++slice) starts[slice + 1] += starts[slice];
+    order.resize(tris.size());
+    for (std::size_t i = 0; i < tris.size(); ++i) order[starts[sliceOf(tris[i])]++] = wordOf(i);
+    if (!even) return std::sort(order.begin(), order.end());
+
+    for (std::size_t i = 1; i < order.size(); ++i) {
+        const std::uint64_t word = order[i];
+        std::size_t place = i;
+        for (; place > 0 && order[place - 1] > word; --place) order[place] = order[place - 1];
+        order[place] = word;
+    }
+}
+
 template <class T>
 bool sameBits(const std::vector<T>& a, const std::vector<T>& b) {
     return a.size() == b.size() && (a.empty() || std::memcmp(a.data(), b.data(), a.size() * sizeof(T)) == 0);
@@ -235,12 +269,7 @@ void collectShadow(const Mesh& mesh, const PosedMesh& posed, const ShadowStyle& 
 
 void sortIntoRuns(std::span<const Tri> tris, std::vector<std::uint64_t>& order,
                   std::vector<SDL_Vertex>& vertices, std::vector<TextureRun>& runs) {
-    // With the index in the low half of the word, a plain sort is stable and needs no buffer.
-    order.resize(tris.size());
-    for (std::size_t i = 0; i < tris.size(); ++i)
-        order[i] = std::uint64_t{farthestFirst(tris[i].depth)} << 32 | i;
-    std::sort(order.begin(), order.end());
-
+    sortFarthestFirst(tris, order);
     vertices.resize(3 * tris.size());
     runs.clear();
     SDL_Vertex* next = vertices.data();

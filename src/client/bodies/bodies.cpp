@@ -12,7 +12,7 @@ Bodies::Bodies(Gpu& target, ThreadPool& threads, GameArt& gameArt, const UnitVis
       pool(threads),
       art(gameArt),
       visuals(unitVisuals),
-      impostors(gpu, art.sheets),
+      impostors(gpu, pool, art.sheets),
       shadows(gpu, pool, art.submit, art.textures.shadowMasks()),
       runs(gpu, pool, art.submit, art.sheets) {
     for (unsigned thread = 0; thread < pool.threads(); ++thread) builders.emplace_back(thread);
@@ -100,9 +100,7 @@ void Bodies::addUnit(DrawList& list, const UnitR& unit, std::uint8_t alpha) cons
     const UnitGeom* geom = geometry.find(unit.id);
     if (!geom) return;
     if (geom->special || unit.underConstruction || alpha != 255) return list.addUnit(unit, alpha);
-    const Impostor& impostor = geom->impostor;
-    const TextureRun quad{impostor.texture, 6};
-    if (impostor.texture) list.addBody({impostor.quad, geom->handle.index, impostor.stamp}, {&quad, 1});
+    if (geom->impostor.texture) list.addTriangles(geom->impostor.texture, geom->impostor.quad);
     else list.addBody({geom->vertices, geom->handle.index, geom->stamp}, geom->runs);
 }
 
@@ -114,6 +112,7 @@ void Bodies::trim(DrawList& list, std::uint64_t nowMs) {
     retained.trim(groundBatch, airBatch, scratch);
     geometry.trim(retained);
     for (GeometryBuilder& builder : builders) builder.trim(retained);
+    impostors.trim(retained);
     runs.trim(retained);
     shadows.trim(retained);
 }

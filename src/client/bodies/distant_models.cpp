@@ -5,16 +5,24 @@
 
 #include <algorithm>
 #include <cmath>
-#include <cstring>
+#include <tuple>
 
 namespace vh::client {
 namespace {
 
 constexpr float nearestZoom = 0.6F, largestBody = 28;
-constexpr std::size_t fewestVertices = 96, mostBakes = 128;
+constexpr std::size_t fewestVertices = 96, fewestBakes = 128;
 constexpr std::uint64_t freshMs = 66, sweepEvery = 60, idleFrames = 120;
+// A picture serves for as many frames at sixty a second. When that part of the units gets a new one in each
+// frame, all have one, and no frame has more to do than another.
+constexpr std::size_t framesOfPicture = 4;
 // A picture lies this far inside its tile, and its quad shows one pixel of that margin.
 constexpr int margin = 2;
+
+int tileSideFor(float scale) {
+    constexpr int small = DistantPages::smallestTile;
+    return largestBody * scale + 2 * margin <= small ? small : 2 * small;
+}
 
 bool takesPages(const Gpu& gpu) {
     const auto fits = [](int limit) { return limit == 0 || limit >= DistantPages::side; };
@@ -25,16 +33,24 @@ bool takesPages(const Gpu& gpu) {
 }  // namespace
 
 int DistantPages::takeSlot(Gpu& gpu) {
-    auto page =
-        std::ranges::find_if(pages, [](const Page& each) { return each.texture && !each.used.all(); });
+    auto page = std::ranges::find_if(
+        pages, [&](const Page& each) { return each.texture && each.count < tilesOfPage(); });
     if (page == pages.end()) {
         page = std::ranges::find_if(pages, [](const Page& each) { return !each.texture; });
         if (page == pages.end() || !create(gpu, *page)) return -1;
     }
-    int tile = 0;
+    int& tile = page->firstFree;
     while (page->used[tile]) ++tile;
     page->used.set(tile);
-    return static_cast<int>(page - pages.begin()) * tiles + tile;
+    ++page->count;
+    return static_cast<int>(page - pages.begin()) * mostTiles + tile;
+}
+
+void DistantPages::releaseSlot(int slot) {
+    Page& page = pages[pageOf(slot)];
+    page.used.reset(slot % mostTiles);
+    page.firstFree = std::min(page.firstFree, slot % mostTiles);
+    --page.count;
 }
 
 bool DistantPages::create(Gpu& gpu, Page& page) {
@@ -53,64 +69,78 @@ bool DistantPages::create(Gpu& gpu, Page& page) {
 
 void DistantPages::releaseEmptyPages() {
     for (Page& page : pages)
-        if (page.used.none()) page.texture.reset();
+        if (page.count == 0) page.texture.reset();
 }
 
 int DistantPages::sparsePage() const {
     int last = mostPages - 1;
     while (last > 0 && !pages[last].texture) --last;
-    std::size_t room = 0;
-    for (int i = 0; i < last; ++i) room += pages[i].texture ? tiles - pages[i].used.count() : 0;
-    return last > 0 && pages[last].used.count() <= std::min<std::size_t>(room, tiles / 4) ? last : -1;
+    int room = 0;
+    for (int i = 0; i < last; ++i) room += pages[i].texture ? tilesOfPage() - pages[i].count : 0;
+    return last > 0 && pages[last].count <= std::min(room, tilesOfPage() / 4) ? last : -1;
 }
 
 void DistantModels::beginFrame(float zoom, std::uint64_t nowMs) {
     now = {now.frames + 1, nowMs};
-    view[0] = zoom;
+    const View before = std::exchange(view, {zoom});
     SDL_RenderGetScale(gpu.renderer(), &view[1], &view[2]);
+    viewIsSteady = view == before;
     possible = zoom <= nearestZoom && view[1] > 0 && view[2] > 0 && !pages.unsupported() && takesPages(gpu);
     counted = {};
+    if (const int side = tileSideFor(std::max(view[1], view[2])); side != pages.sideOfTile()) {
+        entries.clear();
+        pages = DistantPages(side);
+    }
     if (now.frames % sweepEvery == 0) sweep();
 }
 
 bool DistantModels::holds(const UnitGeom& geom) const {
-    if (!isCandidate(geom) || geom.handle.index >= entries.size()) return false;
-    const Entry& entry = entries[geom.handle.index];
-    return entry.owner == geom.handle && entry.valid && entry.view == view && isYoung(entry);
+    return isCandidate(geom) && geom.handle.index < entries.size() &&
+           entries[geom.handle.index].owner == geom.handle && isGood(entries[geom.handle.index], geom);
 }
 
 void DistantModels::prepare(std::span<const GeometryPool::Claim> claims, GeometryBuilder& builder,
                             const BuildContext& inFull) {
+    const std::size_t mostBakes =
+        viewIsSteady ? std::max(fewestBakes, candidates / framesOfPicture + 1) : 0;  // else it serves once
+    candidates = 0;
     bakes.clear();
     for (const GeometryPool::Claim& claim : claims) {
         UnitGeom& geom = *claim.geom;
         geom.impostor.texture = nullptr;
         if (!isCandidate(geom)) continue;
+        ++candidates;
         Entry& entry = entryOf(geom);
-        entry.valid &= entry.view == view && (entry.bakedStamp == geom.stamp || isYoung(entry));
+        entry.valid = isGood(entry, geom);
         if (entry.valid) {
-            ++(entry.bakedStamp == geom.stamp ? counted.hits : counted.staleReuses);
+            ++(entry.bakedStamp == geom.shapeStamp ? counted.hits : counted.staleReuses);
+            show(entry, geom);
             continue;
         }
         if (geom.distant()) builder.buildUnitGeom(inFull, *claim.unit, geom);
-        if (bakes.size() < mostBakes && entry.refusedStamp != geom.stamp) requestBake(entry, geom);
+        if (bakes.size() < mostBakes) requestBake(entry, geom);
     }
-    if (!possible) return;
     bakeAll();
-    for (const GeometryPool::Claim& claim : claims)
-        if (isCandidate(*claim.geom)) show(entryOf(*claim.geom), *claim.geom, builder);
 }
 
 void DistantModels::clear() {
     entries.clear();
-    pages = {};
+    pages = DistantPages(pages.sideOfTile());
+}
+
+void DistantModels::trim(render::RetainedLists& retained) {
+    retained.trimToUse(moved, std::exchange(mostMoved, 0));
+    retained.trim(bakes, tiles, pieces);
 }
 
 bool DistantModels::isCandidate(const UnitGeom& geom) const {
     return possible && geom.mayBeDistant && geom.vertices.size() >= fewestVertices;
 }
 
-bool DistantModels::isYoung(const Entry& entry) const { return now.ms - entry.bakedAtMs <= freshMs; }
+bool DistantModels::isGood(const Entry& entry, const UnitGeom& geom) const {
+    return entry.valid && entry.view == view &&
+           (entry.bakedStamp == geom.shapeStamp || now.ms - entry.bakedAtMs <= freshMs);
+}
 
 DistantModels::Entry& DistantModels::entryOf(const UnitGeom& geom) {
     if (geom.handle.index >= entries.size()) entries.resize(geom.handle.index + 1);
@@ -121,22 +151,23 @@ DistantModels::Entry& DistantModels::entryOf(const UnitGeom& geom) {
     return entry;
 }
 
-void DistantModels::requestBake(Entry& entry, const UnitGeom& geom) {
-    constexpr float largestPicture = DistantPages::tileSide - 2 * margin;
+void DistantModels::requestBake(Entry& entry, UnitGeom& geom) {
+    if (entry.refusedStamp == geom.shapeStamp && entry.view == view) return;
+    entry.view = view;
+    const float largestPicture = static_cast<float>(pages.sideOfTile() - 2 * margin);
     const Extent body = geom.bounds();
     const float width = std::ceil(body.width() * view[1]), height = std::ceil(body.height() * view[2]);
     const bool fits = body.width() <= largestBody && body.height() <= largestBody && width >= 1 &&
                       height >= 1 && width <= largestPicture && height <= largestPicture;
     if (!fits || geom.look.reveal < 1 || geom.look.alpha < 255) {
-        entry.refusedStamp = geom.stamp;
+        entry.refusedStamp = geom.shapeStamp;
         return;
     }
     if (entry.slot < 0) entry.slot = pages.takeSlot(gpu);
     if (entry.slot < 0) return;
 
-    entry.view = view;
     entry.bakedAtMs = now.ms;
-    entry.bakedStamp = geom.stamp;
+    entry.bakedStamp = geom.shapeStamp;
     entry.offset = {body.left - geom.anchor.x - 1 / view[1], body.top - geom.anchor.y - 1 / view[2]};
     entry.size = {static_cast<int>(width) + 2, static_cast<int>(height) + 2};
     bakes.push_back({entry.slot, &geom, {body.left, body.top}});
@@ -144,43 +175,90 @@ void DistantModels::requestBake(Entry& entry, const UnitGeom& geom) {
 
 void DistantModels::bakeAll() {
     if (bakes.empty()) return;
+    counted.bakes = bakes.size();
     std::ranges::sort(bakes, {}, &Bake::slot);
     const RenderState kept(gpu);
-    for (const Bake& request : bakes) entries[request.geom->handle.index].valid = bake(request);
-    counted.bakes = bakes.size();
+    for (auto first = bakes.begin(); first != bakes.end();) {
+        const auto end = std::find_if(first, bakes.end(), [&](const Bake& bake) {
+            return DistantPages::pageOf(bake.slot) != DistantPages::pageOf(first->slot);
+        });
+        const bool baked = bakePage({first, end});
+        for (; first != end; ++first) {
+            Entry& entry = entries[first->geom->handle.index];
+            entry.valid = baked;
+            if (baked) show(entry, *first->geom);
+        }
+    }
 }
 
-bool DistantModels::bake(const Bake& request) {
+// Tiles do not touch each other, so runs of different bodies go out together where their texture is the same.
+bool DistantModels::bakePage(std::span<const Bake> ofPage) {
     SDL_Renderer* renderer = gpu.renderer();
-    const SDL_Rect tile = DistantPages::tileOf(request.slot);
-    SDL_Texture* page = pages.textureOf(request.slot);
-    if (SDL_GetRenderTarget(renderer) != page && SDL_SetRenderTarget(renderer, page) != 0) return false;
+    SDL_Texture* page = pages.textureOf(ofPage.front().slot);
+    tiles.clear();
+    pieces.clear();
+    for (const Bake& bake : ofPage) {
+        tiles.push_back(pages.tileOf(bake.slot));
+        std::size_t layer = 0;
+        forEachRun(bake.geom->runs, bake.geom->vertices,
+                   [&](SDL_Texture* texture, std::span<const SDL_Vertex> run) {
+                       if (texture) pieces.push_back({layer++, texture, &bake, run});
+                   });
+    }
+    std::ranges::sort(pieces, {}, [](const Piece& piece) { return std::tuple(piece.layer, piece.texture); });
+    moveToTiles();
+
     SDL_SetRenderDrawBlendMode(renderer, SDL_BLENDMODE_NONE);
     SDL_SetRenderDrawColor(renderer, 0, 0, 0, 0);
-    bool drawn = SDL_RenderFillRect(renderer, &tile) == 0;
-
-    moved = request.geom->vertices;
-    for (SDL_Vertex& vertex : moved)
-        vertex.position = {
-            (vertex.position.x - request.corner.x) * view[1] + static_cast<float>(tile.x + margin),
-            (vertex.position.y - request.corner.y) * view[2] + static_cast<float>(tile.y + margin)};
-    forEachRun(request.geom->runs, moved, [&](SDL_Texture* texture, std::span<const SDL_Vertex> run) {
-        if (texture) drawn = drawn && sheets.drawModelRun(texture, run);
-    });
+    bool drawn = SDL_SetRenderTarget(renderer, page) == 0 &&
+                 SDL_RenderFillRects(renderer, tiles.data(), static_cast<int>(tiles.size())) == 0;
+    for (std::size_t i = 0; i < pieces.size() && drawn;) {
+        const Piece& first = pieces[i];
+        std::size_t count = 0;
+        for (; i < pieces.size() && pieces[i].layer == first.layer && pieces[i].texture == first.texture; ++i)
+            count += pieces[i].vertices.size();
+        drawn = sheets.drawModelRun(first.texture, {moved.data() + first.to, count});
+    }
     return drawn;
 }
 
-void DistantModels::show(const Entry& entry, UnitGeom& geom, GeometryBuilder& builder) const {
-    if (!entry.valid) return;
+void DistantModels::moveToTiles() {
+    std::size_t count = 0;
+    for (Piece& piece : pieces) {
+        piece.to = count;
+        count += piece.vertices.size();
+    }
+    mostMoved = std::max(mostMoved, count);
+    if (moved.size() < count) {
+        moved = {};
+        moved.resize(count + count / 16);
+    }
+    plan.run(
+        pool, pieces.size(), [&](std::size_t i) { return 40 + 3 * pieces[i].vertices.size(); },
+        [&](std::size_t first, std::size_t end) {
+            for (const Piece& piece : std::span(pieces).subspan(first, end - first)) {
+                const SDL_Rect tile = pages.tileOf(piece.bake->slot);
+                const SDL_FPoint corner = piece.bake->corner;
+                const float x = static_cast<float>(tile.x + margin), y = static_cast<float>(tile.y + margin);
+                SDL_Vertex* to = moved.data() + piece.to;
+                for (const SDL_Vertex& vertex : piece.vertices)
+                    *to++ = {{(vertex.position.x - corner.x) * view[1] + x,
+                              (vertex.position.y - corner.y) * view[2] + y},
+                             vertex.color,
+                             vertex.tex_coord};
+            }
+        });
+}
+
+void DistantModels::show(const Entry& entry, UnitGeom& geom) const {
     constexpr float side = DistantPages::side;
-    const SDL_Rect tile = DistantPages::tileOf(entry.slot);
-    const auto quad = texturedQuad({geom.anchor.x + entry.offset.x, geom.anchor.y + entry.offset.y,
-                                    entry.size.w / view[1], entry.size.h / view[2]},
-                                   {(tile.x + margin - 1) / side, (tile.y + margin - 1) / side,
-                                    entry.size.w / side, entry.size.h / side},
-                                   pureWhite);
-    const bool same = std::memcmp(quad.data(), geom.impostor.quad.data(), sizeof(quad)) == 0;
-    geom.impostor = {pages.textureOf(entry.slot), quad, same ? geom.impostor.stamp : builder.nextStamp()};
+    const SDL_Rect tile = pages.tileOf(entry.slot);
+    geom.impostor = {pages.textureOf(entry.slot),
+                     texturedQuad({geom.anchor.x + entry.offset.x, geom.anchor.y + entry.offset.y,
+                                   entry.size.w / view[1], entry.size.h / view[2]},
+                                  {(tile.x + margin - 1) / side, (tile.y + margin - 1) / side,
+                                   entry.size.w / side, entry.size.h / side},
+                                  pureWhite)};
 }
 
 // The few pictures on a page that is hardly needed are simply baked again elsewhere.
@@ -190,7 +268,7 @@ void DistantModels::sweep() {
     pages.releaseEmptyPages();
     const int sparse = pages.sparsePage();
     for (Entry& entry : entries)
-        if (entry.slot >= 0 && entry.slot / DistantPages::tiles == sparse) forget(entry);
+        if (entry.slot >= 0 && DistantPages::pageOf(entry.slot) == sparse) forget(entry);
     pages.releaseEmptyPages();
 }
 

@@ -60,12 +60,6 @@ ShapeChange followTextures(UnitGeom& geom) {
     return change;
 }
 
-bool differsOnlyInLooks(GeometryKey a, const GeometryKey& b) {
-    a.colour = b.colour;
-    a.castsShadow = b.castsShadow;
-    return a == b;
-}
-
 void placeVertices(UnitGeom& geom) {
     const ScreenPlace place = geom.place;
     for (std::size_t i = 0; i < geom.sources.size(); ++i) geom.vertices[i].position = place(geom.sources[i]);
@@ -94,7 +88,7 @@ void colourVertices(UnitGeom& geom) {
 
 float costOf(const UnitGeom& geom) {
     const float perVertex = geom.ran & stage::geometry ? 20 : geom.ran & stage::colour ? 8 : geom.ran ? 2 : 0;
-    const float perShadowPoint = geom.changed & stage::geometry ? 5 : 0;
+    const float perShadowPoint = geom.ran & stage::geometry ? 5 : 0;
     return 300 + perVertex * static_cast<float>(geom.vertices.size()) +
            perShadowPoint * static_cast<float>(geom.shadow.size()) +
            10 * static_cast<float>(geom.nano.pixels.size());
@@ -151,8 +145,7 @@ void GeometryBuilder::buildUnitGeom(const BuildContext& context, const UnitR& un
     const Inputs inputs = inputsOf(context, unit, visual->mesh, geom);
     isPosed = false;
 
-    const bool posedAlike =
-        differsOnlyInLooks(inputs.key, geom.key) && samePieces(inputs.pose.states, geom.pieceStates);
+    const bool posedAlike = samePieces(inputs.pose.states, geom.pieceStates);
     ShapeChange shape = posedAlike && inputs.key == geom.key ? ShapeChange::None : ShapeChange::Outline;
     if (inputs.key.mesh != geom.key.mesh || inputs.key.pieceNames != geom.key.pieceNames)
         bindPieces(visual->mesh, inputs.pose.names, geom.binding);
@@ -170,16 +163,18 @@ void GeometryBuilder::buildUnitGeom(const BuildContext& context, const UnitR& un
     geom.shadowPlace = inputs.shadowPlace;
     geom.look = inputs.look;
 
+    if (geom.changed & ~stage::position) geom.shapeStamp = nextStamp();
     const std::uint8_t due = geom.pending | geom.changed;
-    const bool putOff = due != 0 && posedAlike && context.impostors && context.impostors->holds(geom);
+    const bool putOff = due != 0 && context.impostors && context.impostors->holds(geom);
     geom.pending = putOff ? due : 0;
     geom.ran = putOff ? 0 : due;
     if (geom.changed != 0 || geom.ran != 0) geom.stamp = nextStamp();
 
     if (geom.ran & stage::geometry) buildTriangles(context, unit, geom);
-    if (geom.ran & stage::position) placeVertices(geom);
+    else if (geom.ran & stage::position) placeVertices(geom);
     if (geom.ran & stage::colour) colourVertices(geom);
-    if (shape == ShapeChange::Outline) buildShadow(unit, geom);
+    geom.shadowPending |= shape == ShapeChange::Outline;
+    if (!putOff && std::exchange(geom.shadowPending, false)) buildShadow(unit, geom);
     if (geom.nanoframe) buildNanoframe(context, unit, geom);
     else geom.nano.pixels.clear();
     geom.cost = costOf(geom);
@@ -208,8 +203,11 @@ void GeometryBuilder::buildTriangles(const BuildContext& context, const UnitR& u
     sortIntoRuns(tris, order, geom.vertices, geom.runs);
     geom.sources.resize(geom.vertices.size());
     geom.extent = {};
-    for (std::size_t i = 0; i < geom.sources.size(); ++i)
+    const ScreenPlace place = geom.place;
+    for (std::size_t i = 0; i < geom.sources.size(); ++i) {
         geom.extent.add(geom.sources[i] = geom.vertices[i].position);
+        geom.vertices[i].position = place(geom.sources[i]);
+    }
 }
 
 void GeometryBuilder::buildShadow(const UnitR& unit, UnitGeom& geom) {

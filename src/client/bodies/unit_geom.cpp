@@ -12,7 +12,7 @@ bool BodyLook::operator==(const BodyLook& other) const {
 void UnitGeom::clear() {
     key = {};
     changed = ran = pending = 0;
-    special = mayBeDistant = behindWall = nanoframe = false;
+    special = mayBeDistant = behindWall = nanoframe = shadowPending = false;
     cost = firstCost;
     vertices.clear();
     runs.clear();

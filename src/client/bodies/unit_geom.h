@@ -53,7 +53,6 @@ inline std::array<SDL_Vertex, 6> texturedQuad(Rect screen, Rect part, SDL_Color 
 struct Impostor {
     SDL_Texture* texture = nullptr;  // null: the body itself is drawn in this frame
     std::array<SDL_Vertex, 6> quad{};
-    std::uint64_t stamp = 0;
 };
 
 // The triangles of one unit on the screen, kept from frame to frame. A build compares what they were made
@@ -70,11 +69,13 @@ struct alignas(64) UnitGeom {
     bool behindWall = false;    // the part below `wallY` is hidden
     bool nanoframe = false;
     std::uint8_t pending = 0;  // stages put off while an impostor stands in
-    float cost = firstCost;    // roughly the nanoseconds that the last build took
-    SDL_FPoint anchor{};       // where its origin is on the screen
+    bool shadowPending = false;
+    float cost = firstCost;  // roughly the nanoseconds that the last build took
+    SDL_FPoint anchor{};     // where its origin is on the screen
     float wallY = 0;
     render::RenderHandle handle;    // of its place in the pool
     std::uint64_t stamp = 0;        // changes with the vertices, and is never used twice
+    std::uint64_t shapeStamp = 0;   // changes with all that one sees of it but for where it stands
     std::uint64_t shadowStamp = 0;  // changes with the shape of the shadow
 
     // What it was made from.
