@@ -12,9 +12,9 @@ namespace vh::test::expected {
 constexpr std::uint64_t demoData = 10565623708950793918U;
 
 constexpr std::uint64_t crowdOnItsWay = 13749548465626923173U;    // tests/sim/world/world_test.cpp
-constexpr std::uint64_t recordedCommands = 3857573098194728536U;  // tests/sim/commands/commands_test.cpp
-constexpr std::uint64_t war = 9705506193657470626U;               // tests/sim/tick/war_test.cpp
-constexpr std::uint64_t navigatedWar = 1027269417896563777U;       // the same, with the group navigator
+constexpr std::uint64_t recordedCommands = 9255596094896667304U;  // tests/sim/commands/commands_test.cpp
+constexpr std::uint64_t war = 12139096758887595199U;              // tests/sim/tick/war_test.cpp
+constexpr std::uint64_t navigatedWar = 1027269417896563777U;      // the same, with the group navigator
 constexpr std::uint64_t computerPlayers =
     1975205299389866425U;  // four of them; it changes with what they decide
 
