@@ -16,7 +16,7 @@ struct Side {
     double sight;
 };
 inline constexpr std::array<Side, 2> sides{
-    {{"TARN", "tar", 1.1, 1.0, 1.1}, {"SCREE", "scr", 0.97, 1.0, 1.0}}};
+    {{"TARN", "tar", 1.05, 1.0, 1.1}, {"SCREE", "scr", 1.0, 1.0, 1.0}}};
 
 // Builds the model and the script.
 enum class Template { Truck, Tank, Walker, Hover, Ship, Plane, Works, Spinner, Panel, Tower, Silo, Plain };

@@ -15,7 +15,7 @@ constexpr WeaponRow weaponTable[] = {
     {3, "flame", 130, 21, 0.3, 16, 260, "flame", "turret lineofsight",
      "rendertype=5;weapontimer=0.5;firestarter=60;", "WOOD=30;"},
     {4, "cannon", 260, 61, 1.9, 24, 420, "thump", "turret ballistic", "rendertype=4;color=0;", "TOWER=45;"},
-    {5, "mortar", 620, 130, 4, 96, 280, "mortar", "turret ballistic",
+    {5, "mortar", 620, 160, 4, 96, 280, "mortar", "turret ballistic",
      "minbarrelangle=10;accuracy=400;rendertype=4;color=2;firestarter=30;", "TOWER=190;"},
     {6, "lance", 520, 60, 1.5, 16, 620, "rocket", "turret selfprop guidance tracks toairweapon smoketrail",
      "tolerance=4000;turnrate=45000;rendertype=1;model=lance;", ""},

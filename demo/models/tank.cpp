@@ -36,7 +36,8 @@ void otter(Tank& tank, const Style& s) {
     tank.gun.turret.offset = {0, 9, 4};
     addSolid(tank.gun.turret, Up, punt(13, 17, 6, 8, 5, 4), {{0}, {4}, {6, 1.5}}, s.trim);
     addSolid(tank.gun.turret, Up, box(7, 7), {{6}, {8, 0.5}}, s.roof, {0, 0, 1});
-    addSolid(tank.gun.turret, Up, box(1.2, 1.2), {{5}, {24}}, s.frame, {3.5, 0, 5.5});
+    // As high as the roof of SCREE's tank and no higher: shells hit whatever belongs to the model.
+    addSolid(tank.gun.turret, Up, box(1.2, 1.2), {{5}, {12}}, s.frame, {3.5, 0, 5.5});
     tank.gun.sleeve.offset = {0, 3, -6};
     addSolid(tank.gun.sleeve, Ahead, ring(6, 2.6), {{0}, {5, 0.6}}, s.trim);
     tank.gun.barrel.offset = {0, 0, -5};
