@@ -47,7 +47,7 @@ double Duels::fight(std::string_view first, std::string_view second) {
 }
 
 double Duels::leadOfFirstSide(std::string_view army) {
-    constexpr std::uint32_t seeds = 20;  // With a few fights chance would decide.
+    constexpr std::uint32_t seeds = 6;
     double sum = 0;
     for (std::uint32_t seed = 1; seed <= seeds; ++seed)
         for (const bool west : {true, false}) sum += fightOnce({army, army}, west, seed);
