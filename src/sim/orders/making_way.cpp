@@ -132,13 +132,19 @@ std::vector<CellRect> wayAhead(const Unit& unit) {
     return way;
 }
 
+// How far units are put when others want to pass, in cells. Large bodies get round each other in more room,
+// but for the largest each further cell costs too much.
+std::int32_t passingRoom(const UnitType& type) {
+    return std::clamp(2 * std::max(type.footprintX, type.footprintZ), 6, 8);
+}
+
 // Returns the nearest place off the taken ground for the unit. It drives there itself, over free ground; when
 // it changes places with the lifted ones it also gets past all other friends, for a full pass has no free
 // ground.
 std::optional<Cell> placeOff(const World& world, const Unit& unit, std::span<const CellRect> taken,
                              std::span<const std::int32_t> lifted = {}) {
     // In a crowd without free ground a search goes to its border, for each of the hundreds who want to pass.
-    const std::int32_t reach = lifted.empty() ? 16 : 6, side = 2 * reach + 1;
+    const std::int32_t reach = lifted.empty() ? 16 : passingRoom(*unit.type), side = 2 * reach + 1;
     constexpr std::array<Cell, 4> neighbours{Cell{1, 0}, Cell{0, 1}, Cell{-1, 0}, Cell{0, -1}};
     const CellRect body = footprintOf(unit);
     const auto at = [&](Cell by) { return CellRect{body.x + by.x, body.z + by.z, body.width, body.height}; };
@@ -267,9 +273,10 @@ void jump(World& world, std::span<const Jump> jumps) {
 
 // Puts the unit on the first place of its way that those who stand there leave to it, if there is one.
 bool getsPast(World& world, Unit& unit, std::span<const CellRect> way, Guards guards, bool& guardsBarWay) {
-    constexpr std::int32_t farthest = 6;
-    constexpr std::size_t most = 3;      // cells; units put aside
+    constexpr std::size_t most = 3;      // units put aside
     constexpr std::int64_t worthIt = 8;  // map units
+    const std::int32_t farthest = passingRoom(*unit.type);
+    const bool isGuard = currentOf(unit).guard;
     for (const CellRect& place : std::span(way).subspan(1)) {
         if (cellsBetween(cellOf(place), cellOf(way[0])) > farthest ||
             !isOpenPastFriends(world, unit, cellOf(place)))
@@ -293,8 +300,10 @@ bool getsPast(World& world, Unit& unit, std::span<const CellRect> way, Guards gu
             const UnitType& type = *who.type;
             jumps.push_back(
                 {who.id, footprintCentre(at.x, type.footprintX), footprintCentre(at.z, type.footprintZ)});
-            // A guard goes where his ward goes, and loses nothing.
-            if (!standsGuard(who)) gain += gainOf(who, jumps.back().x, jumps.back().z);
+            // A guard goes where his ward goes, and loses nothing. But guards who are on their way would leap
+            // round each other for ever.
+            const bool follows = !isGuard && !who.orders.empty() && currentOf(who).guard;
+            if (!follows && !standsGuard(who)) gain += gainOf(who, jumps.back().x, jumps.back().z);
         };
         put(unit, cellOf(place));
         for (std::size_t i = 1; i < lifted.size(); ++i) {

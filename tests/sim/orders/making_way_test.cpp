@@ -305,6 +305,29 @@ TEST(MakingWay, WardsGetOutOfTheRingsOfTheirGuards) {
     EXPECT_EQ(gate.idleIn(wards, true), 5);
 }
 
+// Bodies of four cells find room for each other only further away.
+TEST(MakingWay, LargeWardsGetOutOfTheRingsOfTheirGuardsToo) {
+    Gate gate(14);
+    gate.type("hulk").footprintX = gate.type("hulk").footprintZ = 4;
+    buildNavClasses(gate.world.terrain, gate.types);
+    std::vector<std::int32_t> wards, guards;
+    for (int i = 0; i < 48; ++i) {
+        const bool isWard = i == 14 || i == 20 || i == 27 || i == 33;
+        (isWard ? wards : guards)
+            .push_back(gate.add(gate.type("hulk"), 40 + 80 * static_cast<float>(i % 6),
+                                60 + 80 * static_cast<float>(i / 6))
+                           .id);
+    }
+    for (std::size_t i = 0; i < guards.size(); ++i)
+        orders::guard(gate.world, guards[i], wards[i % wards.size()], false);
+    gate.run(5 * 30);
+    for (std::size_t i = 0; i < wards.size(); ++i)
+        orders::order(gate.world, wards[i], 750 + 80 * static_cast<float>(i % 2),
+                      500 + 80 * static_cast<float>(i / 2), false);
+    gate.run(90 * 30);
+    EXPECT_EQ(gate.idleIn(wards, true), 4);
+}
+
 // Not all find room beside him. Whoever stands further off must not change places with the others for ever.
 TEST(MakingWay, GuardsAboutAWardWhoRestsComeToRest) {
     Gate gate(6);
