@@ -25,7 +25,7 @@ void noteArrival(const Unit& unit, Order& order, RetailMissionState& mission, bo
 
 // Where the pad is now: it may be flying itself.
 void followPad(const World& world, const Order& order, Goal& goal) {
-    const Unit* const pad = world.unit(order.padId);
+    const Unit* const pad = world.unit(order.carrierId);
     if (order.goalMode == goal_mode::followsNothing || !pad || !pad->alive()) return;
     const Point3 point =
         unitPiecePoint(world, *pad, order.goalMode == goal_mode::followsPad ? -1 : order.attachPiece);

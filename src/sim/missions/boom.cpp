@@ -1,10 +1,10 @@
 #include "sim/missions/boom.h"
 
-#include "sim/build/build_orders.h"
 #include "sim/core/trig.h"
 #include "sim/ground/steering.h"
 #include "sim/missions/cargo_orders.h"
 #include "sim/missions/cargo_stages.h"
+#include "sim/missions/put_in_front.h"
 #include "sim/orders/paths.h"
 #include "sim/orders/queue.h"
 #include "sim/planes/footprint.h"
@@ -148,18 +148,25 @@ GroundPoint freePlaceNear(const World& world, const Unit& transport, const Unit&
 bool isOnItsWay(const World& world, const Unit& unit) {
     constexpr std::uint32_t patience = 450;  // ticks that it may stand in a jam
     const auto isMove = [](const Order& order) { return kindOf(order) == OrderKind::Move; };
-    return !unit.orders.empty() && std::ranges::all_of(unit.orders, isMove) &&
-           world.clock.tick < std::max(unit.motion.bodyMovedTick, currentOf(unit).issueTick) + patience;
+    if (unit.orders.empty()) return false;
+    const Order& current = currentOf(unit);
+    const bool drives =
+        current.carrierId != 0 ? current.pathSerial != 0 : std::ranges::all_of(unit.orders, isMove);
+    return drives && world.clock.tick < std::max(unit.motion.bodyMovedTick, current.issueTick) + patience;
 }
 
-// Boarding would end what the cargo does anyway, but where it drives to it may arrive.
-void callCargo(World& world, const Unit& cargo, GroundPoint place) {
+// Where the cargo drives to anyway it may arrive. Whatever else it does it goes on with when nobody takes it
+// on board in the end.
+void callCargo(World& world, const Unit& transport, Unit& cargo, GroundPoint place) {
     if (isOnItsWay(world, cargo) || std::ranges::any_of(cargo.orders, keepsStill)) return;
-    build::cancelBuilds(world, cargo.id);
-    orders::order(world, cargo.id, place.x.toFloat(), place.z.toFloat(), false);
+    const bool isIdle = cargo.orders.empty();
+    missions::putInFront(world, cargo, [&] {
+        orders::order(world, cargo.id, place.x.toFloat(), place.z.toFloat(), false);
+        if (!isIdle && !cargo.orders.empty()) cargo.orders.back().carrierId = transport.id;
+    });
 }
 
-void goToMeet(World& world, Unit& transport, Order& order, const Unit& cargo) {
+void goToMeet(World& world, Unit& transport, Order& order, Unit& cargo) {
     const std::int64_t reach = transport.type->unloadReach;
     const bool hasBeenThere = order.approachTries > 1;
     GroundPoint place = meetingPlace(world, transport, cargo);
@@ -167,7 +174,7 @@ void goToMeet(World& world, Unit& transport, Order& order, const Unit& cargo) {
     // Nobody leaves his work, patrol or ward for a transport that may be sunk on its way.
     const bool comesAhead =
         cargo.orders.empty() && distanceSq(cargo.x, cargo.z, place.x, place.z) > reach * reach;
-    if (hasBeenThere || comesAhead) callCargo(world, cargo, place);
+    if (hasBeenThere || comesAhead) callCargo(world, transport, cargo, place);
     order.snappedGoalX = place.x;
     order.snappedGoalZ = place.z;
     order.goalSnapped = true;
@@ -182,7 +189,7 @@ bool tickGroundPickup(World& world, Unit& transport) {
     if (const Unit* const cargo = world.unit(currentOf(transport).targetId))
         stopInReach(world, transport, currentOf(transport), {cargo->x, cargo->z});
     runStages(world, transport, &Order::pickupLeg, [&](Order& order, std::uint32_t events) {
-        const Unit* const cargo = world.unit(order.targetId);
+        Unit* const cargo = world.unit(order.targetId);
         if (!cargo || !cargo->alive()) return dropLeg(world, transport);
         RetailMissionState& mission = order.missionB;
         switch (PickupStage{mission.stage}) {

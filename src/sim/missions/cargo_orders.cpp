@@ -6,6 +6,7 @@
 #include "sim/units/cargo.h"
 #include "sim/world/world.h"
 
+#include <algorithm>
 #include <utility>
 
 namespace vh::sim::transports {
@@ -42,6 +43,13 @@ bool canLoadInto(const World& world, std::int32_t cargoId, std::int32_t transpor
     return type.maxVelocity > Fixed() && !type.canFly && !type.cantBeTransported && carrier.canLoad &&
            (carrier.canFly || type.landCapable) && !isSubmerged(world, *cargo) &&
            hasRoomFor(world, *transport, type);
+}
+
+bool isFetching(const World& world, std::int32_t transportId, const Unit& cargo) {
+    const Unit* const transport = world.unit(transportId);
+    return transport && transport->alive() && transport->owner == cargo.owner &&
+           std::ranges::any_of(transport->orders,
+                               [&](const Order& order) { return order.load && order.targetId == cargo.id; });
 }
 
 Order pickUp(const Unit& cargo) {

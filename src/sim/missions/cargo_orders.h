@@ -23,6 +23,8 @@ bool canLoadInto(const World& world, std::int32_t cargoId, std::int32_t transpor
 // The orders themselves: one fetches the unit, the other sets down whoever was loaded last.
 Order pickUp(const Unit& cargo);
 Order setDown(const UnitType& transport, Fixed x, Fixed z);
+// Whether the transport still has an order to pick the unit up.
+bool isFetching(const World& world, std::int32_t transportId, const Unit& cargo);
 // Both give the transport an order, which replaces its others unless `append` is set.
 void loadInto(World& world, std::int32_t cargoId, std::int32_t transportId, bool append);
 void unloadAt(World& world, std::int32_t transportId, float x, float z, bool append);

@@ -3,6 +3,7 @@
 #include "sim/combat/own_attacks.h"
 #include "sim/combat/targets.h"
 #include "sim/membership/membership.h"
+#include "sim/missions/cargo_orders.h"
 #include "sim/missions/look_outs.h"
 #include "sim/missions/parking.h"
 #include "sim/missions/standby.h"
@@ -111,7 +112,7 @@ class GroundMission {
                 stage = CheckWay;
                 return;
             case CheckWay:
-                if (events & (arrived | pathFailed)) return dropLeg(world, unit);
+                if (isOver(current(), events)) return dropLeg(world, unit);
                 stage = Sleep;
                 return leaveForFight(current());
             case ComeBack:
@@ -119,6 +120,18 @@ class GroundMission {
                 return comeBack(current());
         }
         giveUpAll();  // no stage of this mission
+    }
+
+    // Whoever was called away from his orders waits for the transport, and goes back to them as soon as it
+    // gives up, is sent elsewhere or is lost.
+    bool isOver(Order& order, std::uint32_t events) const {
+        const bool wayIsOver = (events & (arrived | pathFailed)) != 0;
+        if (order.carrierId == 0) return wayIsOver;
+        if (wayIsOver) {
+            order.pathSerial = 0;
+            order.halted = true;
+        }
+        return !transports::isFetching(world, order.carrierId, unit);
     }
 
     void patrolStage(std::uint32_t events) {

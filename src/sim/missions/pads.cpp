@@ -75,7 +75,7 @@ void sitDown(World& world, Unit& unit, Unit& pad, std::int32_t piece) {
 Order orderTo(const World& world, Fixed x, Fixed z, std::int32_t padId, std::uint8_t leg) {
     Order order = orderAt(world, x, z);
     order.padLanding = leg;
-    order.padId = padId;
+    order.carrierId = padId;
     if (leg == pad_landing::onItsWay) order.missionFlags = mission_flag::padLanding;
     return order;
 }
@@ -264,7 +264,7 @@ void tickAirPad(World& world, Unit& flyer) {
         if (flyer.paralysisTicks > 0 || flyer.underConstruction || (carrier && !carrier->type->isAirBase))
             return;
         Order& order = flyer.orders.front();
-        Unit* const pad = world.unit(order.padId);
+        Unit* const pad = world.unit(order.carrierId);
         const bool isLost = !isThere(pad);
         if (isLost) order.missionA.pending |= targetGone;
         const Dispatch turn = takeEvents(flyer, order.missionA, world.clock.tick);

@@ -80,7 +80,7 @@ void fields(auto& visit, Is<Order> auto& o) {
     visit(o.strikeMark, o.seekMark, o.seekPoint, o.seekWard, o.strafeState, o.circleAngle, o.airRecord);
     visit(o.pickupLeg, o.groundDrop, o.goalMode, o.approachTries);
     visit(o.attachPiece, o.attachOffset, o.dropCargo, o.padLanding);
-    visit(o.padId, o.stationState, o.stationWatchX, o.stationWatchZ, o.stationWatchTick);
+    visit(o.carrierId, o.stationState, o.stationWatchX, o.stationWatchZ, o.stationWatchTick);
     visit(o.buildType, o.siteX, o.siteZ, o.buildResume, o.siteRetries, o.siteNextTick, o.repairTarget);
     visit(o.helpTarget, o.workTarget, o.reclaimTarget, o.remainsLeft, o.reclaimFacing, o.approachRetries);
     visit(o.strokePoints, o.captureTicks, o.reclaimProgress, o.reclaimArea);

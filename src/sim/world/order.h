@@ -128,7 +128,7 @@ struct alignas(64) Order {
     std::int32_t attachPiece = 0;  // The piece that takes the cargo or the flyer,
     Fixed attachOffset;            // and how far that hangs below it.
     std::int32_t dropCargo = 0;    // The unit that is being set down.
-    std::int32_t padId = 0;
+    std::int32_t carrierId = 0;    // The air pad that it leads to, or the transport that has called the unit.
     std::uint8_t stationState = station_state::none;
     std::int32_t stationWatchX = 0, stationWatchZ = 0;  // Where the column was that the flyer escorts,
     std::uint32_t stationWatchTick = 0;                 // when it last got on.

@@ -65,7 +65,7 @@ TEST(OrdersPanel, SwitchesARadarAndSendsAircraftToAPad) {
     p.key(SDLK_k);
     p.wait(30);
     EXPECT_FALSE(p.local.frame().unit(radar)->active);
-    EXPECT_EQ(p.order(plane).padId, pad);
+    EXPECT_EQ(p.order(plane).carrierId, pad);
 }
 
 TEST(BuildMenu, QueuesByTheKeysHeld) {

@@ -32,7 +32,7 @@ const ClickCase clickCases[] = {
     {"assist", "tareng", 0, "tarsol", 0, CursorId::Repair, HOLDS(o.helpTarget == id), ClickCase::Unfinished},
     {"reclaim an enemy", "tareng", 0, "scrsol", 1, CursorId::Reclaim, HOLDS(o.workTarget == id && !o.capture)},
     {"load", "tartrn", 0, "tartnk", 0, CursorId::Load, HOLDS(o.load && o.targetId == id)},
-    {"land", "tarftr", 0, "tarpad", 0, CursorId::Unload, HOLDS(o.padId == id)},
+    {"land", "tarftr", 0, "tarpad", 0, CursorId::Unload, HOLDS(o.carrierId == id)},
     {"rally", "tarfac", SDLK_m, nullptr, 0, CursorId::Move, HOLDS(u.standing.rallyOrders.size() == 1)},
     {"fight", "tartnk", SDLK_f, nullptr, 0, CursorId::Move, HOLDS(o.fight)},
     {"patrol", "tartnk", SDLK_p, nullptr, 0, CursorId::Patrol, HOLDS(o.patrol)},

@@ -126,7 +126,7 @@ TEST(AirPads, AreLostOnceSomebodyCarriesThem) {
 
     orders::order(field.world, plane, 600, 600, false);
     land(net::queueReplace);
-    EXPECT_EQ(field.unit(plane).orders.front().padId, 0)
+    EXPECT_EQ(field.unit(plane).orders.front().carrierId, 0)
         << "no order to land there takes the place of another";
 }
 

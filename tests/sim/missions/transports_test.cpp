@@ -7,6 +7,7 @@
 #include "sim/planes/nav_classes.h"
 #include "sim/units/cargo.h"
 #include "sim/units/units.h"
+#include "sim/world/unit_facts.h"
 #include "tests/support/demo_match.h"
 #include "tests/support/flat_world.h"
 
@@ -281,6 +282,38 @@ TEST(Transports, APatrolGoesOnUntilItsBargeIsThere) {
         EXPECT_EQ(world.unit(tank)->carrierId, sinks ? 0 : barge);
         EXPECT_EQ(world.unit(tank)->orders.empty(), !sinks);
     }
+}
+
+// The barge has called it down to the shore when it is sunk, is sent elsewhere, or has filled up.
+TEST(Transports, WhoeverIsCalledInVainGoesBackToHisOrders) {
+    enum class Ends { Sunk, SentAway, Full };
+    for (const PathfindingMode mode : {PathfindingMode::Retail, PathfindingMode::Rirozo})
+        for (const Ends how : {Ends::Sunk, Ends::SentAway, Ends::Full}) {
+            SCOPED_TRACE(testing::Message() << static_cast<int>(mode) << ' ' << static_cast<int>(how));
+            test::DemoMatch match("sevenweirs", 2, mode);
+            World& world = match.world;
+            const auto put = [&](const char* type, float x, float z) {
+                return units::spawn(world, match.types.find(type), x, z, 0.0f, 0, true);
+            };
+            const std::int32_t barge = put("tarbar", 1700, 1100), tank = put("tartnk", 1696, 650);
+            orders::patrolTo(world, tank, 1800, 620, false);
+            orders::patrolTo(world, tank, 1600, 620, true);
+            transports::loadInto(world, tank, barge, false);
+            const auto isCalled = [&] { return currentOf(*world.unit(tank)).carrierId == barge; };
+            for (int tick = 0; tick < 900 && !isCalled(); ++tick) world.tick();
+            ASSERT_TRUE(isCalled());
+
+            if (how == Ends::Sunk) world.unit(barge)->health = Fixed();
+            if (how == Ends::SentAway) orders::order(world, barge, 1700, 1300, false);
+            for (int i = 0; how == Ends::Full && i < 6; ++i)
+                embarkInto(world, put("tartnk", 1500 + 48 * static_cast<float>(i), 620), barge);
+            for (int tick = 0; tick < 900; ++tick) world.tick();
+            const Unit& back = *world.unit(tank);
+            EXPECT_EQ(back.carrierId, 0);
+            ASSERT_FALSE(back.orders.empty());
+            EXPECT_TRUE(currentOf(back).patrol);
+            EXPECT_NEAR(back.z.toFloat(), 620, 60);
+        }
 }
 
 TEST(Transports, OfTwoBargesThatFetchTheSameTanksNeitherCallsBackWhoIsOnBoardOfTheOther) {
