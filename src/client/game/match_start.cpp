@@ -79,6 +79,8 @@ void showMatch(GameView& v) {
     loadEffects(v.stage->art, v.data.registry, v.snapshots.facts.lavaWorld);
     v.camera.setMapSize(v.terrain.mapSize().w, v.terrain.mapSize().h);
     startAtCommander(v.camera, v.stage->control, v.snapshots.frame(), v.viewer.localPlayer);
+    // Who watches sees much ground at once, and nothing can stand in yet for what the first frame leaves out.
+    v.terrain.view.finishChunks();
 }
 
 void startMatch(GameView& v) {
