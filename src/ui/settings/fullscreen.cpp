@@ -6,6 +6,37 @@
 #include <algorithm>
 
 namespace vh {
+namespace {
+
+// SDL puts the pointer back at the same pixel of the window, which in a smaller one may lie at the edge, and
+// then a match scrolls away. So it goes to the same part of the picture. One that was outside stays where it
+// was, but SDL has to be told: it enters with the place that it had before the window grew.
+class RestingPointer {
+  public:
+    explicit RestingPointer(SDL_Window* of) : window(of), inside(SDL_GetMouseFocus() == of) {
+        inside ? SDL_GetMouseState(&x, &y) : SDL_GetGlobalMouseState(&x, &y);
+        SDL_GetWindowSize(window, &width, &height);
+    }
+    ~RestingPointer() {
+        if (inside) {
+            int left = 0, top = 0, newWidth = 0, newHeight = 0;
+            SDL_GetWindowPosition(window, &left, &top);
+            SDL_GetWindowSize(window, &newWidth, &newHeight);
+            x = left + x * newWidth / std::max(width, 1);
+            y = top + y * newHeight / std::max(height, 1);
+        }
+        SDL_WarpMouseGlobal(x, y);
+    }
+    RestingPointer(const RestingPointer&) = delete;
+    RestingPointer& operator=(const RestingPointer&) = delete;
+
+  private:
+    SDL_Window* window;
+    bool inside;
+    int x = 0, y = 0, width = 0, height = 0;
+};
+
+}  // namespace
 
 bool toggleFullscreenKey(const SDL_Event& event, const ChordOverrides& overrides, bool& fullscreen) {
     if (event.type != SDL_KEYDOWN || event.key.repeat) return false;
@@ -25,6 +56,7 @@ void applyFullscreen(SDL_Window* window, bool on) {
         int width = 0, height = 0;
         bool maximised = false;
     } before;
+    const RestingPointer pointer(window);
     const Uint32 flags = SDL_GetWindowFlags(window);
     if (on && !(flags & SDL_WINDOW_FULLSCREEN)) {
         SDL_GetWindowSize(window, &before.width, &before.height);
