@@ -111,6 +111,7 @@ bool hasGroundFor(const Turn& turn, const Unit& factory, const UnitType& product
     const Point place =
         positionOf(factory) + Point{static_cast<float>(yard.doorDirX), static_cast<float>(yard.doorDirZ)};
     const sim::CellRect body = cellsAround(place, product.footprintX, product.footprintZ);
+    if (!fitsYard(factory, body)) return false;
     const sim::Terrain& terrain = turn.world.terrain;
     return product.canFly ? !isOffLimits(terrain, body) : isPassable(navFor(terrain, &product), body);
 }

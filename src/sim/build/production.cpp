@@ -71,15 +71,18 @@ BuildPlace productionPosition(World& world, Unit& factory, const UnitType& type)
 }
 
 // Says what keeps a yard from ever making the unit. Whatever else is wrong may change.
-std::optional<WorkNotice> lastingFault(const Terrain& terrain, const UnitType& type, const Point3& point) {
+std::optional<WorkNotice> lastingFault(const Terrain& terrain, const Unit& factory, const UnitType& type,
+                                       const Point3& point) {
     const CellRect body = footprintOf(type, point[0], point[2]);
-    if (isOffLimits(terrain, body)) return WorkNotice::NeverRoom;
-    bool shallow = false;
+    if (isOffLimits(terrain, body) || !fitsYard(factory, body)) return WorkNotice::NeverRoom;
+    const NavLimits limits = footingOf(type);
+    std::optional<WorkNotice> fault;
     eachCell(body, terrain.mapWidth, terrain.mapHeight, [&](std::size_t cell) {
-        shallow =
-            shallow || terrain.cellHeights[cell].highest > terrain.seaLevel - footingOf(type).minWaterDepth;
+        const bool shallow = terrain.cellHeights[cell].highest > terrain.seaLevel - limits.minWaterDepth;
+        if (shallow) fault = WorkNotice::TooShallow;
+        else if (!fault && !heightsBear(terrain, limits, cell)) fault = WorkNotice::NeverRoom;
     });
-    return shallow ? std::optional(WorkNotice::TooShallow) : std::nullopt;
+    return fault;
 }
 
 // What is made again and again comes after all that was ordered.
@@ -134,7 +137,7 @@ bool beginChild(World& world, std::int32_t factoryId) {
     const BuildPlace place = productionPosition(world, builder, type);
     if (!place.free) {
         const bool inYard = place.piece >= 0 && isStructure(*builder.type);
-        const auto fault = inYard ? lastingFault(world.terrain, type, place.point) : std::nullopt;
+        const auto fault = inYard ? lastingFault(world.terrain, builder, type, place.point) : std::nullopt;
         if (fault) giveUpOn(world, builder, type, *fault);
         else waitForRoom(world, builder, place);
         return false;

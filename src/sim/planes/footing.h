@@ -17,13 +17,17 @@ inline NavLimits footingOf(const UnitType& type) {
     return {all.maxSlope, all.maxWaterSlope, type.canFly ? anyDepth : all.maxWaterDepth, all.minWaterDepth};
 }
 
-// True when the cell is level enough, neither too deep nor too shallow, and free of features that block. It
-// does not ask for bodies.
-inline bool groundBears(const Terrain& terrain, const NavLimits& limits, std::size_t cell) {
+// True when the cell is level enough, and neither too deep nor too shallow. That never changes in a match.
+inline bool heightsBear(const Terrain& terrain, const NavLimits& limits, std::size_t cell) {
     const auto [lowest, highest] = terrain.cellHeights[cell];
     const std::int32_t steepest = lowest < terrain.seaLevel ? limits.maxWaterSlope : limits.maxSlope;
     return highest - lowest <= steepest && lowest >= terrain.seaLevel - limits.maxWaterDepth &&
-           highest <= terrain.seaLevel - limits.minWaterDepth && obstacleGrade(terrain, cell) == 7;
+           highest <= terrain.seaLevel - limits.minWaterDepth;
+}
+
+// True when it is also free of features that block. It does not ask for bodies.
+inline bool groundBears(const Terrain& terrain, const NavLimits& limits, std::size_t cell) {
+    return heightsBear(terrain, limits, cell) && obstacleGrade(terrain, cell) == 7;
 }
 
 }  // namespace vh::sim

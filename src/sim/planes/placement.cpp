@@ -65,6 +65,12 @@ bool isOffLimits(const Terrain& terrain, const CellRect& body) {
     return offLimits;
 }
 
+bool fitsYard(const Unit& factory, const CellRect& body) {
+    return everyYardCell(*factory.type, footprintOf(factory), [&](char letter, Cell cell) {
+        return !yardStands(letter, true) || !overlap(body, {cell.x, cell.z, 1, 1});
+    });
+}
+
 bool mobilePlacement(const World& world, const UnitType& type, std::int32_t self, Cell first,
                      bool mobileBlockersOk) {
     const Terrain& terrain = world.terrain;

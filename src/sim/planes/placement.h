@@ -13,6 +13,7 @@
 namespace vh::sim {
 
 class World;
+struct Unit;
 
 inline bool isStructure(const UnitType& type) { return type.maxVelocity <= Fixed(); }
 
@@ -22,6 +23,10 @@ bool yardTerrainFits(const Terrain& terrain, const UnitType* type, float x, floa
 // True when no unit can ever stand on all these cells: some lie beyond the rim of the map, or in lava.
 // Buildings may stand at the rim.
 bool isOffLimits(const Terrain& terrain, const CellRect& body);
+
+// True when the walls of the factory leave room for the body, once its yard is open. One that stands outside
+// has it too.
+bool fitsYard(const Unit& factory, const CellRect& body);
 
 // Could a body of the type stand with its first cell here, now? The unit `self` is not in its way, and with
 // `mobileBlockersOk` neither is anybody else who can move.

@@ -3,8 +3,10 @@
 #include "sim/commands/commands.h"
 #include "sim/orders/entry.h"
 #include "sim/orders/stances.h"
+#include "sim/planes/bodies.h"
 #include "sim/planes/footprint.h"
 #include "sim/planes/nav_classes.h"
+#include "sim/planes/terrain.h"
 #include "sim/units/unit_scripts.h"
 #include "sim/units/units.h"
 #include "sim/world/unit_facts.h"
@@ -148,6 +150,31 @@ TEST(Production, WaitsForWhatItNeeds) {
         c.giveBack(works);
         works.flat.run(60);
         EXPECT_EQ(works.state().productionQueue.size(), 0U) << c.what;
+    }
+}
+
+// A mod's tank is too wide for the yard, or too clumsy for the slope on which the factory stands.
+TEST(Production, GoesOnWithTheNextOrderWhenNothingEverMakesRoomForTheFirst) {
+    for (const std::int32_t width : {2, 3}) {
+        Works works;
+        World& world = works.world();
+        works.flat.type("works").yardMap = "oyyooyyooyyooyyo";
+        yardChanged(world, *works.factory);
+        works.tank.footprintX = works.tank.footprintZ = width;
+        works.scout.footprintX = works.scout.footprintZ = 2;
+        if (width == 2) {
+            std::vector<std::uint8_t> heights(64 * 64, 50);
+            for (std::size_t row = 0; row < 64; ++row) heights[row * 64 + 32] = 60;
+            setTerrain(world.terrain, heights, 64, 64, 0);
+            works.tank.maxSlope = 9;
+            works.scout.maxSlope = 10;
+            buildNavClasses(world.terrain, works.flat.types);
+        }
+        build::train(world, 1, &works.tank, 2);
+        build::train(world, 1, &works.scout, 1);
+        works.flat.run(60);
+        EXPECT_EQ(works.made(), 1U) << width;
+        EXPECT_EQ(works.state().productionQueue.size(), 0U) << width;
     }
 }
 
