@@ -21,9 +21,7 @@ bool isPermitted(const Turn& turn, const KnownType& known) {
 
 bool sameSide(const KnownType& a, const KnownType& b) { return sameName(a.type->side, b.type->side); }
 
-float buildCost(const KnownType& known) {
-    return known.type->buildCostEnergy / 60 + known.type->buildCostMetal;
-}
+float buildCost(const KnownType& known) { return ai::buildCost(*known.type); }
 
 KnownType* drawLots(Turn& turn, const Types& types, const auto& chancesOf) {
     KnownType* pick = nullptr;

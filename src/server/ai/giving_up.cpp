@@ -6,6 +6,8 @@
 #include "sim/world/scenario_state.h"
 #include "sim/world/world.h"
 
+#include <map>
+
 namespace vh::ai {
 namespace {
 
@@ -32,6 +34,19 @@ bool playsOn(Turn& turn, const Unit& unit) {
     return isPersons || canBuild(turn, unit) || canCarryOutAttack(turn, unit);
 }
 
+// True when nobody else can build either, and each other team has less left: whoever hides from him then has
+// not won.
+bool isStrongest(Turn& turn) {
+    std::map<std::int32_t, float> worth;  // by team
+    for (const Unit& unit : turn.world.roster.units) {
+        if (!unit.alive() || !unit.type || !turn.world.isPlayer(unit.owner)) continue;
+        if (canBuild(turn, unit)) return false;
+        worth[turn.world.roster.players[static_cast<std::size_t>(unit.owner)].team] += buildCost(*unit.type);
+    }
+    const float own = std::exchange(worth[turn.player().team], 0.0f);
+    return std::ranges::all_of(worth, [&](const auto& team) { return team.second < own; });
+}
+
 }  // namespace
 
 void taskGiveUp(Turn& turn) {
@@ -50,7 +65,7 @@ void taskGiveUp(Turn& turn) {
                               return isOfTeam(unit) && playsOn(turn, unit);
                           });
     if (isAtWork) lastAt = turn.now;
-    if (turn.now - lastAt < patience) return;
+    if (turn.now - lastAt < patience || isStrongest(turn)) return;
     for (const Unit* const unit : turn.own())  // A second command would take the first one back.
         if (unit->hits.selfDestructTimer == -1) turn.selfDestruct(unit->id);
 }

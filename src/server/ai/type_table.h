@@ -101,6 +101,8 @@ bool needsVent(const UnitType& type);
 // Returns how far the type hits what stands on the ground.
 std::int32_t groundRange(const UnitType& type);
 
+// Returns what the type costs, with its energy turned into metal.
+inline float buildCost(const UnitType& type) { return type.buildCostEnergy / 60 + type.buildCostMetal; }
 // Returns the energy that the type makes at this wind speed, less what it uses.
 float energyOutput(const UnitType& type, float wind);
 // A wind mill counts as a source of energy only while the wind blows.

@@ -239,7 +239,8 @@ TEST_F(AiMatches, EndWhenTheLastUnitFightsOrCannot) {
         int winner;
     } cases[] = {{"sevenweirs", Normal, "tarbmr", 819, 819, 3277, 0},
                  {"sevenweirs", RetailMedium, "tartnk", 819, 819, 3277, 0},
-                 {"pearlbanks", RetailMedium, "tartnk", 1510, 1414, 4506, 1}};
+                 {"pearlbanks", RetailMedium, "tartnk", 1510, 1414, 4506, 1},
+                 {"pearlbanks", RetailMedium, "tarart", 1510, 1414, 4506, -1}};
     for (const auto& c : cases) {
         test::Lineup lineup{c.map, {c.level, idle}};
         lineup.options.commanderContinues = 1;
