@@ -12,7 +12,8 @@ std::uint64_t AllocCount::bytes() const { return static_cast<std::uint64_t>(std:
 
 void AllocCount::add(std::size_t bytes) {
     const auto more = static_cast<std::int64_t>(bytes);
-    if (sum.fetch_add(more, std::memory_order_relaxed) <= limit - more) return;
+    if (sum.fetch_add(more, std::memory_order_relaxed) <= limit.load(std::memory_order_relaxed) - more)
+        return;
     sum.fetch_sub(more, std::memory_order_relaxed);
     refused = true;
     throw std::bad_alloc();

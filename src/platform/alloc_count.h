@@ -18,6 +18,9 @@ class AllocCount {
     AllocCount& operator=(const AllocCount&) = delete;
 
     std::uint64_t bytes() const;
+    std::uint64_t most() const { return static_cast<std::uint64_t>(limit.load()); }
+    // Every further allocation fails, on whatever thread. What is there stays until it is freed.
+    void refuseAll() { limit = 0; }
     // Whether an allocation has failed here, even if whoever asked for it went on without.
     bool hasRefused() const { return refused; }
 
@@ -47,7 +50,7 @@ class AllocCount {
 
     static inline constinit thread_local AllocCount* current = nullptr;
 
-    std::int64_t limit;
+    std::atomic<std::int64_t> limit;
     std::atomic<std::int64_t> sum = 0;  // Below zero when older memory has been freed.
     std::atomic<bool> refused = false;
 };

@@ -12,4 +12,7 @@ void releaseSpareMemory();
 // allocator keeps in reserve, so it shows a leak of a megabyte.
 std::uint64_t memoryInUse();
 
+// What the machine has, whoever uses it.
+std::uint64_t machineMemory();
+
 }  // namespace vh::platform

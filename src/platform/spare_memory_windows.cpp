@@ -1,4 +1,5 @@
 #include "platform/spare_memory.h"
+#include "platform/windows_api.h"
 
 #include <malloc.h>
 
@@ -12,6 +13,13 @@ std::uint64_t memoryInUse() {
     while (_heapwalk(&entry) == _HEAPOK)
         if (entry._useflag == _USEDENTRY) bytes += entry._size;
     return bytes;
+}
+
+std::uint64_t machineMemory() {
+    MEMORYSTATUSEX memory{};
+    memory.dwLength = sizeof memory;
+    GlobalMemoryStatusEx(&memory);
+    return memory.ullTotalPhys;
 }
 
 }  // namespace vh::platform

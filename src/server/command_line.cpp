@@ -2,6 +2,7 @@
 
 #include "base/report.h"
 #include "platform/cpus.h"
+#include "platform/spare_memory.h"
 
 #include <algorithm>
 #include <charconv>
@@ -141,6 +142,7 @@ constexpr struct LimitOption {
     {"--max-accounts", &Limits::accounts, 100000, 1},
     {"--map-memory-mib", &Limits::mapMemory, 65536, mib},
     {"--map-storage-mib", &Limits::mapStorage, 65536, mib},
+    {"--match-memory-mib", &Limits::jointMatchMemory, 65536, mib},
     {"--replay-memory-mib", &Limits::replayMemory, 65536, mib},
     {"--replay-storage-mib", &Limits::replayStorage, 65536, mib},
 };
@@ -236,6 +238,7 @@ void completeForServing(Options& options, const Environment& environment) {
 CommandLine readCommandLine(std::span<const std::string> arguments, const Environment& environment) {
     using Action = CommandLine::Action;
     CommandLine line;
+    line.options.limits.jointMatchMemory = platform::machineMemory() / 2;
     while (!arguments.empty()) {
         const std::string& name = arguments[0];
         if (name == "--help") return {Action::Help, {}};

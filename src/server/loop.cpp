@@ -5,6 +5,7 @@
 #include "server/rooms/crowding.h"
 #include "server/rooms/endings.h"
 #include "server/rooms/membership.h"
+#include "server/rooms/memory.h"
 #include "server/rooms/start.h"
 #include "server/rooms/ticks.h"
 #include "server/rooms/traffic.h"
@@ -27,6 +28,7 @@ void turn(House& h, const Ready& ready, Time now) {
     if (h.accounts) expire(*h.accounts, now);
     enforceDeadlines(h.peers, h.rooms, now);
     easeCrowding(h.peers, h.rooms, now);
+    easeMemory(h.rooms);
     dropFailed(h.peers, h.rooms, now);
 
     watchSeats(h.rooms, now);

@@ -13,7 +13,7 @@ const char* usageText() {
                  [--map-cache-dir <writable directory>]
                  [--sim-threads <auto|N>] [--sim-cpus <list|auto|none>] [--cpus <list>]
                  [--max-games N] [--max-running-games N] [--max-accounts N]
-                 [--map-memory-mib N] [--map-storage-mib N]
+                 [--map-memory-mib N] [--map-storage-mib N] [--match-memory-mib N]
                  [--replay-memory-mib N] [--replay-storage-mib N]
        vhserver --status [--port N]
   --status queries the local running server and prints JSON, then exits.
@@ -62,6 +62,8 @@ const char* usageText() {
   Limits default to 16 games / 4 running, 10000 accounts, 512 MiB
   shared map memory, 4096 MiB map storage, 256 MiB replay memory
   per game and 4096 MiB replay storage. Limits must be positive.
+  --match-memory-mib is what all running games may take together
+  (default: half of the machine's memory; one game takes 2048 at most).
   Benchmark/stress and local campaign missions require --local --no-auth.
 )usage";
 }

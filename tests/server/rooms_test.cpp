@@ -363,6 +363,24 @@ TEST(Packages, OnlyThreeChecksRunAtOnce) {
     EXPECT_EQ(rig.bots.back().lastText(Msg::MapRefused, 4), "map validation capacity reached; retry later");
 }
 
+TEST(Packages, ModsThatABusyServerRefusesChangeNothingInTheRoom) {
+    Rig rig;
+    Bot& host = rig.host({.gameMods = 1});
+    host.offer(Msg::ModOffer, "mods", someMods("a"));
+    rig.settle();
+    host.offer(Msg::MapOffer, "plainfield", demoPackage("plainfield"));
+    rig.settle();
+    ASSERT_TRUE(host.room.mapReady);
+    const U32 revision = host.room.revision;
+    rig.holdsJobs = true;
+    for (int i = 0; i < 3; ++i) rig.host().offer(Msg::MapOffer, "plainfield", demoPackage("plainfield"));
+    rig.settle();
+    host.offer(Msg::ModOffer, "mods", someMods("b"));
+    rig.settle();
+    EXPECT_EQ(host.lastText(Msg::ModRefused, 4), "map validation capacity reached; retry later");
+    EXPECT_TRUE(host.room.mapReady && host.room.revision == revision);
+}
+
 TEST(Packages, AMapWaitsForTheModsAndOtherModsUnreadyThePlayers) {
     Rig rig;
     Bot& host = rig.host({.gameMods = 1});
@@ -514,7 +532,7 @@ TEST(Start, AMatchMayNotOutgrowItsMemoryLater) {
     plan.mapFiles = std::make_shared<hpi::FileMap>(std::move(map));
     plan.map = "tollgate";
     plan.mapPath = "maps/tollgate.tnt";
-    plan.memory = 64 * mib;
+    plan.memory = std::make_shared<platform::AllocCount>(64 * mib);
     plan.options.mapScenario = 1;
     plan.seats[0].kind = plan.seats[1].kind = SeatKind::Human;
     plan.seats[1].team = 1;
@@ -523,6 +541,48 @@ TEST(Start, AMatchMayNotOutgrowItsMemoryLater) {
     TickInput input;
     while (input.tick < 150 && !referee.play(input).outgrown) ++input.tick;
     EXPECT_LT(input.tick, 150U);
+}
+
+// The first two games can be of one party, and the last one can still be setting up.
+TEST(Start, WhenTheGamesOutgrowTheServerTheGreediestGivesWay) {
+    const struct {
+        std::array<int, 3> mib;
+        bool hoards, starts;
+        std::size_t first;
+    } cases[] = {
+        {{300, 500, 400}, false, false, 1},
+        {{600, 400, 200}, false, true, 2},
+        {{300, 350, 500}, true, false, 1},
+        {{300, 350, 500}, true, true, 1},
+    };
+    for (const auto& [mibs, hoards, starts, first] : cases) {
+        Rig rig([](Options& o) { o.limits.jointMatchMemory = 1100 * mib; });
+        std::vector<Bot*> hosts = {rig.game(1, 1)[0], rig.game(1, 1)[0]};
+        if (starts) {
+            rig.holdsJobs = true;
+            hosts.push_back(&rig.host({}, 2));
+            hosts[2]->setSeat(1, SeatKind::Ai);
+            rig.askToStart(*hosts[2]);
+        } else {
+            hosts.push_back(rig.game(1, 1)[0]);
+        }
+        if (hoards) rig.roomOf(*hosts[0]).party = rig.roomOf(*hosts[1]).party;
+        for (std::size_t i = 0; i < hosts.size(); ++i) {
+            const platform::AllocCount::Scope counting(rig.roomOf(*hosts[i]).memory.get());
+            platform::AllocCount::take(static_cast<U64>(mibs[i]) * mib);
+        }
+        rig.settle();
+        rig.holdsJobs = false;
+        rig.settle();
+        for (std::size_t i = 0; i < hosts.size(); ++i) {
+            const std::string text = hosts[i]->lastText(Msg::Reject) + hosts[i]->lastText(Msg::MapRefused, 4);
+            const char* const expected = i != first ? ""
+                                         : starts && i == 2
+                                             ? "the server has no memory left for this match; retry later"
+                                             : "the server has no memory left for this game";
+            EXPECT_EQ(text, expected) << mibs[0] << ' ' << starts << ' ' << i;
+        }
+    }
 }
 
 TEST(Start, AFailedOneLeadsBackToTheLobby) {

@@ -48,6 +48,7 @@ void submitTick(Game& game, TickInput input, Time now) {
 std::optional<TickResult> collectTick(Game& game, std::uint32_t gameId, Time now) {
     if (!game.inFlight || !game.inFlight->tick.ready()) return {};
     std::optional<TickResult> result = resultOf(std::exchange(game.inFlight, std::nullopt)->tick, gameId);
+    if (game.breakdown) return {};  // Somebody has ended it meanwhile.
     if (!result) failSimulation(game);
     else if (!result->fault.empty()) breakOff(game, gameId, *result);
     else if (result->outgrown) game.breakdown = {"game memory limit reached", "game stopped", "memory limit"};

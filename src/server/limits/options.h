@@ -26,8 +26,9 @@ struct Limits {
     std::uint64_t accounts = 10000;
     std::uint64_t mapMemory = 512 * mib;
     std::uint64_t mapStorage = 4096 * mib;
-    std::uint64_t matchMemory = 2048 * mib;  // of one game
-    std::uint64_t replayMemory = 256 * mib;  // of one game
+    std::uint64_t matchMemory = 2048 * mib;       // of one game
+    std::uint64_t jointMatchMemory = UINT64_MAX;  // of all games; the program sets half of the machine's
+    std::uint64_t replayMemory = 256 * mib;       // of one game
     std::uint64_t replayStorage = 4096 * mib;
 };
 

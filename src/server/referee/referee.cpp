@@ -139,15 +139,17 @@ void Referee::Match::setUpMission(const MatchPlan& plan) {
 }
 
 Referee::Referee(const MatchPlan& plan) : memory(plan.memory) {
-    const bool fits = fitsInto(memory, [&] {
+    const bool fits = fitsInto(*memory, [&] {
         match = std::make_unique<Match>(plan);
         useThreads(match->world, {plan.share.threads, false, {}});
         if (plan.mission.empty()) match->setUpMap(plan);
         else match->setUpMission(plan);
     });
     if (!fits)
-        throw StartRefused(formatted("the game mods and the map need more than %llu MiB of memory",
-                                     static_cast<unsigned long long>(plan.memory >> 20)));
+        throw StartRefused(memory->most() == 0
+                               ? "the server has no memory left for this match; retry later"
+                               : formatted("the game mods and the map need more than %llu MiB of memory",
+                                           static_cast<unsigned long long>(memory->most() >> 20)));
 }
 
 Referee::~Referee() = default;
@@ -197,7 +199,7 @@ TickResult Referee::play(TickInput input) {
     result.bundle = std::move(bundle.payload);
 
     try {
-        result.outgrown = !fitsInto(memory, [&] { match->apply(input); });
+        result.outgrown = !fitsInto(*memory, [&] { match->apply(input); });
     } catch (const std::exception& broken) {
         result.fault = broken.what();
     }

@@ -27,7 +27,8 @@ struct MatchPlan {
     net::GameOptions options;
     std::array<net::SlotInfo, net::seatCount> seats;
     std::uint32_t seed = 0;
-    std::uint64_t memory = UINT64_MAX;  // What the match may take, in bytes.
+    // Counts and limits what the match takes, until the last of it is freed.
+    std::shared_ptr<platform::AllocCount> memory = std::make_shared<platform::AllocCount>();
     ThreadShare share;
 };
 
@@ -61,7 +62,7 @@ class Referee {
 
   private:
     struct Match;
-    platform::AllocCount memory;  // of the set-up and of all ticks
+    std::shared_ptr<platform::AllocCount> memory;  // of the set-up and of all ticks
     std::unique_ptr<Match> match;
 };
 

@@ -93,6 +93,7 @@ struct Room {
     PerKind<PackagePtr> packages;
     std::optional<Start> start;
     std::unique_ptr<Game> game;
+    std::shared_ptr<platform::AllocCount> memory;  // of the start and the game
 
     bool hasStarted() const { return start || game; }
     bool isOver() const { return game && game->isOver(); }

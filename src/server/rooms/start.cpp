@@ -2,6 +2,7 @@
 
 #include "base/report.h"
 #include "server/game/thread_share.h"
+#include "server/rooms/memory.h"
 #include "server/rooms/publish.h"
 #include "server/rooms/rules.h"
 #include "server/rooms/waits.h"
@@ -66,7 +67,7 @@ MatchPlan planOf(const Rooms& rooms, const Room& room) {
             .options = room.options,
             .seats = room.seats,
             .seed = room.seed,
-            .memory = rooms.options.isAmongFriends() ? UINT64_MAX : rooms.options.limits.matchMemory,
+            .memory = room.memory,
             .share = threadShare(rooms.options.sim, rooms.running() + 1, 0)};
 }
 
@@ -147,6 +148,7 @@ void requestStart(const Request& request) {
         return refuseStart(room, host,
                            formatted("Seat player %d in the lobby to play this scenario", *seat + 1));
 
+    room.memory = std::make_shared<platform::AllocCount>(mostMemory(rooms.options));
     std::unique_ptr<Worker> worker = rooms.runner.hire();
     const Task<std::shared_ptr<Referee>> referee(
         *worker, [plan = planOf(rooms, room)] { return std::make_shared<Referee>(plan); });
