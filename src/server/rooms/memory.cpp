@@ -64,4 +64,9 @@ void easeMemory(Rooms& rooms) {
                                       "server memory"};
 }
 
+void giveUp(Rooms& rooms, Room& room, std::function<bool()> hasEnded) {
+    room.memory->refuseAll();
+    rooms.givenUp.push_back({room.party, std::move(hasEnded)});
+}
+
 }  // namespace vh::srv

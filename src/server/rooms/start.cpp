@@ -166,7 +166,7 @@ void finishStarts(Rooms& rooms, Time now) {
         if (!room.start) continue;
         const bool isReady = room.start->referee.ready();
         const bool isStuck = !isReady && room.start->patience.isSpent(longest, now);
-        if (isStuck) rooms.givenUp.push_back({room.party, room.start->referee.watch()});
+        if (isStuck) giveUp(rooms, room, room.start->referee.watch());
         if (isStuck || isReady) finishStart(room, rooms.options, now);
     }
 }

@@ -2,6 +2,7 @@
 
 #include "base/report.h"
 #include "server/game/thread_share.h"
+#include "server/rooms/memory.h"
 #include "server/rooms/publish.h"
 #include "server/rooms/waits.h"
 #include "sim/core/ticks.h"
@@ -179,8 +180,7 @@ void finishTicks(Rooms& rooms, Time now) {
     for (auto& [id, room] : rooms.all) {
         if (!room.game) continue;
         const std::int8_t outcomeBefore = room.game->standing.missionOutcome;
-        if (const auto stuck = giveUpTick(*room.game, id, now))
-            rooms.givenUp.push_back({room.party, stuck->watch()});
+        if (const auto stuck = giveUpTick(*room.game, id, now)) giveUp(rooms, room, stuck->watch());
         const std::optional<TickResult> result = collectTick(*room.game, id, now);
         if (!result) continue;
         muteFlooders(room, rooms.options);
