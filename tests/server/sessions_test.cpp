@@ -110,6 +110,21 @@ TEST_F(Sessions, ANewHostBringsTheMapAgainWhenTheLastOneLeftAfterSwitchingTheMod
     runUntil([&] { return players.back().session.lobby.isHost() && room.mapReady; });
 }
 
+TEST_F(Sessions, AHostWhomABusyServerKeepsWaitingStartsWithHisModsOnceItHasRoom) {
+    const std::uint64_t usual = std::exchange(rig.options.limits.mapMemory, 1);
+    Player& host = arrive("host");
+    host.session.mods.setGameModPacks({"Thicker Hulls"});
+    host.session.createGame({.name = "Test", .map = "plainfield", .options = {.gameMods = 1}, .seats = 2});
+    runUntil([&, end = rig.now + 20s] { return rig.now >= end; });
+    EXPECT_EQ(host.session.mods.status, "GAME MODS: server game mod memory budget reached (TRYING AGAIN)");
+    rig.options.limits.mapMemory = usual;
+    runUntil([&] { return host.session.room().mapReady; });
+    host.session.lobby.setSlot(1, {net::SeatKind::Ai, 1, 2, 2, 1, net::AiLevel::Hard, ""});
+    host.session.lobby.startGame();
+    runUntil([&] { return host.tick > 0; });
+    EXPECT_NE(host.matchHash, demoData()->hash);
+}
+
 // Three people with different game mods, who come, go and change their minds at any moment. They look away
 // now and then, so that messages cross and transfers stop half-way.
 struct RestlessRoom : Sessions {

@@ -56,6 +56,10 @@ void MapTransfer::saveGeneratedMap() try {
 void MapTransfer::forgetPackage() {
     package.reset();
     packageMap.clear();
+    offerAgain();
+}
+
+void MapTransfer::offerAgain() {
     verifiedFor = 0;
     isOffered = false;
 }
@@ -274,6 +278,7 @@ void MapTransfer::onChunk(Reader& reader) {
 void MapTransfer::take(maps::PackagePtr verified, std::uint32_t roomId) {
     packageMap = incomingMap;
     retryAtMs.reset();
+    line.error.clear();
     accept(std::move(verified), roomId);
 }
 
@@ -286,12 +291,12 @@ void MapTransfer::onRefusal(Reader& reader) {
     }
     sender = {};
     status = "MAP ERROR: " + reason;
-    if (const auto again = retryAfter(reason)) {
-        retryAtMs = again;
-        status += " (TRYING AGAIN)";
-    } else {
-        line.error = status;
-    }
+    constexpr unsigned quietRetries = 3;
+    const auto again = retryAfter(reason);
+    if (!again || retries > quietRetries) line.error = status;
+    if (!again) return;
+    retryAtMs = again;
+    status += " (TRYING AGAIN)";
 }
 
 }  // namespace vh::net

@@ -46,6 +46,7 @@ class MapTransfer : public PackageExchange {
     void step();
     // The package depends on the game mods, so it is built and offered anew when they change.
     void forgetPackage();
+    void offerAgain();
     // For a host who switches the mods on and off: each offer is dear, and the server drops who asks for too
     // much.
     void waitForSecondThoughts();

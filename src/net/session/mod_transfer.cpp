@@ -87,6 +87,7 @@ void ModTransfer::setGameModPacks(Names packs) {
     selected = std::move(packs);
     isInherited = false;
     offeredFor = 0;
+    retries = 0;
     if (line.state != SessionState::InRoom || !lobby.isHost() || !lobby.room.options.gameMods) return;
     lobby.room.mapReady = false;
     offerAtMs = line.now + choiceDelayMs;
@@ -144,10 +145,12 @@ void ModTransfer::offer() {
     offeredFor = lobby.room.gameId;
     verifiedFor = 0;
     isInherited = false;
-    didHeavyWork = true;
     try {
-        package = mods::build(folders.dataFolder, hostGameModPacks());
-        doubts = mods::doubtsAbout(folders.dataFolder, hostGameModPacks(), package->files);
+        if (!isRetrying()) {
+            didHeavyWork = true;
+            package = mods::build(folders.dataFolder, hostGameModPacks());
+            doubts = mods::doubtsAbout(folders.dataFolder, hostGameModPacks(), package->files);
+        }
         line.send(Msg::ModOffer, maps::offer(offeredFor, maps::modsName, *package));
         isOfferOpen = true;
         status = "VERIFYING GAME MODS";
@@ -184,7 +187,9 @@ void ModTransfer::onFrame(const Frame& frame) {
         const auto [roomId, reason] = read<maps::Refusal>(reader);
         if (!reader.ok || roomId != lobby.room.gameId) return;
         fail(reason);
-        if (!offerAtMs) offerAtMs = retryAfter(reason);  // A new choice goes out anyway.
+        if (offerAtMs) return;  // A new choice goes out anyway.
+        offerAtMs = retryAfter(reason);
+        if (offerAtMs) status += " (TRYING AGAIN)";
     } catch (const std::exception& fault) {
         fail(fault.what());
         reportFailure(lobby.room.gameId);

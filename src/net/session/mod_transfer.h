@@ -42,6 +42,8 @@ class ModTransfer : public PackageExchange {
     void inherit();
     bool isOfferScheduled() const { return offerAtMs.has_value(); }
     bool isOfferDue() const;
+    // The server was busy, and the next offer is the last one again.
+    bool isRetrying() const { return retries > 0 && package; }
     void offer();
     void reset();
     void onFrame(const Frame& frame);

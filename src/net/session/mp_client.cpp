@@ -84,7 +84,8 @@ void MpClient::connectionLost() {
 void MpClient::offerPackages() {
     mods.inherit();
     if (mods.isOfferDue()) {
-        map.forgetPackage();
+        if (mods.isRetrying()) map.offerAgain();
+        else map.forgetPackage();
         mods.offer();
     }
     map.step();

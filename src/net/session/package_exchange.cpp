@@ -61,10 +61,10 @@ void PackageExchange::reportFailure(std::uint32_t roomId) {
 
 std::optional<std::uint64_t> PackageExchange::retryAfter(std::string_view refusal) {
     constexpr std::uint64_t firstRetryMs = 2000;
-    constexpr unsigned mostRetries = 3;
+    constexpr unsigned longestPause = 3;  // 16 seconds
     const bool isBusy = refusal.find("retry later") != refusal.npos || refusal.find("budget") != refusal.npos;
-    if (!isBusy || !lobby.hostsOpenRoom() || retries >= mostRetries) return {};
-    return line.now + (firstRetryMs << retries++);
+    if (!isBusy || !lobby.hostsOpenRoom()) return {};
+    return line.now + (firstRetryMs << std::min(retries++, longestPause));
 }
 
 void PackageExchange::stopTransfers() {

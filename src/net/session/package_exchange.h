@@ -65,7 +65,8 @@ class PackageExchange {
     void accept(maps::PackagePtr verified, std::uint32_t roomId);
     // Tells the server `status` as the reason.
     void reportFailure(std::uint32_t roomId);
-    // When a host asks again for what the server has refused. None when that is no use, or was in vain.
+    // When a host offers again what the server has refused, which he does until it has room. None when that
+    // is no use.
     std::optional<std::uint64_t> retryAfter(std::string_view refusal);
     StorageLimit storageLimit();
 

@@ -50,6 +50,7 @@ class Uploads {
     Uploads(const Options& serverOptions, Runner& runner);
 
     // Throws the refusal when too many checks are under way.
+    void requireCapacity(const Peers& peers, const Peer& uploader) const;
     Validation validate(const Peers& peers, const Peer& uploader, Upload upload);
 
     // Notes which checks have ended. Their memory no longer counts from here on.
@@ -60,8 +61,6 @@ class Uploads {
     const Options& options;
     std::unique_ptr<Worker> worker;
     std::vector<std::shared_ptr<Validation::State>> running;  // Cancelled ones stay until their jobs end.
-
-    void requireCapacity(const Peers& peers, const Peer& uploader) const;
 };
 
 }  // namespace vh::srv

@@ -115,6 +115,7 @@ void Dealing::takeModOffer() {
     const Offer offer = readOffer();
     if (roomHas(offer.digest)) return offerPackage(room, request.from, kind);
     admit(offer.size, sizeOf(room.packages.mods) + sizeOf(room.packages.map));
+    request.uploads.requireCapacity(request.peers, peer);  // A busy server leaves the room what it has.
     // The members have to hear what is let go of: one of them may have to bring it when this host leaves.
     if (room.packages.mods || room.packages.map) {
         const int unreadied = revise(room, net::modsChanged);

@@ -127,11 +127,15 @@ TEST_F(Transfers, AHostUploadsAndStartsWhenAllAreReady) {
 TEST_F(Transfers, ModsThatABusyServerRefusesAreOfferedAgain) {
     room.options.gameMods = 1;
     host();
-    ASSERT_TRUE(take(Msg::ModOffer));
-    say(Msg::ModRefused, payloadOf(roomId, "map validation capacity reached; retry later"));
-    wait(1999);
-    EXPECT_FALSE(take(Msg::ModOffer));
-    wait(1);
+    for (const std::uint64_t pauseMs : {2000, 4000, 8000, 16000, 16000}) {
+        ASSERT_TRUE(take(Msg::ModOffer) && take(Msg::MapOffer));
+        say(Msg::ModRefused, payloadOf(roomId, "map validation capacity reached; retry later"));
+        wait(pauseMs / 2);
+        settle();  // A server that says nothing for so long counts as gone.
+        wait(pauseMs / 2 - 1);
+        EXPECT_FALSE(take(Msg::ModOffer));
+        wait(1);
+    }
     EXPECT_TRUE(take(Msg::ModOffer));
     say(Msg::ModRefused, payloadOf(roomId, "game mods are off in this game"));
     wait(5000);
@@ -258,7 +262,7 @@ TEST_F(Transfers, AHostsGeneratedMapsCannotFillAGuestsDisk) {
     EXPECT_EQ(session.map.status, "MAP SAVE FAILED: storage quota reached");
 }
 
-TEST_F(Transfers, AHostTriesABusyServerThreeMoreTimes) {
+TEST_F(Transfers, AHostTriesABusyServerUntilItHasRoomAndIsToldAfterAWhile) {
     host();
     for (const std::uint64_t pauseMs : {2000, 4000, 8000}) {
         EXPECT_TRUE(take(Msg::MapOffer));
@@ -269,6 +273,12 @@ TEST_F(Transfers, AHostTriesABusyServerThreeMoreTimes) {
     }
     say(Msg::MapRefused, payloadOf(roomId, "retry later"));
     EXPECT_EQ(session.error(), "MAP ERROR: retry later");
+    wait(8000);
+    settle();
+    wait(8000);
+    EXPECT_TRUE(take(Msg::MapOffer));
+    say(Msg::MapOffer, maps::offer(roomId, room.map, *session.map.package));
+    EXPECT_EQ(session.error(), "");
 }
 
 TEST_F(Transfers, AMapChangeIsAnsweredOrTimesOut) {
