@@ -221,6 +221,22 @@ TEST(Bodies, APictureServesForeverWhileItIsTrueAndElseForAFifteenthOfASecond) {
     EXPECT_LT(test::differingPixels(parade.draw(), distant, 100), 300U * 12);
 }
 
+TEST(Bodies, AFarUnitAtRestLooksExactlyLikeItsBodyWhereverTheCameraStops) {
+    Parade parade;
+    parade.addBlock("tareng", 120, 12, 44);
+    parade.settle(0.4F);
+    for (const float pan : {0.0F, 0.33F, 0.46F}) {
+        parade.selection.clear();
+        parade.local.view->camera.pan(pan, -pan);
+        for (int frame = 0; frame < 4; ++frame) parade.draw();
+        const Bytes distant = parade.draw();
+        EXPECT_EQ(parade.count([](const UnitGeom& geom) { return geom.impostor.texture != nullptr; }), 120);
+        parade.selection = parade.ids;
+        // An edge on a pixel's centre may round the other way in a tile.
+        EXPECT_LE(test::differingPixels(parade.draw(), distant, 8), 120U) << "panned by " << pan;
+    }
+}
+
 TEST(Bodies, WithoutVideoMemoryTheShadowsAreDrawnDirectly) {
     Parade parade;
     parade.addBlock("tareng", 20, 5, 50);

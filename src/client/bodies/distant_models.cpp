@@ -12,17 +12,23 @@ namespace {
 
 constexpr float nearestZoom = 0.6F, largestBody = 28;
 constexpr std::size_t fewestVertices = 96, fewestBakes = 128;
-constexpr std::uint64_t freshMs = 66, sweepEvery = 60, idleFrames = 120;
-// A picture serves for as many frames at sixty a second. When that part of the units gets a new one in each
-// frame, all have one, and no frame has more to do than another.
-constexpr std::size_t framesOfPicture = 4;
-// A picture lies this far inside its tile, and its quad shows one pixel of that margin.
-constexpr int margin = 2;
+constexpr std::uint64_t sweepEvery = 60, idleFrames = 120;
+// A picture serves for four frames at sixty a second, however the clock rounds them. Each frame makes the
+// share of pictures that its own time is of that, so that no frame has more to do than another and a crowd
+// does not change its looks in step. A slow frame is not made slower still by more than three eighths.
+constexpr std::uint64_t freshMs = 64, longestShareMs = 24;
+// A picture lies this far inside its tile. Its quad shows half of that, all that the filter can spread it to.
+constexpr int margin = 1;
+constexpr float rim = 0.5F;
 
+// A body that does not begin on a whole pixel reaches into one more.
 int tileSideFor(float scale) {
     constexpr int small = DistantPages::smallestTile;
-    return largestBody * scale + 2 * margin <= small ? small : 2 * small;
+    return largestBody * scale + 1 + 2 * margin <= small ? small : 2 * small;
 }
+
+bool isSamePoint(SDL_FPoint a, SDL_FPoint b) { return a.x == b.x && a.y == b.y; }
+bool isWhole(float pixels) { return std::abs(pixels - std::round(pixels)) < 0.02F; }
 
 bool takesPages(const Gpu& gpu) {
     const auto fits = [](int limit) { return limit == 0 || limit >= DistantPages::side; };
@@ -81,6 +87,7 @@ int DistantPages::sparsePage() const {
 }
 
 void DistantModels::beginFrame(float zoom, std::uint64_t nowMs) {
+    sinceLastMs = nowMs - now.ms;
     now = {now.frames + 1, nowMs};
     const View before = std::exchange(view, {zoom});
     SDL_RenderGetScale(gpu.renderer(), &view[1], &view[2]);
@@ -101,8 +108,8 @@ bool DistantModels::holds(const UnitGeom& geom) const {
 
 void DistantModels::prepare(std::span<const GeometryPool::Claim> claims, GeometryBuilder& builder,
                             const BuildContext& inFull) {
-    const std::size_t mostBakes =
-        viewIsSteady ? std::max(fewestBakes, candidates / framesOfPicture + 1) : 0;  // else it serves once
+    const std::size_t share = candidates * std::min(sinceLastMs, longestShareMs) / freshMs + 1;
+    const std::size_t mostBakes = viewIsSteady ? std::max(fewestBakes, share) : 0;  // else it serves once
     candidates = 0;
     bakes.clear();
     for (const GeometryPool::Claim& claim : claims) {
@@ -111,14 +118,19 @@ void DistantModels::prepare(std::span<const GeometryPool::Claim> claims, Geometr
         if (!isCandidate(geom)) continue;
         ++candidates;
         Entry& entry = entryOf(geom);
+        // Between a picture and its body one sees a difference, so a unit that has had one until now keeps
+        // one.
+        const bool hadPicture = entry.valid && now.ms - entry.bakedAtMs <= 2 * freshMs;
+        const bool mayBake = viewIsSteady && (hadPicture || bakes.size() < mostBakes);
+        entry.rests = isSamePoint(std::exchange(entry.anchor, geom.anchor), geom.anchor);
         entry.valid = isGood(entry, geom);
-        if (entry.valid) {
+        if (entry.valid && !(mayBake && isBlurred(entry, geom))) {
             ++(entry.bakedStamp == geom.shapeStamp ? counted.hits : counted.staleReuses);
             show(entry, geom);
             continue;
         }
         if (geom.distant()) builder.buildUnitGeom(inFull, *claim.unit, geom);
-        if (bakes.size() < mostBakes) requestBake(entry, geom);
+        if (mayBake) requestBake(entry, geom);
     }
     bakeAll();
 }
@@ -142,10 +154,21 @@ bool DistantModels::isGood(const Entry& entry, const UnitGeom& geom) const {
            (entry.bakedStamp == geom.shapeStamp || now.ms - entry.bakedAtMs <= freshMs);
 }
 
+// A unit that moves slides smoothly over the pixels of the screen. Between them, one that has stopped there
+// would stay blurred.
+bool DistantModels::isBlurred(const Entry& entry, const UnitGeom& geom) const {
+    return entry.rests && entry.bakedStamp == geom.shapeStamp &&
+           !(isWhole((geom.anchor.x + entry.offset.x) * view[1]) &&
+             isWhole((geom.anchor.y + entry.offset.y) * view[2]));
+}
+
 DistantModels::Entry& DistantModels::entryOf(const UnitGeom& geom) {
     if (geom.handle.index >= entries.size()) entries.resize(geom.handle.index + 1);
     Entry& entry = entries[geom.handle.index];
-    if (entry.owner != geom.handle) forget(entry);
+    if (entry.owner != geom.handle) {
+        forget(entry);
+        entry.anchor = geom.anchor;
+    }
     entry.owner = geom.handle;
     entry.lastSeen = now.frames;
     return entry;
@@ -156,7 +179,12 @@ void DistantModels::requestBake(Entry& entry, UnitGeom& geom) {
     entry.view = view;
     const float largestPicture = static_cast<float>(pages.sideOfTile() - 2 * margin);
     const Extent body = geom.bounds();
-    const float width = std::ceil(body.width() * view[1]), height = std::ceil(body.height() * view[2]);
+    // A unit at rest lies on the pixels of the screen, so that its picture shows exactly what the body would.
+    // The picture of one that moves begins at the body's edge, or each new one would be sharp for a moment.
+    SDL_FPoint corner{body.left * view[1], body.top * view[2]};
+    if (entry.rests) corner = {std::floor(corner.x), std::floor(corner.y)};
+    const float width = std::ceil(body.right * view[1] - corner.x),
+                height = std::ceil(body.bottom * view[2] - corner.y);
     const bool fits = body.width() <= largestBody && body.height() <= largestBody && width >= 1 &&
                       height >= 1 && width <= largestPicture && height <= largestPicture;
     if (!fits || geom.look.reveal < 1 || geom.look.alpha < 255) {
@@ -166,11 +194,12 @@ void DistantModels::requestBake(Entry& entry, UnitGeom& geom) {
     if (entry.slot < 0) entry.slot = pages.takeSlot(gpu);
     if (entry.slot < 0) return;
 
+    corner = {corner.x / view[1], corner.y / view[2]};
     entry.bakedAtMs = now.ms;
     entry.bakedStamp = geom.shapeStamp;
-    entry.offset = {body.left - geom.anchor.x - 1 / view[1], body.top - geom.anchor.y - 1 / view[2]};
-    entry.size = {static_cast<int>(width) + 2, static_cast<int>(height) + 2};
-    bakes.push_back({entry.slot, &geom, {body.left, body.top}});
+    entry.offset = {corner.x - geom.anchor.x, corner.y - geom.anchor.y};
+    entry.size = {static_cast<int>(width), static_cast<int>(height)};
+    bakes.push_back({entry.slot, &geom, corner});
 }
 
 void DistantModels::bakeAll() {
@@ -253,12 +282,14 @@ void DistantModels::moveToTiles() {
 void DistantModels::show(const Entry& entry, UnitGeom& geom) const {
     constexpr float side = DistantPages::side;
     const SDL_Rect tile = pages.tileOf(entry.slot);
-    geom.impostor = {pages.textureOf(entry.slot),
-                     texturedQuad({geom.anchor.x + entry.offset.x, geom.anchor.y + entry.offset.y,
-                                   entry.size.w / view[1], entry.size.h / view[2]},
-                                  {(tile.x + margin - 1) / side, (tile.y + margin - 1) / side,
-                                   entry.size.w / side, entry.size.h / side},
-                                  pureWhite)};
+    const SDL_FPoint corner{geom.anchor.x + entry.offset.x, geom.anchor.y + entry.offset.y};
+    const float width = entry.size.w + 2 * rim, height = entry.size.h + 2 * rim;
+    geom.impostor = {
+        pages.textureOf(entry.slot),
+        texturedQuad(
+            {corner.x - rim / view[1], corner.y - rim / view[2], width / view[1], height / view[2]},
+            {(tile.x + margin - rim) / side, (tile.y + margin - rim) / side, width / side, height / side},
+            pureWhite)};
 }
 
 // The few pictures on a page that is hardly needed are simply baked again elsewhere.

@@ -90,12 +90,13 @@ class DistantModels {
     struct Entry {
         render::RenderHandle owner;
         int slot = -1;
-        bool valid = false;
+        bool valid = false, rests = false;
         View view{};
         std::uint64_t lastSeen = 0, bakedAtMs = 0, bakedStamp = 0;
         std::uint64_t refusedStamp = 0;  // in this view the body was too large or translucent when it had it
+        SDL_FPoint anchor{};             // of the unit in the last frame
         SDL_FPoint offset{};             // of the picture's corner from the unit's origin
-        PixelSize size;                  // with a clear border of one pixel
+        PixelSize size;
     };
     struct Bake {
         int slot;
@@ -113,6 +114,7 @@ class DistantModels {
 
     bool isCandidate(const UnitGeom& geom) const;
     bool isGood(const Entry& entry, const UnitGeom& geom) const;
+    bool isBlurred(const Entry& entry, const UnitGeom& geom) const;
     Entry& entryOf(const UnitGeom& geom);
     void requestBake(Entry& entry, UnitGeom& geom);
     void bakeAll();
@@ -136,6 +138,7 @@ class DistantModels {
     View view{};
     bool possible = false, viewIsSteady = false;
     std::size_t candidates = 0;  // of the last frame
+    std::uint64_t sinceLastMs = 0;
     FrameTime now;
     Counts counted;
 };
