@@ -278,7 +278,6 @@ void MapTransfer::onChunk(Reader& reader) {
 void MapTransfer::take(maps::PackagePtr verified, std::uint32_t roomId) {
     packageMap = incomingMap;
     retryAtMs.reset();
-    line.error.clear();
     accept(std::move(verified), roomId);
 }
 
@@ -291,12 +290,13 @@ void MapTransfer::onRefusal(Reader& reader) {
     }
     sender = {};
     status = "MAP ERROR: " + reason;
-    constexpr unsigned quietRetries = 3;
-    const auto again = retryAfter(reason);
-    if (!again || retries > quietRetries) line.error = status;
-    if (!again) return;
-    retryAtMs = again;
-    status += " (TRYING AGAIN)";
+    constexpr unsigned mostRetries = 3;  // Then the host is told, who may choose another map.
+    if (const auto again = retries < mostRetries ? retryAfter(reason) : std::nullopt) {
+        retryAtMs = again;
+        status += " (TRYING AGAIN)";
+    } else {
+        line.error = status;
+    }
 }
 
 }  // namespace vh::net

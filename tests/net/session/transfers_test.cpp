@@ -262,7 +262,7 @@ TEST_F(Transfers, AHostsGeneratedMapsCannotFillAGuestsDisk) {
     EXPECT_EQ(session.map.status, "MAP SAVE FAILED: storage quota reached");
 }
 
-TEST_F(Transfers, AHostTriesABusyServerUntilItHasRoomAndIsToldAfterAWhile) {
+TEST_F(Transfers, AHostTriesABusyServerThreeMoreTimes) {
     host();
     for (const std::uint64_t pauseMs : {2000, 4000, 8000}) {
         EXPECT_TRUE(take(Msg::MapOffer));
@@ -273,12 +273,6 @@ TEST_F(Transfers, AHostTriesABusyServerUntilItHasRoomAndIsToldAfterAWhile) {
     }
     say(Msg::MapRefused, payloadOf(roomId, "retry later"));
     EXPECT_EQ(session.error(), "MAP ERROR: retry later");
-    wait(8000);
-    settle();
-    wait(8000);
-    EXPECT_TRUE(take(Msg::MapOffer));
-    say(Msg::MapOffer, maps::offer(roomId, room.map, *session.map.package));
-    EXPECT_EQ(session.error(), "");
 }
 
 TEST_F(Transfers, AMapChangeIsAnsweredOrTimesOut) {
