@@ -9,14 +9,14 @@
 namespace vh::test::expected {
 
 // The demo's data with which the others were made, so that a test can tell new data from a new rule.
-constexpr std::uint64_t demoData = 10565623708950793918U;
+constexpr std::uint64_t demoData = 4158026013309004851U;
 
 constexpr std::uint64_t crowdOnItsWay = 13749548465626923173U;    // tests/sim/world/world_test.cpp
-constexpr std::uint64_t recordedCommands = 9255596094896667304U;  // tests/sim/commands/commands_test.cpp
-constexpr std::uint64_t war = 12139096758887595199U;              // tests/sim/tick/war_test.cpp
-constexpr std::uint64_t navigatedWar = 1027269417896563777U;      // the same, with the group navigator
+constexpr std::uint64_t recordedCommands = 4618933192942338038U;  // tests/sim/commands/commands_test.cpp
+constexpr std::uint64_t war = 8612848414982028295U;               // tests/sim/tick/war_test.cpp
+constexpr std::uint64_t navigatedWar = 17647098075912081807U;     // the same, with the group navigator
 constexpr std::uint64_t computerPlayers =
-    1975205299389866425U;  // four of them; it changes with what they decide
+    4594144446161915609U;  // four of them; it changes with what they decide
 
 // tests/generated_maps/main.cpp: a row for each version of the recipe, and a column for each world. Ids live
 // on in replays, so only a change of the demo's data may renew a row. A change of the generator gets a new

@@ -21,7 +21,7 @@ TEST(UnitSheet, OfTheDemosTank) {
                              rangeRingStats(match.snapshots.facts, tank, 0, true), measure);
     std::string all;
     for (const Text& text : made.texts) all += text.text + "|";
-    EXPECT_NE(all.find("||1100|130|14 s||19.8 m/s|1.65 m/s/s|69 deg/s|Sensors|Sight|110 m|"),
+    EXPECT_NE(all.find("||1100|130|14 s||18.9 m/s|1.58 m/s/s|69 deg/s|Sensors|Sight|110 m|"),
               std::string::npos)
         << all;
     EXPECT_NE(all.find("|Tank cannon|61*|104 m|1.90 s|4.8 m|* default"), std::string::npos) << all;
