@@ -17,6 +17,8 @@ class Bodies {
   public:
     Bodies(Gpu& gpu, ThreadPool& pool, GameArt& art, const UnitVisuals& visuals);
 
+    // Takes the memory for an army while the match loads.
+    void stockUp() { geometry.stockUp(pool); }
     // Brings the bodies of the units among the items up to date. Selected units are never impostors.
     void build(const Moment& m, std::span<const PaintItem> items, std::span<const std::int32_t> selection);
     // Draws the shadows of the units that are not in the air, and keeps the others for `airShadows`.

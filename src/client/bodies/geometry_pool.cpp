@@ -1,6 +1,7 @@
 #include "client/bodies/geometry_pool.h"
 
 #include "client/frame/frame.h"
+#include "client/work/thread_pool.h"
 
 #include <algorithm>
 
@@ -12,6 +13,28 @@ constexpr FrameTime idleTime{31, 2001}, retainTime{0, 4000};
 constexpr std::size_t idleBytes = 32 << 20, idleCount = 8192, retainBytes = 8 << 20;
 
 }  // namespace
+
+void GeometryPool::stockUp(ThreadPool& threads) {
+    constexpr std::size_t entries = 2000, usualVertices = 460, usualShadowPoints = 520;
+    stock.resize(entries);
+    threads.parallelFor(stock.size(), [&](std::size_t first, std::size_t end) {
+        for (std::unique_ptr<UnitGeom>& geom : std::span(stock).subspan(first, end - first)) {
+            if (!geom) geom = std::make_unique<UnitGeom>();
+            // Filling the lists is what touches their memory.
+            geom->vertices.resize(usualVertices);
+            geom->sources.resize(usualVertices);
+            geom->shadow.opaque.resize(usualShadowPoints);
+            geom->clear();
+        }
+    });
+}
+
+std::unique_ptr<UnitGeom> GeometryPool::takeEntry() {
+    if (stock.empty()) return std::make_unique<UnitGeom>();
+    std::unique_ptr<UnitGeom> geom = std::move(stock.back());
+    stock.pop_back();
+    return geom;
+}
 
 void GeometryPool::beginClaims(const Frame& frame, std::uint64_t nowMs) {
     now = {now.frames + 1, nowMs};
@@ -31,8 +54,7 @@ void GeometryPool::claim(const Frame& frame, const UnitR& unit) {
         index = slotById[static_cast<std::size_t>(unit.id)] = handle.index;
         slots.resize(handles.size());
         std::unique_ptr<UnitGeom>& kept = slots[index].geom;
-        slots[index] = {kept ? std::move(kept) : std::make_unique<UnitGeom>(), unit.id, frame.epoch,
-                        unit.type, now};
+        slots[index] = {kept ? std::move(kept) : takeEntry(), unit.id, frame.epoch, unit.type, now};
         slots[index].geom->handle = handle;
     }
     slots[index].touched = now;

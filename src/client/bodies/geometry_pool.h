@@ -12,6 +12,7 @@ struct UnitType;
 
 namespace vh::client {
 
+class ThreadPool;
 struct Frame;
 struct UnitR;
 
@@ -24,6 +25,10 @@ class GeometryPool {
         const UnitR* unit;
         UnitGeom* geom;
     };
+
+    // Makes entries ahead, with room for bodies of the usual size. An army that comes into view writes tens
+    // of megabytes in one frame, and the first touch of fresh memory costs more than the bodies.
+    void stockUp(ThreadPool& threads);
 
     void beginClaims(const Frame& frame, std::uint64_t nowMs);
     // A second claim of a unit in one frame does nothing.
@@ -48,6 +53,7 @@ class GeometryPool {
         FrameTime touched;  // when it was last claimed, or released
     };
 
+    std::unique_ptr<UnitGeom> takeEntry();
     std::uint32_t slotOf(std::int32_t id) const;
     void release(std::uint32_t index);
     void keepWithin(std::vector<std::uint32_t>& list, std::size_t mostBytes, std::size_t mostCount,
@@ -55,6 +61,7 @@ class GeometryPool {
 
     FrameTime now;
     render::HandleSlots handles;
+    std::vector<std::unique_ptr<UnitGeom>> stock;
     std::vector<Slot> slots;
     std::vector<std::uint32_t> slotById;  // never cleared: the slot's own id tells a stale entry
     std::vector<Claim> claimed;

@@ -77,6 +77,7 @@ void showMatch(GameView& v) {
     v.driver.beginMatch(v.viewer.facts());
     v.stage->features.loadFeatures(v.driver.door(), v.terrain.map());
     loadEffects(v.stage->art, v.data.registry, v.snapshots.facts.lavaWorld);
+    v.stage->scene.bodies.stockUp();
     v.camera.setMapSize(v.terrain.mapSize().w, v.terrain.mapSize().h);
     startAtCommander(v.camera, v.stage->control, v.snapshots.frame(), v.viewer.localPlayer);
     // Who watches sees much ground at once, and nothing can stand in yet for what the first frame leaves out.
@@ -134,9 +135,9 @@ void startReplay(GameView& v, net::ReplayFile replay) {
     setUpWorld(v, replay.config);
     v.driver.logSimThreads();
     showMatch(v);
-    v.replay = std::make_unique<ReplayPlayer>(
-        ReplayPlayer::Parts{v.driver, v.snapshots, v.viewer, v.messages},
-        std::move(replay.bundles), std::move(replay.checks));
+    v.replay =
+        std::make_unique<ReplayPlayer>(ReplayPlayer::Parts{v.driver, v.snapshots, v.viewer, v.messages},
+                                       std::move(replay.bundles), std::move(replay.checks));
 }
 
 void startLocalMatch(GameView& v, sim::MatchConfig config) {

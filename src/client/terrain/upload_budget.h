@@ -17,14 +17,18 @@ class UploadBudget {
     void beginFrame(bool withoutLimit) { frame = {.unlimited = withoutLimit}; }
 
     bool allowsSection(std::uint64_t bytes) const {
-        return frame.unlimited || fits(bytes, sectionCost, urgentNs);
+        return frame.unlimited ||
+               (frame.sectionBytes + bytes <= maxSectionBytes && fits(bytes, sectionCost, urgentNs));
     }
     bool allowsChunk(std::uint64_t bytes, Need need) const {
         if (frame.chunkBytes != 0 && frame.chunkBytes + bytes > maxChunkBytes) return false;
         return fits(bytes, chunkCost, need == Need::Urgent ? urgentNs : relaxedNs);
     }
 
-    void spendOnSection(std::uint64_t bytes, std::uint64_t tookNs) { spend(bytes, tookNs, sectionCost); }
+    void spendOnSection(std::uint64_t bytes, std::uint64_t tookNs) {
+        frame.sectionBytes += bytes;
+        spend(bytes, tookNs, sectionCost);
+    }
     void spendOnChunk(std::uint64_t bytes, std::uint64_t tookNs) {
         frame.chunkBytes += bytes;
         spend(bytes, tookNs, chunkCost);
@@ -32,6 +36,8 @@ class UploadBudget {
 
   private:
     static constexpr std::uint64_t maxBytes = 32 * mib;
+    // Whatever the clock says: a driver may take the textures at once and do the work later in the frame.
+    static constexpr std::uint64_t maxSectionBytes = 4 * mib;  // a thousand textures
     static constexpr std::uint64_t maxChunkBytes = 8 * mib;
     static constexpr std::uint64_t smallestSample = 4096;
     static constexpr double urgentNs = 6e6;
@@ -51,6 +57,7 @@ class UploadBudget {
     struct Spent {
         bool unlimited = false;
         std::uint64_t bytes = 0;
+        std::uint64_t sectionBytes = 0;
         std::uint64_t chunkBytes = 0;
         double estimatedNs = 0;
     } frame;

@@ -46,18 +46,19 @@ void UnitVisuals::registerUnits(const Moment& m) {
                 done = allRegistered = false;
                 continue;
             }
-            registerUnit(m, *unit, record);
+            registerUnit(*unit, record);
             if (record.model) --left;
         }
         record.lastSeen = m.frame.tick;
         record.alive = unit->alive();
         if (!record.model) allRegistered = false;
     }
+    startScripts(m);
     registerAll = false;
     if (done) registeredStamp = m.frame.stamp;
 }
 
-void UnitVisuals::registerUnit(const Moment& m, const UnitR& unit, Record& record) {
+void UnitVisuals::registerUnit(const UnitR& unit, Record& record) {
     const sim::UnitType& type = *unit.type;
     forget(record);
     calledStamp = 0;
@@ -68,21 +69,33 @@ void UnitVisuals::registerUnit(const Moment& m, const UnitR& unit, Record& recor
     record.modelName = &type.modelName;
     if (!type.script) return;
 
-    const CobCache& cache = cobCaches.try_emplace(&type, type.script, record.model->model).first->second;
-    record.anim = std::make_unique<Anim>(unit.id, cache);
-    Anim& anim = *record.anim;
-    insertById(anims, anim);
-    anim.canFly = type.canFly;
-    // A windmill that was there before it was first shown has missed the last change of the wind.
-    anim.told.windSerial = unit.underConstruction ? m.frame.wind.serial : -1;
-    host.attach(anim);
-    callCreate(m, unit, anim);
+    const CobCache& script = cobCaches.try_emplace(&type, type.script, record.model->model).first->second;
+    newcomers.push_back({&unit, &script});
+}
 
-    // Who is first seen long after the death does not die again.
-    if (!unit.alive() && unit.deadSeconds >= static_cast<float>(unit.corpseFrom) * tickSeconds) {
-        anim.vm.reset();
-        anim.dead = anim.halted = true;
+// After a jump in a replay there are thousands at once, and most of the work is memory that nobody has
+// touched before. So that is left to the workers.
+void UnitVisuals::startScripts(const Moment& m) {
+    pool.parallelFor(newcomers.size(), [&](std::size_t first, std::size_t end) {
+        for (const auto& [unit, script] : std::span(newcomers).subspan(first, end - first))
+            records[unit->id].anim = std::make_unique<Anim>(unit->id, *script);
+    });
+    for (const auto& [unit, script] : newcomers) {
+        Anim& anim = *records[unit->id].anim;
+        insertById(anims, anim);
+        anim.canFly = unit->type->canFly;
+        // A windmill that was there before it was first shown has missed the last change of the wind.
+        anim.told.windSerial = unit->underConstruction ? m.frame.wind.serial : -1;
+        host.attach(anim);
+        callCreate(m, *unit, anim);
+
+        // Who is first seen long after the death does not die again.
+        if (!unit->alive() && unit->deadSeconds >= static_cast<float>(unit->corpseFrom) * tickSeconds) {
+            anim.vm.reset();
+            anim.dead = anim.halted = true;
+        }
     }
+    newcomers.clear();
 }
 
 void UnitVisuals::forget(Record& record) {

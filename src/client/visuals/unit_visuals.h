@@ -76,6 +76,11 @@ class UnitVisuals {
     bool pickReady() const { return allRegistered; }
 
   private:
+    // A unit that gets its script in this step.
+    struct Newcomer {
+        const UnitR* unit;
+        const CobCache* script;
+    };
     struct Record {
         const sim::UnitType* type = nullptr;  // Set also when its model is missing, which is not tried again.
         const Visual* model = nullptr;
@@ -94,7 +99,8 @@ class UnitVisuals {
         return static_cast<std::size_t>(id) < records.size() ? records[static_cast<std::size_t>(id)] : nobody;
     }
     Anim* livingAnim(const Moment& m, std::int32_t id);
-    void registerUnit(const Moment& m, const UnitR& unit, Record& record);
+    void registerUnit(const UnitR& unit, Record& record);
+    void startScripts(const Moment& m);
     void forget(Record& record);
     void noteBirth(std::int32_t id);
     void showRemains(const Moment& m, const UnitR& unit, Record& record);
@@ -109,6 +115,7 @@ class UnitVisuals {
     std::unordered_map<const sim::UnitType*, CobCache> cobCaches;
     std::vector<Record> records;  // By unit id.
     const Record nobody{};
+    std::vector<Newcomer> newcomers;
     std::vector<Anim*> anims, burning;     // By ascending id.
     std::vector<std::int32_t> births;      // The units that are fading in.
     std::vector<std::uint8_t> mayExplode;  // For each of `anims`, during a tick on the pool.

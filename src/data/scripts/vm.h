@@ -30,8 +30,9 @@ class Vm {
     std::function<void(std::uint32_t piece, std::int32_t kind)> sfxHook;
     std::function<void(std::int32_t sound, std::int32_t flags)> soundHook;
     std::function<bool(std::uint32_t piece, std::int32_t flags)>
-        explodeHook;                                    // says whether to hide the piece
-    std::vector<std::vector<std::int32_t>> dependents;  // by piece: those that vanish with it
+        explodeHook;  // says whether to hide the piece
+    // By piece: those that vanish with it. The table has to outlive the machine.
+    std::span<const std::vector<std::int32_t>> dependents;
 
     void seedRandom(std::uint32_t seed);
     // The code that walks or rows, from cob::gaitCode, and how fast it runs: 0 stands still, 1 is the

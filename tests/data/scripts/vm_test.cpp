@@ -79,6 +79,7 @@ TEST(CosmeticVm, CallsScriptsAsFunctions) {
 }
 
 TEST(CosmeticVm, HidesPiecesThatExplode) {
+    const std::vector<std::vector<std::int32_t>> dependents{{2, 99}};
     const struct {
         std::int32_t flags;
         bool hookHides;
@@ -88,7 +89,7 @@ TEST(CosmeticVm, HidesPiecesThatExplode) {
     for (const auto& one : cases) {
         Vm vm = machine({.scripts = {{"Dying", {PushConst, one.flags, Explode, 0, Return}}},
                          .pieces = {"turret", "base", "gun"}});
-        vm.dependents = {{2, 99}};
+        vm.dependents = dependents;
         vm.explodeHook = [&](std::uint32_t, std::int32_t) { return one.hookHides; };
         vm.start("Dying");
         for (std::size_t i = 0; i < 3; ++i) EXPECT_EQ(vm.pieces()[i].visible, one.visible[i]) << one.flags;
