@@ -94,8 +94,7 @@ class SpotSearch {
         const std::int64_t reach = weapon.range - 16;  // a little less, since the target moves
         const std::int64_t standOff = (size + widest(*target.type) + 1) * 8;
         if (standOff >= reach) return spots;
-        const std::int64_t distance = static_cast<std::int64_t>(
-            isqrt64(static_cast<std::uint64_t>(distanceSq(unit.x, unit.z, target.x, target.z))));
+        const std::int64_t distance = distanceBetween(unit.x, unit.z, target.x, target.z);
         const std::int64_t wanted = hasLeastRange(weapon) ? std::max(standOff, reach / 2) : standOff;
         const auto half =
             static_cast<std::int32_t>(std::clamp<std::int64_t>((wanted - distance) / cellSize + 4, 12, 64));

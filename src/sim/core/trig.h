@@ -1,5 +1,6 @@
 #pragma once
 
+#include "sim/core/cells.h"
 #include "sim/core/fixed.h"
 
 #include <algorithm>
@@ -46,6 +47,11 @@ inline std::uint64_t isqrt64(std::uint64_t n) {
         std::min(static_cast<std::uint64_t>(std::sqrt(static_cast<double>(n))), largest);
     if (root * root > n) return root - 1;
     return root < largest && (root + 1) * (root + 1) <= n ? root + 1 : root;
+}
+
+// In whole map units.
+inline std::int64_t distanceBetween(Fixed x0, Fixed z0, Fixed x1, Fixed z1) {
+    return static_cast<std::int64_t>(isqrt64(static_cast<std::uint64_t>(distanceSq(x0, z0, x1, z1))));
 }
 
 }  // namespace vh::sim

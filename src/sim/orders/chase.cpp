@@ -16,7 +16,7 @@ namespace vh::sim {
 namespace {
 
 std::int32_t between(GroundPoint a, GroundPoint b) {
-    return static_cast<std::int32_t>(isqrt64(static_cast<std::uint64_t>(distanceSq(a.x, a.z, b.x, b.z))));
+    return static_cast<std::int32_t>(distanceBetween(a.x, a.z, b.x, b.z));
 }
 
 // In map units, along the way that the unit has been given: round a mountain that may first lead away from

@@ -231,10 +231,6 @@ bool givesWay(const World& world, const Unit& body, const Unit& passer, Guards g
            body.work.reclaimTarget == 0;
 }
 
-std::int64_t distance(Fixed x0, Fixed z0, Fixed x1, Fixed z1) {
-    return static_cast<std::int64_t>(isqrt64(static_cast<std::uint64_t>(distanceSq(x0, z0, x1, z1))));
-}
-
 // Returns by how much a unit's way gets shorter when it is put on that point. The way back has to cost as
 // much, or two would leap round each other for ever: so both places are measured from the same corner, the
 // first that is not near to either.
@@ -243,10 +239,10 @@ std::int64_t gainOf(const Unit& unit, Fixed x, Fixed z) {
     if (unit.orders.empty()) return 0;
     const auto last = unit.orders.begin() + static_cast<std::ptrdiff_t>(currentIndex(unit));
     const auto leg = std::find_if(unit.orders.begin(), last, [&](const Order& order) {
-        return std::max(distance(unit.x, unit.z, order.x, order.z), distance(x, z, order.x, order.z)) >
-               tooNear;
+        return std::max(distanceBetween(unit.x, unit.z, order.x, order.z),
+                        distanceBetween(x, z, order.x, order.z)) > tooNear;
     });
-    return distance(unit.x, unit.z, leg->x, leg->z) - distance(x, z, leg->x, leg->z);
+    return distanceBetween(unit.x, unit.z, leg->x, leg->z) - distanceBetween(x, z, leg->x, leg->z);
 }
 
 struct Jump {

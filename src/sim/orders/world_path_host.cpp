@@ -119,21 +119,18 @@ std::int64_t detourOf(const World& world, const Unit& unit, const PathRoute& rou
     if (last == 0 &&
         !grid.losBetween(unit.x.toFloat(), unit.z.toFloat(), aim.x.toFloat(), aim.z.toFloat(), 0, 2))
         return 0;
-    const auto between = [](Fixed x0, Fixed z0, Fixed x1, Fixed z1) {
-        return static_cast<std::int64_t>(isqrt64(static_cast<std::uint64_t>(distanceSq(x0, z0, x1, z1))));
-    };
-    std::int64_t present = between(aim.x, aim.z, targetX, targetZ), around = 0;
+    std::int64_t present = distanceBetween(aim.x, aim.z, targetX, targetZ), around = 0;
     if (present > nearGoal) return 0;  // It knows only the first part of a long way.
     Fixed x = unit.x, z = unit.z;
     for (std::size_t leg = 0; leg <= last; ++leg) {
-        present += between(x, z, unit.orders[leg].x, unit.orders[leg].z);
+        present += distanceBetween(x, z, unit.orders[leg].x, unit.orders[leg].z);
         x = unit.orders[leg].x;
         z = unit.orders[leg].z;
     }
     const auto at = [](std::int32_t cell) { return footprintCentre(cell, 1); };
     for (std::size_t i = 1; i < route.corners.size(); ++i) {
         const PathCell a = route.corners[i - 1], b = route.corners[i];
-        around += between(at(a.x), at(a.z), at(b.x), at(b.z));
+        around += distanceBetween(at(a.x), at(a.z), at(b.x), at(b.z));
     }
     return std::max<std::int64_t>(around - present, 0);
 }
