@@ -147,6 +147,7 @@ void FrontEnd::afterGame(const Launch& launch, const SessionEnd& end) {
     leaving = end.quit;
     if (leaving) return;
     if (launch.withAccount()) lastServer = launch.address;
+    if (launch.onLan()) lastServer.clear();  // These friends find their next game in the list of LAN games.
     failure = end.failure;
     if (!failure.empty()) {
         if (launch.kind == Kind::Rejoin) shell.identity.token.retire();
