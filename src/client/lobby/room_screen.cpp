@@ -169,6 +169,12 @@ std::string statusNotice(const LobbyState& state) {
     const bool enough = state.seats.hasEnough();
     if (links.watchesAis()) return enough ? "WATCHING THE AIS" : "ADD AI PLAYERS TO WATCH";
     if (state.seats.alone()) return "NEEDS 2+ HUMAN PLAYERS";
+    // On a slow line this takes minutes, in which all seats say READY. What the host himself lacks, he reads
+    // elsewhere.
+    const net::RoomView& room = links.room();
+    if (!links.singlePlayer() && !room.mapReady && session.map.isReadyFor(room) &&
+        session.mods.isReadyFor(room))
+        return "WAITING FOR A PLAYER'S DOWNLOAD";
     return enough ? "" : wayToAnOpponent(links);
 }
 

@@ -85,6 +85,32 @@ TEST_F(Room, SaysWhyItCannotStartWhenANewcomerHasTheColourOfAnother) {
     EXPECT_EQ(client::statusNotice(me.state), "");
 }
 
+TEST_F(Room, AHostReadsThatAPlayerIsStillDownloading) {
+    Visitor& me = host();
+    Bot& guest = rig.guest("Guest");
+    guest.takesPackages = false;
+    guest.say(net::Msg::JoinGame, me.room().gameId, "");
+    settle();
+    guest.setSeat(1, SeatKind::Human);
+    settle();
+    me.state.seats.setReady(true);
+    settle();
+    EXPECT_FALSE(me.state.seats.canStart());
+    EXPECT_EQ(client::statusNotice(me.state), "WAITING FOR A PLAYER'S DOWNLOAD");
+    me.picture("downloading");
+
+    guest.say(net::Msg::LeaveGame);
+    settle();
+    EXPECT_EQ(client::statusNotice(me.state), "NEEDS 2+ HUMAN PLAYERS");
+    guest.takesPackages = true;
+    guest.say(net::Msg::JoinGame, me.room().gameId, "");
+    settle();
+    guest.setSeat(1, SeatKind::Human);
+    settle();
+    EXPECT_EQ(client::statusNotice(me.state), "");
+    EXPECT_TRUE(me.state.seats.canStart());
+}
+
 TEST_F(Room, AScenarioIsChosenWithItsMapAndDecidesWhatTheStartNeeds) {
     Visitor& me = arrive("Me");
     me.viewer.singlePlayer = true;
