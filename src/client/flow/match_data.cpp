@@ -60,9 +60,10 @@ PackagePtr recordedMap(const net::ReplayHeader& replay, const std::filesystem::p
         return net::maps::build(data, replay.map);
     };
     if (!package) package = rebuilt(replay.mapKey, build);
+    // The page has one line for this and cuts off its end.
     if (!package)
-        throw std::runtime_error("the map of this replay, " + replay.map +
-                                 ", is not installed as it was when the match was played");
+        throw std::runtime_error("its map is missing: copy " + std::string(net::mapFolder) + "/" +
+                                 replay.mapKey.substr(0, 8) + "... from a player of it (" + replay.map + ")");
     return package;
 }
 

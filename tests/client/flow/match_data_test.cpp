@@ -27,16 +27,19 @@ TEST(MountForReplay, HidesThePlayersOwnFeaturesAsTheMatchDid) {
     hpi::setUserMapRoot(before);
 }
 
-TEST(MountForReplay, NamesTheFileWithItsModsWhereTheyAreMissing) {
-    net::ReplayHeader replay;
-    replay.map = "tollgate";
-    replay.modKey = "1a2b3c4d" + std::string(56, '0');
-    try {
-        mountForReplay(replay, test::demoInstallation(), {});
-        FAIL();
-    } catch (const std::runtime_error& fault) {
-        EXPECT_STREQ(fault.what(),
-                     "its game mods are missing: copy ModCache/1a2b3c4d... from a player of it");
+TEST(MountForReplay, NamesTheFileThatIsMissing) {
+    net::ReplayHeader mods, map;
+    mods.map = map.map = "tollgate";
+    mods.modKey = map.mapKey = "1a2b3c4d" + std::string(56, '0');
+    for (const auto& [replay, expected] :
+         {std::pair(mods, "its game mods are missing: copy ModCache/1a2b3c4d... from a player of it"),
+          std::pair(map, "its map is missing: copy MapCache/1a2b3c4d... from a player of it (tollgate)")}) {
+        try {
+            mountForReplay(replay, test::demoInstallation(), {});
+            ADD_FAILURE() << expected;
+        } catch (const std::runtime_error& fault) {
+            EXPECT_STREQ(fault.what(), expected);
+        }
     }
 }
 
