@@ -1,5 +1,6 @@
 #include "net/packages/map_building.h"
 
+#include "base/ascii.h"
 #include "data/archives/archive.h"
 #include "data/archives/play_data.h"
 #include "data/archives/virtual_path.h"
@@ -84,6 +85,21 @@ PackagePtr build(const hpi::Vfs& data, const std::string& mapName) {
     if (const auto cached = data.cachedMap(mapPath))
         return packaged(cached->first, withoutForeignProfiles(*cached->second, cached->first));
     return packaged(mapPath, gather(data, mapPath));
+}
+
+PackagePtr buildForRoom(const hpi::Vfs& data, const std::string& mapName) {
+    std::string name = mapName;
+    std::filesystem::file_time_type latest = std::filesystem::file_time_type::min();
+    if (hpi::findMap(data, mapName).empty())
+        for (const auto& [path, map] : data.mapCache) {
+            if (!sameName(vpath::stem(map.name), mapName)) continue;
+            std::error_code unknown;
+            const auto savedAt = std::filesystem::last_write_time(map.bundle, unknown);
+            if (savedAt < latest) continue;
+            latest = savedAt;
+            name = vpath::stem(path);
+        }
+    return build(data, name);
 }
 
 PackagePtr importSnapshot(const hpi::Vfs& data, const std::filesystem::path& file) {

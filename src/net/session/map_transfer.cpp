@@ -198,7 +198,7 @@ void MapTransfer::offer() {
     try {
         if (!package || packageMap != room.map) {
             didHeavyWork = true;
-            package = maps::build(gameMods.roomDataVfs(), room.map);
+            package = maps::buildForRoom(gameMods.roomDataVfs(), room.map);
             packageMap = room.map;
         }
         line.send(Msg::MapOffer, maps::offer(room.gameId, room.map, *package));

@@ -1,3 +1,4 @@
+#include "data/archives/installation.h"
 #include "data/archives/vfs.h"
 #include "data/generator/map_id.h"
 #include "net/packages/cache.h"
@@ -225,6 +226,20 @@ TEST_F(Transfers, ANewHostWithoutTheRoomsPacksMaySwitchTheModsOffAndOn) {
         wait(1000);
     }
     EXPECT_TRUE(take(Msg::ModOffer)) << session.mods.status;
+}
+
+TEST_F(Transfers, ANewHostBringsAMapThatHeHasOnlyFromAnEarlierMatch) {
+    const std::filesystem::path before = hpi::userMapRoot();
+    hpi::setUserMapRoot(cache.path);
+    session.folders.dataFolder = test::demoInstallation();
+    maps::saveCache(cache.path, *dune);
+    enterRoom();
+    room.hostId = ownId;  // The last one has left before his map had arrived.
+    publishRoom();
+    const auto offer = readWhole<maps::Offer>(take(Msg::MapOffer).value_or(Bytes()));
+    EXPECT_TRUE(offer && offer->name == room.map && offer->digest == dune->digest) << session.map.status;
+    EXPECT_FALSE(session.map.mapError);
+    hpi::setUserMapRoot(before);
 }
 
 TEST_F(Transfers, AGuestWhoTakesBackHisReadyAtTheLastMomentDoesNotLockTheRoom) {
