@@ -49,11 +49,9 @@ SessionEnd endOf(const client::GameView& view) {
     if (view.viewer.spectator) end.outcome = view.snapshots.frame().winningTeam >= 0;
     const std::string& failure = view.messages.failureText;
     const bool cutShort = view.net->matchStarted() && view.viewer.missionSpec.empty() && !failure.empty();
-    // Who carries the server of others ends their match when he leaves it.
-    const std::string brokenOffBy =
-        failure.empty() && view.net->guests() > 0 ? "you closed the game" : failure;
+    const bool endsMatch = view.viewer.singlePlayer || view.net->carriesServer;
     if (view.viewer.spectator ? view.net->watchEnded() : end.outcome != 0 || view.viewer.fallen)
-        end.stats = client::resultStats(view.moment(), brokenOffBy);
+        end.stats = client::resultStats(view.moment(), {end.outcome, endsMatch, failure});
     else if (cutShort) end.stats = client::resultStatsOfBrokenMatch(view.moment(), failure);
     // A room that never opened has shown its failure on no screen of its own.
     if (view.net->autoRoom && !view.net->matchStarted()) end.failure = failure;

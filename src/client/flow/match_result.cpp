@@ -29,7 +29,7 @@ bool teamPlaysOn(const Moment& m) {
 
 }  // namespace
 
-ResultStats resultStats(const Moment& m, const std::string& brokenOffBy) {
+ResultStats resultStats(const Moment& m, const Departure& departure) {
     ResultStats stats;
     std::vector<std::string> winners;
     for (int seat = 0; seat < std::min(m.frame.playerCount, seatCount); ++seat) {
@@ -38,10 +38,13 @@ ResultStats resultStats(const Moment& m, const std::string& brokenOffBy) {
         if (m.frame.player(seat).team == m.frame.winningTeam) winners.push_back(stats.players.back().name);
     }
     if (!m.viewer.spectator) {
-        if (m.frame.winningTeam < 0 && teamPlaysOn(m)) {
-            stats.headline = "Game Over";
-            stats.outcomeLine = brokenOffBy.empty() ? "Your team plays on" : brokenOffBy;
-        }
+        const auto& [outcome, endsMatch, failure] = departure;
+        const bool isDecided = m.frame.winningTeam >= 0 || (endsMatch && outcome != 0);
+        if (isDecided || !teamPlaysOn(m)) return stats;
+        stats.headline = "Game Over";
+        stats.outcomeLine = !failure.empty() ? failure
+                            : endsMatch      ? "you closed the game"
+                                             : "Your team plays on";
         return stats;
     }
 

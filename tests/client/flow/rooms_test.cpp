@@ -81,5 +81,34 @@ TEST(Seating, ChatBeginsAddressedToTheTeamAndTheResultListsWhoPlayed) {
     EXPECT_EQ(stats.outcomeLine, "Team 3 wins");
 }
 
+TEST(MatchResult, WhoLeavesReadsWhatBecomesOfHisTeam) {
+    sim::MatchConfig config = test::matchOf(3);
+    config.slots[1].team = 0;
+    test::CapturedMatch match("broadlevels", config);
+    match.run(10);
+    match.wipeOut(0);
+    match.run(300);
+    constexpr bool onHisServer = true, elsewhere = false;
+    const struct {
+        const char* who;
+        Departure departure;
+        const char *headline, *line;
+    } cases[] = {
+        {"a fallen guest", {0, elsewhere}, "Game Over", "Your team plays on"},
+        {"a guest who gives up", {-1, elsewhere}, "Game Over", "Your team plays on"},
+        {"a fallen guest whose host leaves", {0, elsewhere, "gone"}, "Game Over", "gone"},
+        {"a fallen host", {0, onHisServer}, "Game Over", "you closed the game"},
+        {"a host who gives up", {-1, onHisServer}, "", ""},
+    };
+    for (const auto& c : cases) {
+        const ResultStats stats = resultStats(match.moment(), c.departure);
+        EXPECT_EQ(stats.headline, c.headline) << c.who;
+        EXPECT_EQ(stats.outcomeLine, c.line) << c.who;
+    }
+    match.wipeOut(1);
+    match.run(300);
+    for (const auto& c : cases) EXPECT_EQ(resultStats(match.moment(), c.departure).headline, "") << c.who;
+}
+
 }  // namespace
 }  // namespace vh::client
