@@ -73,8 +73,7 @@ class StallWatch {
                unit.work.repairTarget != 0 || std::ranges::max(unit.weapons.reloadLeft) > 0;
     }
 
-    // Without the group navigator bodies do not make way for each other, so in a crowd an order may wait for
-    // as long as the neighbours stay.
+    // Without the group navigator, an order in a crowd may wait for as long as the neighbours stay.
     static bool standsInCrowd(const sim::World& world, const sim::Unit& unit) {
         constexpr std::int64_t near = 72;
         return std::ranges::any_of(world.roster.units, [&](const sim::Unit& other) {

@@ -28,9 +28,6 @@ class GameArt {
     const Visual* findVisual(std::string_view name) const;
     // Builds the mesh for a part of a model that is drawn by itself. Make it once and keep it.
     Mesh meshOf(const tdo::Object& root) const { return buildMesh(root, textures); }
-    void drawModel(const Mesh& mesh, const ModelPlacement& placement) {
-        painter.draw(painter.build(mesh, placement));
-    }
     // How a unit of the type stands that has just been made. Its script has hidden the flashes at the muzzles
     // by then, which are pieces of the model like all others.
     Pose poseOfNew(const sim::UnitType& type);

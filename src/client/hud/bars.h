@@ -2,7 +2,7 @@
 
 #include "client/hud/hud_links.h"
 
-// The panels that only tell. Each records its rectangle in `HudRects`.
+// The panels that only tell. The two bars record their rectangles in `HudRects`.
 namespace vh::client {
 
 class Census;
@@ -14,7 +14,7 @@ void drawResourceBar(const HudLinks& links, const Moment& m, const FrameArt& fra
 // The selected unit, or the sums of several, at the bottom of the view.
 void drawSelectionBar(const HudLinks& links, const Moment& m, const FrameArt& frame, const Census& census);
 
-// The score table. It stands at `statusTop` and moves that below itself.
+// The score table, through which clicks pass. It stands at `statusTop` and moves that below itself.
 void drawUnitCounts(const HudLinks& links, const Moment& m);
 
 }  // namespace vh::client

@@ -16,8 +16,6 @@
 namespace vh::sim::combat {
 namespace {
 
-// Weapons whose hits provoke nobody. The first kind also goes through armour.
-
 // 25 parts of the damage reach a recruit, 20 a hero.
 std::int64_t experienced(const Unit& victim, std::int64_t damage) {
     const std::int32_t parts = victim.hits.kills < 30 ? 25 - victim.hits.kills / 5 : 20;

@@ -69,7 +69,7 @@ tdo::Object square(const char* name, const char* texture, float height = 0) {
 struct Models : testing::Test {
     SDL_Color drawn(const tdo::Object& model, std::size_t colour = 0, Pose pose = {}) {
         surface.gpu.clear(test::opaqueBlack);
-        art.drawModel(art.meshOf(model), {{}, pose, 0, colour, {{32, 32}, 2}});
+        art.painter.draw(art.painter.build(art.meshOf(model), {{}, pose, 0, colour, {{32, 32}, 2}}));
         return surface.pixel(36, 26);
     }
 
