@@ -7,11 +7,8 @@
 namespace vh::ai {
 namespace {
 
-bool offers(const sim::TypeRegistry& registry, const UnitType& builder, const auto& test) {
-    return std::ranges::any_of(builder.buildOptions, [&](const std::string& name) {
-        const UnitType* const type = registry.find(name);
-        return type && test(*type);
-    });
+bool offers(const KnownType& builder, const auto& test) {
+    return std::ranges::any_of(builder.menu, [&](const KnownType* made) { return test(*made); });
 }
 
 bool isShipyard(const UnitType& type) { return type.builder && !isMobile(type) && isWaterBound(type); }
@@ -30,22 +27,21 @@ Armament armamentOf(const UnitType& type) {
     return type.buildCostMetal < costly ? Armament::LongGun : Armament::CostlyLongGun;
 }
 
-TypeFacts factsOf(const sim::TypeRegistry& registry, const UnitType& type) {
-    const auto buildsFlyers = [&](const UnitType& t) {
-        return offers(registry, t, [](const UnitType& made) { return made.canFly; });
-    };
-    const auto isSeaplaneYard = [&](const UnitType& t) { return isShipyard(t) && buildsFlyers(t); };
-    const auto makesSeaplaneYard = [&](const UnitType& t) {
-        return t.builder && isMobile(t) && offers(registry, t, isSeaplaneYard);
-    };
+// Some facts rest on those of what is on the menu.
+TypeFacts factsOf(const KnownType& known) {
+    const UnitType& type = *known.type;
+    const bool buildsFlyers = offers(known, [](const KnownType& made) { return made.type->canFly; });
     return {
         .builds = type.builder && !type.buildOptions.empty(),
-        .buildsFlyers = buildsFlyers(type),
-        .buildsForLand =
-            offers(registry, type, [](const UnitType& made) { return !made.canFly && !isWaterBound(made); }),
-        .seaplaneYard = isSeaplaneYard(type),
-        .makesSeaplaneYard = makesSeaplaneYard(type),
-        .yardMakesSeaplaneMaker = isShipyard(type) && offers(registry, type, makesSeaplaneYard),
+        .buildsFlyers = buildsFlyers,
+        .buildsForLand = offers(
+            known, [](const KnownType& made) { return !made.type->canFly && !isWaterBound(*made.type); }),
+        .seaplaneYard = isShipyard(type) && buildsFlyers,
+        .makesSeaplaneYard = type.builder && isMobile(type) &&
+                             offers(known, [](const KnownType& made) { return made.facts.seaplaneYard; }),
+        .yardMakesSeaplaneMaker =
+            isShipyard(type) &&
+            offers(known, [](const KnownType& made) { return made.facts.makesSeaplaneYard; }),
         .level2Builder = type.builder && isMobile(type) && std::ranges::count(type.categories, "level2") != 0,
         .firesOnlyAtFlyers =
             !type.weapons.empty() && std::ranges::all_of(type.weapons,
@@ -65,11 +61,14 @@ bool namesLevel(std::vector<std::string> plan, std::string_view level) {
 
 TypeTable::TypeTable(const sim::TypeRegistry& types) : registry(types) {
     for (const auto& [name, type] : registry.types()) listed.emplace_back().type = &type;
-    for (KnownType& known : listed) learn(known);
+    for (KnownType& known : listed) readMenu(known);
+    // Whoever makes a yard is known in the round after that yard, and who makes him in the one after that.
+    // To follow the menus from each type instead would take hours with the long ones of some mods.
+    for (int round = 0; round < 3; ++round)
+        for (KnownType& known : listed) known.facts = factsOf(known);
 }
 
-void TypeTable::learn(KnownType& known) {
-    known.facts = factsOf(registry, *known.type);
+void TypeTable::readMenu(KnownType& known) {
     for (const std::string& name : known.type->buildOptions)
         if (const UnitType* const type = registry.find(name)) known.menu.push_back(&listed[type->index]);
 }
@@ -77,7 +76,10 @@ void TypeTable::learn(KnownType& known) {
 KnownType& TypeTable::of(const UnitType& type) {
     if (type.index < listed.size() && listed[type.index].type == &type) return listed[type.index];
     KnownType& stranger = strangers[&type];
-    if (!std::exchange(stranger.type, &type)) learn(stranger);
+    if (!std::exchange(stranger.type, &type)) {
+        readMenu(stranger);
+        stranger.facts = factsOf(stranger);
+    }
     return stranger;
 }
 

@@ -77,7 +77,7 @@ class TypeTable {
     void useProfile(std::string_view text, std::string_view level);
 
   private:
-    void learn(KnownType& known);
+    void readMenu(KnownType& known);
 
     const sim::TypeRegistry& registry;
     std::vector<KnownType> listed;  // In name order, which is that of UnitType::index.

@@ -75,6 +75,26 @@ TEST(AiProfile, FollowsPlansPinsNamedTypesAndCompoundsGroups) {
     EXPECT_EQ(tasteOf("c"), std::pair(70, -1));
 }
 
+// A port makes ships that make yards that make seaplanes, and each comes before what it makes.
+TEST(AiTypes, KnowWhatTheirMenusLeadTo) {
+    sim::TypeRegistry registry;
+    sim::setupRegistry(
+        registry,
+        test::dataSet({{"units/a.fbi", "[UNITINFO]{unitname=a;builder=1;minwaterdepth=9;}"},
+                       {"units/b.fbi", "[UNITINFO]{unitname=b;builder=1;minwaterdepth=9;maxvelocity=1;}"},
+                       {"units/c.fbi", "[UNITINFO]{unitname=c;builder=1;minwaterdepth=9;}"},
+                       {"units/d.fbi", "[UNITINFO]{unitname=d;canfly=1;maxvelocity=1;}"},
+                       {"canbuild/all.tdf", "[a]{1=b;}[b]{1=a;2=b;3=c;}[c]{1=d;}"}}));
+    const TypeTable table(registry);
+    const auto factsOf = [&](const char* name) {
+        const TypeFacts& facts = table.find(name)->facts;
+        return std::array{facts.yardMakesSeaplaneMaker, facts.makesSeaplaneYard, facts.seaplaneYard};
+    };
+    EXPECT_EQ(factsOf("a"), (std::array{true, false, false}));
+    EXPECT_EQ(factsOf("b"), (std::array{false, true, false}));
+    EXPECT_EQ(factsOf("c"), (std::array{false, false, true}));
+}
+
 TEST(AiProfile, CanBeEvaluatedWithoutABrain) {
     const auto catalogue = ClassicCatalogue::synthetic({{"Zed", {}}, {"abe", {"Tank", "#", "ship"}}});
     ClassicProfile profile;
