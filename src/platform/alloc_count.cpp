@@ -15,6 +15,10 @@ void AllocCount::add(std::size_t bytes) {
     if (sum.fetch_add(more, std::memory_order_relaxed) <= limit.load(std::memory_order_relaxed) - more)
         return;
     sum.fetch_sub(more, std::memory_order_relaxed);
+    refuse();
+}
+
+void AllocCount::refuse() {
     refused = true;
     throw std::bad_alloc();
 }

@@ -21,6 +21,10 @@ class AllocCount {
     std::uint64_t most() const { return static_cast<std::uint64_t>(limit.load()); }
     // Every further allocation fails, on whatever thread. What is there stays until it is freed.
     void refuseAll() { limit = 0; }
+    // For work that may go on for hours without asking for memory: after `refuseAll` it ends here.
+    static void endIfRefused() {
+        if (current && current->limit.load(std::memory_order_relaxed) == 0) current->refuse();
+    }
     // Whether an allocation has failed here, even if whoever asked for it went on without.
     bool hasRefused() const { return refused; }
 
@@ -47,6 +51,7 @@ class AllocCount {
 
   private:
     void add(std::size_t bytes);
+    [[noreturn]] void refuse();
 
     static inline constinit thread_local AllocCount* current = nullptr;
 

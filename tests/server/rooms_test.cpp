@@ -7,7 +7,9 @@
 #include "tests/support/script_source.h"
 #include "tests/support/server/rig.h"
 
+#include <atomic>
 #include <gtest/gtest.h>
+#include <thread>
 
 namespace vh::srv {
 namespace {
@@ -510,6 +512,22 @@ TEST(Start, AModThatDescribesTooMuchIsRefusedAndTheOthersPlayOn) {
     EXPECT_GT(player.ticks.size(), played);
 }
 
+// On a map with these rules.
+MatchPlan planOf(const TempFolder& data, const demo::CrtFile& rules) {
+    hpi::FileMap map = *demoPackage("tollgate")->files;
+    map.at("maps/tollgate.crt") = demo::writeCrt(rules);
+    MatchPlan plan;
+    plan.installation = demoData();
+    plan.modFiles = net::mods::build(data.path, {"pack"})->files;
+    plan.mapFiles = std::make_shared<hpi::FileMap>(std::move(map));
+    plan.map = "tollgate";
+    plan.mapPath = "maps/tollgate.tnt";
+    plan.options.mapScenario = 1;
+    plan.seats[0].kind = plan.seats[1].kind = SeatKind::Human;
+    plan.seats[1].team = 1;
+    return plan;
+}
+
 // At the start it fits. Then its rules create forty units a second, each with a script of half a megabyte.
 TEST(Start, AMatchMayNotOutgrowItsMemoryLater) {
     constexpr int unitsInSecond = 40;
@@ -524,23 +542,42 @@ TEST(Start, AMatchMayNotOutgrowItsMemoryLater) {
     const TempFolder folder;
     folder.write("mods/game/pack/units/hoard.fbi", "[UNITINFO]{unitname=hoard;maxdamage=1;}");
     folder.write("mods/game/pack/scripts/hoard.cob", script.bytes());
-    hpi::FileMap map = *demoPackage("tollgate")->files;
-    map.at("maps/tollgate.crt") = demo::writeCrt(rules);
-    MatchPlan plan;
-    plan.installation = demoData();
-    plan.modFiles = net::mods::build(folder.path, {"pack"})->files;
-    plan.mapFiles = std::make_shared<hpi::FileMap>(std::move(map));
-    plan.map = "tollgate";
-    plan.mapPath = "maps/tollgate.tnt";
+    MatchPlan plan = planOf(folder, rules);
     plan.memory = std::make_shared<platform::AllocCount>(64 * mib);
-    plan.options.mapScenario = 1;
-    plan.seats[0].kind = plan.seats[1].kind = SeatKind::Human;
-    plan.seats[1].team = 1;
 
     Referee referee(plan);
     TickInput input;
     while (input.tick < 150 && !referee.play(input).outgrown) ++input.tick;
     EXPECT_LT(input.tick, 150U);
+}
+
+// Whoever looks for a target compares two lists of 300,000 words for each enemy, which takes hours.
+TEST(Start, AMatchThatAModMakesHangEndsOnceItIsGivenUp) {
+    const auto words = [](char first) {
+        std::string list;
+        for (int i = 0; i < 300000; ++i) list += first + std::to_string(i) + ' ';
+        return list + ';';
+    };
+    const TempFolder folder;
+    folder.write("mods/game/pack/weapons/gun.tdf", "[gun]{id=1;range=500;turret=1;[DAMAGE]{default=1;}}");
+    folder.write("mods/game/pack/units/picky.fbi",
+                 "[UNITINFO]{unitname=picky;weapon1=gun;sightdistance=500;category=" + words('a') +
+                     "notargetcategory=" + words('b') + "}");
+    demo::CrtFile rules;
+    rules.units = {{"picky", "", 40, 70, 0, 0}};
+    for (int col = 30; col < 50; ++col) rules.units.push_back({"picky", "", col, 74, 1, 0});
+    const MatchPlan plan = planOf(folder, rules);
+    Referee referee(plan);
+
+    std::atomic<U32> tick = 0;
+    const std::jthread watch([&](const std::stop_token& over) {
+        for (U32 seen = ~0U; !over.stop_requested() && seen != tick; std::this_thread::sleep_for(1s))
+            seen = tick;
+        plan.memory->refuseAll();
+    });
+    TickInput input;
+    for (; input.tick < 90 && !referee.play(input).outgrown; tick = input.tick) ++input.tick;
+    EXPECT_LT(input.tick, 90U);
 }
 
 // The first two games can be of one party, and the last one can still be setting up.

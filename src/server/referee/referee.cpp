@@ -101,6 +101,13 @@ struct Referee::Match {
     void setUpMap(const MatchPlan& plan);
     void setUpMission(const MatchPlan& plan);
 
+    void think(TickInput& input) {
+        for (const net::Event& event : input.events)
+            if (event.kind == net::EventKind::AiTookOver)
+                ais->add(event.player, net::AiLevel::Normal, seed + event.player);
+        ais->command(input.tick, input.commands);
+    }
+
     void apply(const TickInput& input) {
         for (const net::Command& command : input.commands) sim::applyCommand(world, data->types, command);
         for (const net::Event& event : input.events) sim::applyEvent(world, event);
@@ -181,12 +188,10 @@ Standing Referee::standing() const {
 
 TickResult Referee::play(TickInput input) {
     useThreads(match->world, std::move(input.share));
-    for (const net::Event& event : input.events)
-        if (event.kind == net::EventKind::AiTookOver)
-            match->ais->add(event.player, net::AiLevel::Normal, match->seed + event.player);
     TickResult result;
     result.unheeded = dropUnheeded(match->world, input.commands);
-    match->ais->command(input.tick, input.commands);
+    result.outgrown = !fitsInto(*memory, [&] { match->think(input); });
+    if (result.outgrown) return result;
     std::ranges::stable_sort(input.commands, {}, &net::Command::player);
     for (const net::Command& command : input.commands)
         result.logged[command.player] +=

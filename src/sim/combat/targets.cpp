@@ -1,5 +1,6 @@
 #include "sim/combat/targets.h"
 
+#include "platform/alloc_count.h"
 #include "sim/combat/ranges.h"
 #include "sim/core/trig.h"
 #include "sim/orders/queue.h"
@@ -148,6 +149,7 @@ void chooseTarget(World& world, Unit& unit, int slot) {
 }
 
 void lookForTargets(World& world, Unit& unit, bool mayUseCommandWeapons) {
+    platform::AllocCount::endIfRefused();  // Among a mod's shots, an interceptor's search takes seconds.
     syncSlotMode(world, unit);
     if (unit.standing.fireOrder != fire_order::atWill) return;
     for (int slot = 0; slot < slotCount(*unit.type); ++slot) {

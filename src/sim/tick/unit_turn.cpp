@@ -1,5 +1,6 @@
 #include "sim/tick/unit_turn.h"
 
+#include "platform/alloc_count.h"
 #include "sim/build/construction.h"
 #include "sim/build/production.h"
 #include "sim/combat/death.h"
@@ -161,6 +162,7 @@ void takeTurn(World& world, Unit& unit) {
 void takeTurns(World& world) {
     const std::size_t present = world.roster.units.size();
     for (std::size_t i = 0; i < present; ++i) {
+        platform::AllocCount::endIfRefused();  // A mod's script can make each turn last for seconds.
         prefetchTurnsAfter(world, i);
         takeTurn(world, world.roster.units[i]);
         // Last, because it may spawn, and so move every unit in memory.

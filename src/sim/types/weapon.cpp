@@ -1,5 +1,6 @@
 #include "sim/types/weapon.h"
 
+#include "platform/alloc_count.h"
 #include "sim/types/key_reader.h"
 #include "sim/types/unit_type.h"
 
@@ -108,7 +109,12 @@ float Weapon::damageVs(const UnitType& target) const {
 }
 
 bool categoryMatch(const std::vector<std::string>& words, const UnitType& type) {
-    return std::ranges::find_first_of(words, type.categories) != words.end();
+    // A mod can give both lists millions of words. Usual ones are compared far too often to ask each time.
+    constexpr std::size_t many = 1000;
+    return std::ranges::any_of(words, [&](const std::string& word) {
+        if (type.categories.size() > many) platform::AllocCount::endIfRefused();
+        return std::ranges::find(type.categories, word) != type.categories.end();
+    });
 }
 
 bool isDgunSlot(const UnitType& type, int slot) {

@@ -1,5 +1,6 @@
 #include "sim/units/piece_points.h"
 
+#include "platform/alloc_count.h"
 #include "sim/core/rotation.h"
 #include "sim/types/unit_type.h"
 #include "sim/units/unit_scripts.h"
@@ -18,6 +19,7 @@ std::array<Bam, 3> attitudeOf(const Unit& unit) {
 }
 
 std::array<std::int32_t, 3> offsetOf(const Unit& unit, const UnitScript& script, std::int32_t piece) {
+    platform::AllocCount::endIfRefused();  // A mod's model can have millions of pieces to look through.
     const auto [heading, pitch, roll] = attitudeOf(unit);
     return retailPieceOrigin(unit.type->modelPieces, script.machine.pieces(), piece, heading, pitch, roll);
 }

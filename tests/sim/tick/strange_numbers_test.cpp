@@ -1,3 +1,4 @@
+#include "platform/alloc_count.h"
 #include "sim/combat/own_attacks.h"
 #include "sim/planes/nav_classes.h"
 #include "sim/planes/terrain.h"
@@ -45,6 +46,17 @@ TEST(StrangeNumbers, OfAModEndNoMatch) {
         const Unit* const left = flat.world.unit(enemy);
         EXPECT_TRUE(!left || left->health < Fixed::fromInt(1000)) << c.unit << c.weapon << c.damage;
     }
+}
+
+// The scripts of a mod can make each of thousands of turns last for seconds, and no turn needs memory.
+TEST(StrangeNumbers, LetATickEndBetweenTwoTurnsOnceTheMatchIsGivenUp) {
+    test::FlatWorld flat;
+    flat.add(flat.type("tank"), 300, 300);
+    platform::AllocCount count;
+    const platform::AllocCount::Scope counting(&count);
+    flat.run(1);
+    count.refuseAll();
+    EXPECT_THROW(flat.run(1), std::bad_alloc);
 }
 
 // Two shores with water between them that no tank crosses.
