@@ -1,3 +1,4 @@
+#include "server/rooms/transfers.h"
 #include "tests/support/data_set.h"
 #include "tests/support/server/player.h"
 #include "tests/support/server/rig.h"
@@ -111,7 +112,11 @@ TEST_F(Sessions, ANewHostBringsTheMapAgainWhenTheLastOneLeftAfterSwitchingTheMod
 }
 
 TEST_F(Sessions, AHostWhomABusyServerKeepsWaitingStartsWithHisModsOnceItHasRoom) {
-    const std::uint64_t usual = std::exchange(rig.options.limits.mapMemory, 1);
+    Player& other = arrive("other");
+    other.session.createGame({.name = "Other", .map = "plainfield", .seats = 2});
+    runUntil([&] { return other.session.room().mapReady; });
+    const std::uint64_t full = packageMemory(rig.house->rooms, rig.house->uploads, rig.house->peers).used();
+    const std::uint64_t usual = std::exchange(rig.options.limits.mapMemory, full);
     Player& host = arrive("host");
     host.session.mods.setGameModPacks({"Thicker Hulls"});
     host.session.createGame({.name = "Test", .map = "plainfield", .options = {.gameMods = 1}, .seats = 2});
@@ -123,6 +128,20 @@ TEST_F(Sessions, AHostWhomABusyServerKeepsWaitingStartsWithHisModsOnceItHasRoom)
     host.session.lobby.startGame();
     runUntil([&] { return host.tick > 0; });
     EXPECT_NE(host.matchHash, demoData()->hash);
+}
+
+TEST_F(Sessions, AHostWhoseModsAreTooLargeForTheServerReadsSoAndMayChooseOthers) {
+    const std::uint64_t usual = std::exchange(rig.options.limits.mapMemory, 1);
+    Player& host = arrive("host");
+    host.session.mods.setGameModPacks({"Thicker Hulls"});
+    host.session.createGame({.name = "Test", .map = "plainfield", .options = {.gameMods = 1}, .seats = 2});
+    const char* const refusal = "GAME MODS: game mod too large for this server (0 MiB at most)";
+    runUntil([&] { return host.session.mods.status == refusal; });
+    rig.options.limits.mapMemory = usual;
+    runUntil([&, end = rig.now + 20s] { return rig.now >= end; });
+    EXPECT_EQ(host.session.mods.status, refusal) << "offering them again would be no use";
+    host.session.mods.setGameModPacks({});
+    runUntil([&] { return host.session.room().mapReady; });
 }
 
 // Three people with different game mods, who come, go and change their minds at any moment. They look away

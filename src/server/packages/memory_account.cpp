@@ -23,7 +23,14 @@ void MemoryAccount::admit(const Peer& peer, PackageKind kind, std::uint64_t size
         return held + packageWeight(size) - std::min(held, packageWeight(replacing));
     };
     const char* const noun = packageTerms[kind].noun;
-    if (size > net::maps::maxPackageBytes || afterwards(used()) > options.limits.mapMemory)
+    // A host who reads of a budget offers his package again and again, so one for which there will never be
+    // room gets other words.
+    const std::uint64_t share = options.limits.mapMemory / (options.isAmongFriends() ? 1 : 2);
+    const std::uint64_t largest = std::min(net::maps::maxPackageBytes, share / packageWeight(1));
+    if (size > largest)
+        throw std::runtime_error(formatted("%s too large for this server (%llu MiB at most)", noun,
+                                           static_cast<unsigned long long>(largest / mib)));
+    if (afterwards(used()) > options.limits.mapMemory)
         throw std::runtime_error(formatted("server %s memory budget reached", noun));
     if (options.isAmongFriends()) return;
 
