@@ -4,6 +4,7 @@
 #include "net/wire/room_messages.h"
 #include "platform/spare_memory.h"
 #include "server/rooms/transfers.h"
+#include "sim/world/world.h"
 #include "tests/support/script_source.h"
 #include "tests/support/server/rig.h"
 
@@ -620,6 +621,24 @@ TEST(Start, WhenTheGamesOutgrowTheServerTheGreediestGivesWay) {
             EXPECT_EQ(text, expected) << mibs[0] << ' ' << starts << ' ' << i;
         }
     }
+}
+
+// A container may count threads, and the games that run can have them all. They make room for the next try.
+TEST(Start, WithoutAThreadForItTheHostMayTryAgain) {
+    Rig rig([](Options& o) { o.sim.total = 8; });
+    const Room& running = rig.roomOf(*rig.game(1, 1)[0]);
+    EXPECT_EQ(running.game->referee->world().runtime.wantedWorkers, 7);
+    Bot& host = rig.host({}, 2);
+    host.setSeat(1, SeatKind::Ai);
+    rig.runner.hasThreads = false;
+    rig.askToStart(host);
+    EXPECT_EQ(host.lastText(Msg::MapRefused, 4), "the server has no thread left for this match; retry later");
+    rig.pass(100ms);
+    EXPECT_EQ(running.game->referee->world().runtime.wantedWorkers, 3);
+    rig.runner.hasThreads = true;
+    host.say(Msg::StartGame);
+    rig.settle();
+    EXPECT_TRUE(rig.roomOf(host).hasStarted());
 }
 
 TEST(Start, AFailedOneLeadsBackToTheLobby) {

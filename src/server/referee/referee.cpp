@@ -7,6 +7,7 @@
 #include "server/referee/ai_seats.h"
 #include "server/referee/unheeded.h"
 #include "sim/commands/commands.h"
+#include "sim/core/ticks.h"
 #include "sim/setup/map_scenario.h"
 #include "sim/setup/match_setup.h"
 #include "sim/setup/mission_setup.h"
@@ -81,6 +82,15 @@ void useThreads(sim::World& world, ThreadShare share) {
     world.runtime.pinWorkers = true;
 }
 
+// Another game may wait for threads that this one no longer has a share in, and those that the system refused
+// this one may have come free. The World makes its next pool as soon as it needs one.
+void dropUnfitPool(sim::Runtime& runtime, std::uint32_t tick) {
+    constexpr std::uint32_t ticksPerRequest = 10 * sim::ticksPerSecond;
+    if (!runtime.pool) return;
+    const int spare = static_cast<int>(runtime.pool->workers()) - runtime.wantedWorkers;
+    if (spare > 0 || (spare < 0 && tick % ticksPerRequest == 0)) runtime.pool.reset();
+}
+
 std::span<const sim::Player> seatedPlayers(const sim::World& world) {
     return std::span(world.roster.players).first(std::min<std::size_t>(world.playerCount(), net::seatCount));
 }
@@ -109,6 +119,7 @@ struct Referee::Match {
     }
 
     void apply(const TickInput& input) {
+        dropUnfitPool(world.runtime, input.tick);
         for (const net::Command& command : input.commands) sim::applyCommand(world, data->types, command);
         for (const net::Event& event : input.events) sim::applyEvent(world, event);
         world.tick();

@@ -129,6 +129,7 @@ struct Rooms {
     RoomId lastId = 0;
     std::size_t sharedAmong = 0;  // The log last said how so many games share the simulation threads.
     std::vector<GivenUp> givenUp;
+    Time threadWantedUntil;  // Until then the running games share the threads with one that found none.
 
     Room* find(RoomId id);
     std::size_t running() const;

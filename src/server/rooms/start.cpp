@@ -8,6 +8,7 @@
 #include "server/rooms/waits.h"
 
 #include <bitset>
+#include <system_error>
 #include <utility>
 
 namespace vh::srv {
@@ -92,6 +93,13 @@ std::shared_ptr<Referee> refereeOf(Start& start, const Room& room, Peer& host) {
     return nullptr;
 }
 
+// Null when the system has no more threads to give.
+std::unique_ptr<Worker> hireFrom(Runner& runner) try {
+    return runner.hire();
+} catch (const std::system_error&) {
+    return nullptr;
+}
+
 void announce(Room& room) try {
     for (Member& member : room.members) {
         const std::uint64_t token = member.isWatcher() ? 0 : randToken();
@@ -148,8 +156,12 @@ void requestStart(const Request& request) {
         return refuseStart(room, host,
                            formatted("Seat player %d in the lobby to play this scenario", *seat + 1));
 
+    std::unique_ptr<Worker> worker = hireFrom(rooms.runner);
+    if (!worker) {
+        rooms.threadWantedUntil = request.now + 30s;
+        return refuseStart(room, host, "the server has no thread left for this match; retry later");
+    }
     room.memory = std::make_shared<platform::AllocCount>(mostMemory(rooms.options));
-    std::unique_ptr<Worker> worker = rooms.runner.hire();
     const Task<std::shared_ptr<Referee>> referee(
         *worker, [plan = planOf(rooms, room)] { return std::make_shared<Referee>(plan); });
     room.start = Start{std::move(worker), referee, request.now, Patience(request.now)};

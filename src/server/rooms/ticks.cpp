@@ -166,10 +166,11 @@ void closeDueTicks(Rooms& rooms, SharedBudgets& budgets, Time now) {
     if (std::exchange(rooms.sharedAmong, running) != running && running > 0)
         logLine("%s", describeShares(options.sim, running).c_str());
 
+    const std::size_t sharing = running + (now < rooms.threadWantedUntil ? 1 : 0);
     std::size_t index = 0;
     for (auto& [id, room] : rooms.all) {
         if (room.game && mayCloseTick(room, options, now))
-            closeTick(room, threadShare(options.sim, running, index), options, budgets, now);
+            closeTick(room, threadShare(options.sim, sharing, index), options, budgets, now);
         index += room.isRunning();
     }
 }

@@ -7,6 +7,7 @@
 #include "sim/core/require.h"
 
 #include <chrono>
+#include <exception>
 #include <numeric>
 #include <utility>
 
@@ -26,9 +27,13 @@ SimPool::SimPool(unsigned workers, const std::vector<int>& cpus) {
     // A limit that struck halfway would leave threads that nobody joins.
     const platform::AllocCount::Scope apart(nullptr);
     threads.reserve(workers);
-    for (std::uint32_t worker = 1; worker <= workers; ++worker) {
-        const int cpu = worker < cpus.size() ? cpus[worker] : -1;
-        threads.emplace_back([this, worker, cpu] { work(worker, cpu); });
+    try {
+        for (std::uint32_t worker = 1; worker <= workers; ++worker) {
+            const int cpu = worker < cpus.size() ? cpus[worker] : -1;
+            threads.emplace_back([this, worker, cpu] { work(worker, cpu); });
+        }
+    } catch (const std::exception&) {
+        // A container may count threads, and the World ticks the same with fewer.
     }
 }
 

@@ -36,7 +36,8 @@ class SimPool {
     using Job = void (*)(void* context, std::uint64_t index, std::uint32_t worker);
 
     // Worker i is pinned to entry i of `cpus`; without one, or with a negative one, it goes where the system
-    // likes. Entry 0 is the calling thread's business.
+    // likes. Entry 0 is the calling thread's business. Where the system has no more threads to give, the pool
+    // makes do with those that it has got.
     explicit SimPool(unsigned workers = 0, const std::vector<int>& cpus = {});
     ~SimPool();
     SimPool(const SimPool&) = delete;

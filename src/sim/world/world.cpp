@@ -26,12 +26,14 @@ SimPool& World::simPool() {
     static const int spare = static_cast<int>(std::min(3U, platform::usableCpus() / 8));
     const auto wanted =
         static_cast<unsigned>(std::clamp(runtime.wantedWorkers < 0 ? spare : runtime.wantedWorkers, 0, 63));
-    static const std::vector<int> unpinned;
-    const std::vector<int>& cpus = runtime.pinWorkers ? runtime.workerCpus : unpinned;
-    const bool fits = runtime.pool && runtime.pool->workers() == wanted && runtime.poolCpus == cpus;
+    // An entry for each thread that is wanted. The pool may have got fewer.
+    std::vector<int> cpus = runtime.pinWorkers ? runtime.workerCpus : std::vector<int>();
+    cpus.resize(wanted + 1, -1);
+    const bool fits = runtime.pool && runtime.poolCpus == cpus;
     if (!fits && !(runtime.pool && runtime.pool->busy())) {
+        runtime.pool.reset();  // Else the system may have no thread left for the next one.
         runtime.pool = std::make_unique<SimPool>(wanted, cpus);
-        runtime.poolCpus = cpus;
+        runtime.poolCpus = std::move(cpus);
     }
     return *runtime.pool;
 }

@@ -1,5 +1,7 @@
 #include "sim/core/sim_pool.h"
 
+#include "tests/support/thread_limit.h"
+
 #include <chrono>
 #include <gtest/gtest.h>
 #include <stdexcept>
@@ -23,6 +25,15 @@ TEST(SimPool, RunsEveryIndexOnce) {
             ASSERT_EQ(touched, std::vector<int>(total, 1)) << workers << " workers, round " << round;
         }
     }
+}
+
+TEST(SimPool, MakesDoWithTheThreadsThatTheSystemGrants) {
+    const test::ThreadLimit limit;
+    SimPool pool(3);
+    EXPECT_EQ(pool.workers(), 0u);
+    std::atomic<int> ran = 0;
+    pool.forChunks(100, 1, 100, [&](std::uint64_t, std::uint64_t, unsigned) { ++ran; });
+    EXPECT_EQ(ran, 100);
 }
 
 TEST(SimPool, RunsThemInAnotherOrderForTests) {

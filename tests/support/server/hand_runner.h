@@ -3,6 +3,7 @@
 #include "server/limits/runner.h"
 
 #include <deque>
+#include <system_error>
 #include <utility>
 
 namespace vh::test {
@@ -10,7 +11,13 @@ namespace vh::test {
 // Keeps every job until it is told to run them, on the caller's thread.
 class HandRunner final : public srv::Runner {
   public:
-    std::unique_ptr<srv::Worker> hire() override { return std::make_unique<Hand>(*this); }
+    bool hasThreads = true;  // Else the system refuses them.
+
+    std::unique_ptr<srv::Worker> hire() override {
+        if (!hasThreads)
+            throw std::system_error(std::make_error_code(std::errc::resource_unavailable_try_again));
+        return std::make_unique<Hand>(*this);
+    }
 
     bool isIdle() const { return jobs.empty(); }
     void runAll() {
