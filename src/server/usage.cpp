@@ -63,7 +63,9 @@ const char* usageText() {
   shared map memory, 4096 MiB map storage, 256 MiB replay memory
   per game and 4096 MiB replay storage. Limits must be positive.
   --match-memory-mib is what all running games may take together
-  (default: half of the machine's memory; one game takes 2048 at most).
+  (default: half of the machine's memory). One game takes three
+  quarters of that at most, so that others can start, and never more
+  than 2048.
   Benchmark/stress and local campaign missions require --local --no-auth.
 )usage";
 }

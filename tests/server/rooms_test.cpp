@@ -623,6 +623,28 @@ TEST(Start, WhenTheGamesOutgrowTheServerTheGreediestGivesWay) {
     }
 }
 
+TEST(Start, OneGameLeavesOthersTheMemoryToStart) {
+    Rig rig([](Options& o) { o.limits.jointMatchMemory = 512 * mib; });
+    const auto take = [&](Bot& player, U64 bytes) {
+        const platform::AllocCount::Scope counting(rig.roomOf(player).memory.get());
+        platform::AllocCount::take(bytes);
+    };
+    Bot& greedy = *rig.game(1, 1)[0];
+    const platform::AllocCount& taken = *rig.roomOf(greedy).memory;
+    take(greedy, taken.most() - taken.bytes() - 2 * mib);
+
+    rig.holdsJobs = true;
+    Bot& host = rig.host({}, 2);
+    host.setSeat(1, SeatKind::Ai);
+    rig.askToStart(host);
+    take(host, 100 * mib);
+    rig.settle();
+    rig.holdsJobs = false;
+    rig.settle();
+    EXPECT_EQ(host.lastText(Msg::MapRefused, 4), "");
+    EXPECT_TRUE(rig.roomOf(host).hasStarted());
+}
+
 // A container may count threads, and the games that run can have them all. They make room for the next try.
 TEST(Start, WithoutAThreadForItTheHostMayTryAgain) {
     Rig rig([](Options& o) { o.sim.total = 8; });

@@ -42,8 +42,11 @@ std::vector<Holding> holdingsOf(Rooms& rooms) {
 }  // namespace
 
 std::uint64_t mostMemory(const Options& options) {
+    const Limits& limits = options.limits;
     if (options.isAmongFriends()) return UINT64_MAX;
-    return std::min(options.limits.matchMemory, options.limits.jointMatchMemory);
+    // One game that had it all would let no other start.
+    const std::uint64_t forOthers = limits.runningGames > 1 ? limits.jointMatchMemory / 4 : 0;
+    return std::min(limits.matchMemory, limits.jointMatchMemory - forOthers);
 }
 
 void easeMemory(Rooms& rooms) {
