@@ -418,13 +418,27 @@ TEST(Packages, OnePartyMayHoldHalfOfTheMemory) {
                stranger = peerAt(3, "10.0.0.2");
     const Options open;
     MemoryAccount account;
-    account.add(&first, 100 * mib);
+    account.add(first, 100 * mib);
     EXPECT_NO_THROW(account.admit(neighbour, PackageKind::Map, 28 * mib, 0, open));
     EXPECT_THROW(account.admit(neighbour, PackageKind::Map, 28 * mib + 1, 0, open), std::runtime_error);
     EXPECT_NO_THROW(account.admit(first, PackageKind::Map, 120 * mib, 100 * mib, open));
     EXPECT_NO_THROW(account.admit(stranger, PackageKind::Map, 128 * mib, 0, open));
-    account.add(&stranger, 128 * mib);
+    account.add(stranger, 128 * mib);
     EXPECT_THROW(account.admit(peerAt(4, "::1"), PackageKind::Map, 29 * mib, 0, open), std::runtime_error);
+}
+
+// Else one stranger could have all of it: he starts games of computer players, leaves them and looks on.
+TEST(Packages, ThoseOfAGameWithoutAHostCountForWhoeverKeepsItGoing) {
+    const U64 size = demoPackage("plainfield")->bytes.size();
+    Rig rig([&](Options& o) { o.limits.mapMemory = 3 * packageWeight(size); });
+    Bot& host = *rig.game(1, 2)[0];
+    const Bot& watcher = rig.watch(host);
+    host.say(Msg::LeaveGame);
+    rig.settle();
+    ASSERT_EQ(rig.roomOf(watcher).host, 0U);
+    const MemoryAccount account = packageMemory(rig.house->rooms, rig.house->uploads, rig.house->peers);
+    EXPECT_THROW(account.admit(*rig.house->peers.find(watcher.id), PackageKind::Map, size, 0, rig.options),
+                 std::runtime_error);
 }
 
 TEST(Start, TheLoopGoesOnAndTheRoomStaysAsItIsWhileItsRefereeIsBuilt) {

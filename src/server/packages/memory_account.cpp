@@ -4,11 +4,12 @@
 #include "net/packages/package.h"
 
 #include <algorithm>
+#include <utility>
 
 namespace vh::srv {
 
-void MemoryAccount::add(const Peer* holder, std::uint64_t bytes) {
-    if (bytes > 0) holdings.push_back({holder, packageWeight(bytes)});
+void MemoryAccount::add(Party holder, std::uint64_t bytes) {
+    if (bytes > 0) holdings.push_back({std::move(holder), packageWeight(bytes)});
 }
 
 std::uint64_t MemoryAccount::used() const {
@@ -36,7 +37,7 @@ void MemoryAccount::admit(const Peer& peer, PackageKind kind, std::uint64_t size
 
     std::uint64_t ofParty = 0;
     for (const Holding& holding : holdings)
-        if (holding.holder && sameParty(*holding.holder, peer)) ofParty += holding.weight;
+        if (sameParty(holding.holder, peer)) ofParty += holding.weight;
     if (afterwards(ofParty) > options.limits.mapMemory / 2)
         throw std::runtime_error(
             formatted("your share of the server %s memory budget is used up (one address or account may hold "

@@ -11,8 +11,8 @@ namespace vh::srv {
 // Adds up the packages that are arriving, being checked or in use. Each counts twice: as bytes and as files.
 class MemoryAccount {
   public:
-    // `holder` is null when the connection that brought the package is gone.
-    void add(const Peer* holder, std::uint64_t bytes);
+    // An empty party stands for a connection that is gone, and nobody's share has the package.
+    void add(Party holder, std::uint64_t bytes);
     std::uint64_t used() const;
 
     // Throws the refusal unless this peer may bring `size` bytes in place of `replacing` that are counted
@@ -22,7 +22,7 @@ class MemoryAccount {
 
   private:
     struct Holding {
-        const Peer* holder;
+        Party holder;
         std::uint64_t weight;
     };
     std::vector<Holding> holdings;

@@ -126,7 +126,10 @@ void Uploads::collect() {
 }
 
 void Uploads::countInto(MemoryAccount& account, const Peers& peers) const {
-    for (const auto& check : running) account.add(peers.find(check->uploader), check->upload.size);
+    for (const auto& check : running) {
+        const Peer* const uploader = peers.find(check->uploader);
+        account.add(uploader ? Party(*uploader) : Party(), check->upload.size);
+    }
 }
 
 }  // namespace vh::srv

@@ -250,9 +250,9 @@ MemoryAccount packageMemory(const Rooms& rooms, const Uploads& uploads, const Pe
     uploads.countInto(account, peers);
     for (const auto& [id, room] : rooms.all) {
         for (const PackageKind kind : packageKinds) {
-            account.add(peers.find(room.host), sizeOf(room.packages[kind]));
+            account.add(room.party, sizeOf(room.packages[kind]));
             for (const Member& member : room.members)
-                account.add(&member.peer, member.transfers[kind].upload.size);
+                account.add(member.peer, member.transfers[kind].upload.size);
         }
     }
     return account;
