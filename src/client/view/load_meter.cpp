@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <chrono>
+#include <system_error>
 #include <thread>
 #include <utility>
 
@@ -34,8 +35,12 @@ const platform::GpuSample& GpuMeter::poll(std::uint64_t nowMs) {
     if (coming.valid()) {
         if (coming.wait_for(std::chrono::seconds(0)) == std::future_status::ready) newest = coming.get();
     } else if (nowMs >= dueMs) {
-        coming = std::async(std::launch::async, platform::gpuSample);
         dueMs = nowMs + gpuEveryMs;
+        try {
+            coming = std::async(std::launch::async, platform::gpuSample);
+        } catch (const std::system_error&) {
+            // The system has no thread for it now.
+        }
     }
     return newest;
 }

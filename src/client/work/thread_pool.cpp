@@ -3,6 +3,7 @@
 #include "platform/spin.h"
 
 #include <chrono>
+#include <system_error>
 #include <thread>
 #include <utility>
 
@@ -29,6 +30,8 @@ ThreadPool::ThreadPool(unsigned participants) {
             Worker& worker = *workers.emplace_back(std::make_unique<Worker>());
             worker.thread = std::thread([this, &worker, number] { serve(worker, number); });
         }
+    } catch (const std::system_error&) {
+        workers.pop_back();  // The system has no thread for it, and the loops run the same with fewer.
     } catch (...) {
         stopWorkers();
         throw;

@@ -8,9 +8,10 @@ namespace vh::audio {
 
 namespace {
 
+// A task for which the system had no thread is ready too: it runs when its result is taken.
 template <class T>
 bool isReady(const std::future<T>& task) {
-    return task.wait_for(std::chrono::seconds(0)) == std::future_status::ready;
+    return task.wait_for(std::chrono::seconds(0)) != std::future_status::timeout;
 }
 
 }  // namespace
@@ -55,7 +56,7 @@ void Playlist::decodeFrom(std::size_t index) {
         decodingIndex = (index + tried) % tracks.size();
         const int track = tracks[decodingIndex];
         if (failed.contains(track)) continue;
-        decoding = std::async(std::launch::async, [data = vfs, track] {
+        decoding = std::async([data = vfs, track] {
             return music::loadTrack(*data, track, outputRate, music::Custom::Allowed);
         });
         return;
@@ -66,7 +67,7 @@ void Playlist::decodeFrom(std::size_t index) {
 
 void Playlist::dropDecode() {
     if (!decoding.valid()) return;
-    chores.push_back(std::async(std::launch::async, [task = std::move(decoding)]() mutable { task.get(); }));
+    chores.push_back(std::async([task = std::move(decoding)]() mutable { task.get(); }));
 }
 
 void Playlist::bringIn(std::optional<Pcm> track) {
@@ -87,7 +88,7 @@ void Playlist::swapMusic(Pcm track) {
         mixer->musicFade = fullLevel;
     }
     if (track.samples.empty()) return;
-    chores.push_back(std::async(std::launch::async, [old = std::move(track)]() mutable { old = Pcm{}; }));
+    chores.push_back(std::async([old = std::move(track)]() mutable { old = Pcm{}; }));
 }
 
 }  // namespace vh::audio

@@ -6,6 +6,7 @@
 #include <atomic>
 #include <condition_variable>
 #include <mutex>
+#include <system_error>
 #include <thread>
 
 namespace vh::net {
@@ -154,10 +155,12 @@ bool ReplayWriter::flush() {
     return true;
 }
 
-void ReplayWriter::syncAsync() {
+void ReplayWriter::syncAsync() try {
     if (!isOpen()) return;
     if (!syncer) syncer = std::make_unique<Syncer>(*part, *side);
     syncer->request();
+} catch (const std::system_error&) {
+    // The system has no thread for it now. Only a power cut could tell.
 }
 
 fs::path ReplayWriter::finish() {

@@ -1,5 +1,7 @@
 #include "client/work/thread_pool.h"
 
+#include "tests/support/thread_limit.h"
+
 #include <gtest/gtest.h>
 #include <numeric>
 
@@ -45,6 +47,15 @@ TEST(ThreadPool, CarriesAnExceptionToTheCallerAndWorksOn) {
                                   }),
                  std::bad_alloc);
     pool.parallelFor(800, count);
+    EXPECT_EQ(items, 800U);
+}
+
+TEST(ThreadPool, MakesDoWithTheThreadsThatTheSystemGrants) {
+    const test::ThreadLimit limit;
+    ThreadPool pool(4);
+    EXPECT_EQ(pool.threads(), 1U);
+    std::size_t items = 0;
+    pool.parallelFor(800, [&](std::size_t first, std::size_t end) { items += end - first; });
     EXPECT_EQ(items, 800U);
 }
 

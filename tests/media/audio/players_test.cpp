@@ -3,6 +3,7 @@
 #include "media/audio/playlist.h"
 #include "media/audio/sound_bank.h"
 #include "tests/support/data_set.h"
+#include "tests/support/thread_limit.h"
 
 #include <SDL.h>
 #include <gmock/gmock.h>
@@ -66,6 +67,14 @@ TEST_F(Players, ASoundFollowsTheView) {
     EXPECT_TRUE(eventually([&] { return ear.hears(8191, 0); }));
     bank.listen({-100, 1000, 400, 300});
     EXPECT_TRUE(eventually([&] { return ear.hears(0, 2047); })) << "half way to silence on the other side";
+}
+
+TEST_F(Players, APlaylistPlaysAlsoWhenTheSystemGrantsNoThread) {
+    Playlist playlist(bank);
+    const test::ThreadLimit limit;
+    playlist.play(data, {1, 3}, Playlist::AtEnd::GoOn);
+    for (const int level : {4095, 8191, 4095})
+        EXPECT_TRUE(eventually([&] { return playlist.update(), ear.hears(level, level); }));
 }
 
 TEST_F(Players, APlaylistGoesRoundAndTriesABrokenTrackOnce) {
