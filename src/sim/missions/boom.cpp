@@ -10,10 +10,12 @@
 #include "sim/planes/footprint.h"
 #include "sim/planes/nav_classes.h"
 #include "sim/planes/placement.h"
+#include "sim/planes/terrain.h"
 #include "sim/types/unit_type.h"
 #include "sim/units/cargo.h"
 #include "sim/units/script_values.h"
 #include "sim/units/unit_scripts.h"
+#include "sim/world/unit_facts.h"
 
 #include <algorithm>
 #include <limits>
@@ -25,6 +27,7 @@ namespace {
 using namespace mission_event;
 
 constexpr std::int32_t ticksToGetOn = 150;  // after which somebody looks whether a transport still drives
+constexpr std::int64_t nearShore = 400;     // map units
 
 void awaitEndOfRoute(const World& world, Order& order) {
     order.missionB.waitMask = wayOver | targetGone;
@@ -81,7 +84,6 @@ void stopInReach(World& world, Unit& transport, Order& order, GroundPoint place)
 // Called when a stage wakes that waits for the end of the way. Off a crowded beach others may lie there for
 // good, and whoever is held up by them has come near enough.
 bool drivesOn(World& world, const Unit& transport, Order& order, std::uint32_t events) {
-    constexpr std::int64_t nearShore = 400;  // map units
     const GroundPoint goal = orderPoint(order);
     const bool isHeldUp = world.clock.tick > transport.motion.bodyMovedTick + ticksToGetOn &&
                           distanceSq(transport.x, transport.z, goal.x, goal.z) < nearShore * nearShore &&
@@ -166,18 +168,28 @@ void callCargo(World& world, const Unit& transport, Unit& cargo, GroundPoint pla
     });
 }
 
-void goToMeet(World& world, Unit& transport, Order& order, Unit& cargo) {
+// Asked again while the transport is under way: nobody comes down into a sea that hurts him before it is
+// near.
+void callToShore(World& world, const Unit& transport, const Order& order, Unit& cargo) {
+    const GroundPoint place = orderPoint(order);
     const std::int64_t reach = transport.type->unloadReach;
     const bool hasBeenThere = order.approachTries > 1;
-    GroundPoint place = meetingPlace(world, transport, cargo);
-    if (hasBeenThere) place = freePlaceNear(world, transport, cargo, place);
     // Nobody leaves his work, patrol or ward for a transport that may be sunk on its way.
     const bool comesAhead =
         cargo.orders.empty() && distanceSq(cargo.x, cargo.z, place.x, place.z) > reach * reach;
-    if (hasBeenThere || comesAhead) callCargo(world, transport, cargo, place);
+    const bool mayWait = !isHurtBySea(world, *cargo.type) ||
+                         groundHeightAt(world.terrain, place.x, place.z) >= world.terrain.seaLevel ||
+                         distanceSq(transport.x, transport.z, place.x, place.z) < nearShore * nearShore;
+    if (mayWait && (hasBeenThere || comesAhead)) callCargo(world, transport, cargo, place);
+}
+
+void goToMeet(World& world, Unit& transport, Order& order, Unit& cargo) {
+    GroundPoint place = meetingPlace(world, transport, cargo);
+    if (order.approachTries > 1) place = freePlaceNear(world, transport, cargo, place);
     order.snappedGoalX = place.x;
     order.snappedGoalZ = place.z;
     order.goalSnapped = true;
+    callToShore(world, transport, order, cargo);
     order.arrivalRadius = -4;
     order.missionB.stage = Arrived;
     beginRoute(world, transport);
@@ -223,6 +235,8 @@ bool tickGroundPickup(World& world, Unit& transport) {
                 if (order.approachTries >= mostTries) return tryLater(world, transport, order);
                 return goToMeet(world, transport, order, *cargo);
             case Arrived:
+                if (cargo->carrierId == 0 && isHurtBySea(world, *cargo->type))
+                    callToShore(world, transport, order, *cargo);
                 if (!drivesOn(world, transport, order, events)) mission.stage = Begin;
                 return;
         }

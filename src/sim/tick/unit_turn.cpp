@@ -90,10 +90,9 @@ void takeGroundTurn(World& world, Unit& unit, Fixed pace) {
 
 // On some maps the sea eats whatever drives on its bottom, once a second.
 void sufferWater(World& world, Unit& unit) {
-    const UnitType& type = *unit.type;
     const auto id = static_cast<std::uint32_t>(unit.id);
-    if ((world.clock.tick + id) % 30 != 0 || unit.underConstruction || type.canFly || type.floater ||
-        type.canHover || unit.groundHeight.floorInt() >= world.terrain.seaLevel)
+    if ((world.clock.tick + id) % 30 != 0 || unit.underConstruction ||
+        unit.groundHeight.floorInt() >= world.terrain.seaLevel)
         return;
     combat::vhDamageRecord(world, nullptr, unit, world.rules.waterDamage, combat::damage_kind::water);
 }
@@ -132,9 +131,9 @@ void takeTurn(World& world, Unit& unit) {
         tendGuns(world, unit);
         return transports::tickCarried(world, unit);
     }
-    if (world.rules.waterDamage > 0) sufferWater(world, unit);
 
     const UnitType& type = *unit.type;
+    if (isHurtBySea(world, type)) sufferWater(world, unit);
     const bool drives = !type.canFly && type.maxVelocity > Fixed();
     if (unit.underConstruction) {
         build::followBuildPiece(world, unit);

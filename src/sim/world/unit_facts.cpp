@@ -31,6 +31,10 @@ std::int64_t topSpeedHere(const Unit& unit) {
     return std::int64_t{unit.maxSpeed.raw()} * terrainFactor(unit).raw() >> 16;
 }
 
+bool isHurtBySea(const World& world, const UnitType& type) {
+    return world.rules.waterDamage > 0 && !type.canFly && !type.floater && !type.canHover;
+}
+
 const Order* currentOrder(const Unit& unit) { return unit.orders.empty() ? nullptr : &currentOf(unit); }
 
 bool movedAside(const Unit& unit) {

@@ -25,6 +25,8 @@ inline Point3 placeOf(const Unit& unit) { return {unit.x, heightOf(unit), unit.z
 Fixed terrainFactor(const Unit& unit);
 // Returns the unit's top speed on the ground it stands on, in 1/65536 map units a tick.
 std::int64_t topSpeedHere(const Unit& unit);
+// True on maps whose sea eats what drives on its bottom, for a type that does.
+bool isHurtBySea(const World& world, const UnitType& type);
 // Returns the first order that is no leg, or null when the queue is empty.
 const Order* currentOrder(const Unit& unit);
 // True while the World itself moves the unit out of somebody's way.

@@ -267,6 +267,20 @@ TEST(Transports, ABargeIsMetAtTheShoreAndLeftAtAnother) {
     }
 }
 
+// It comes from the other end of the map, and the walker would be dead by then.
+TEST(Transports, NobodyWaitsForABargeInASeaThatHurts) {
+    test::DemoMatch match("sevenweirs");
+    World& world = match.world;
+    world.rules.waterDamage = 10;
+    const std::int32_t barge = units::spawn(world, match.types.find("tarbar"), 2900, 2500, 0.0f, 0, true),
+                       walker = units::spawn(world, match.types.find("tarwlk"), 2096, 608, 0.0f, 0, true);
+    transports::loadInto(world, walker, barge, false);
+    for (int tick = 0; tick < 3000 && !world.unit(barge)->orders.empty(); ++tick) world.tick();
+    ASSERT_TRUE(world.unit(walker));
+    EXPECT_EQ(world.unit(walker)->carrierId, barge);
+    EXPECT_GT(world.unit(walker)->health, Fixed::fromInt(300));
+}
+
 // The boom does not reach the patrol, so it has to come down to the shore.
 TEST(Transports, APatrolGoesOnUntilItsBargeIsThere) {
     for (const bool sinks : {false, true}) {
@@ -317,17 +331,21 @@ TEST(Transports, WhoeverIsCalledInVainGoesBackToHisOrders) {
 }
 
 TEST(Transports, OfTwoBargesThatFetchTheSameTanksNeitherCallsBackWhoIsOnBoardOfTheOther) {
-    test::DemoMatch match("sevenweirs");
-    World& world = match.world;
-    const std::vector<std::int32_t> barges = match.addRows("tarbar", 2, 2, 1650, 1100, 130),
-                                    tanks = match.addRows("tartnk", 10, 2, 1696, 528, 64);
-    for (const std::int32_t barge : barges)
-        for (const std::int32_t tank : tanks) transports::loadInto(world, tank, barge, true);
-    const auto isDone = [&](std::int32_t barge) { return world.unit(barge)->orders.empty(); };
-    for (int tick = 0; tick < 6000 && !std::ranges::all_of(barges, isDone); ++tick) world.tick();
-    for (const std::int32_t tank : tanks) {
-        EXPECT_NE(world.unit(tank)->carrierId, 0);
-        EXPECT_TRUE(world.unit(tank)->orders.empty());
+    for (const int waterDamage : {0, 1}) {
+        SCOPED_TRACE(waterDamage);
+        test::DemoMatch match("sevenweirs");
+        World& world = match.world;
+        world.rules.waterDamage = waterDamage;
+        const std::vector<std::int32_t> barges = match.addRows("tarbar", 2, 2, 1650, 1100, 130),
+                                        tanks = match.addRows("tartnk", 10, 2, 1696, 528, 64);
+        for (const std::int32_t barge : barges)
+            for (const std::int32_t tank : tanks) transports::loadInto(world, tank, barge, true);
+        const auto isDone = [&](std::int32_t barge) { return world.unit(barge)->orders.empty(); };
+        for (int tick = 0; tick < 6000 && !std::ranges::all_of(barges, isDone); ++tick) world.tick();
+        for (const std::int32_t tank : tanks) {
+            EXPECT_NE(world.unit(tank)->carrierId, 0);
+            EXPECT_TRUE(world.unit(tank)->orders.empty());
+        }
     }
 }
 
