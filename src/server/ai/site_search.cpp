@@ -137,15 +137,20 @@ std::optional<Point> SiteSearch::onLattice() {
 }
 
 std::optional<Point> SiteSearch::inRings() {
-    constexpr float spacing = 48;
+    constexpr float spacing = 48, lane = 48;
     const SiteBox map{0, 0, turn.mapSize().x, turn.mapSize().z};
+    // On land the lattice does that. Without it a commander on the sea floor would wall himself in.
+    const auto leavesLane = [&](Point site) {
+        return !boxOf(site, type).grown(lane).overlapsAny(sitePlanOf(turn).bodies);
+    };
     for (; nextRing <= std::min(reach, widestRing); nextRing += spacing) {
         const std::int32_t count = std::max(8, toInt32(nextRing * fullTurn / spacing));
         for (std::int32_t i = 0; i < count; ++i) {
             const float angle = static_cast<float>(i) * fullTurn / static_cast<float>(count);
             const Cell first =
                 firstCellNear(centre + Point{detmath::cos(angle), detmath::sin(angle)} * nextRing);
-            if (map.contains(siteAt(first)) && mayBeDeepEnough(first) && accepts(siteAt(first)))
+            if (map.contains(siteAt(first)) && mayBeDeepEnough(first) && leavesLane(siteAt(first)) &&
+                accepts(siteAt(first)))
                 return siteAt(first);
         }
     }

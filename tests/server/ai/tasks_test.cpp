@@ -349,6 +349,23 @@ TEST(AiSites, LeaveTheOnlyGapInAFactorysWallOpen) {
     EXPECT_LT(distance(scene.at(tank), {850, 560}), 32);
 }
 
+TEST(AiSites, LeaveACommanderAWayOutFromBetweenHisPumpsAtSea) {
+    Scene scene(test::randomMap(mapgen::worlds::water, 1), AiLevel::Normal);
+    const Point middle = centreOf(cellAt(scene.at(1))), gap = middle + Point{0, -48};
+    for (const Point offset : {Point{-48, 0}, {48, 0}, {0, 48}}) scene.add("tarmex", middle + offset);
+    std::optional<Point> site;
+    scene.run([&](Turn& turn) {
+        scene.brain.base.centre = gap;
+        site = SiteSearch(turn, *scene.world.unit(1), *scene.brain.types.find("tartid"), 0).findSite();
+    });
+    ASSERT_TRUE(site);
+    scene.add("tartid", *site);
+    const Point goal = middle + Point{0, 300};
+    scene.run([&](Turn& turn) { turn.move(1, goal); });
+    scene.wait(900);
+    EXPECT_LT(distance(scene.at(1), goal), 100);
+}
+
 // On a map that is the same for both sides, one of them would have less metal.
 TEST(AiSites, OfExtractorsCoverAWholeDepositFromAllSides) {
     Scene scene("broadlevels", AiLevel::Normal);
