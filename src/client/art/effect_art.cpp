@@ -15,8 +15,8 @@ EffectAnim EffectArt::load(std::string_view name) {
     const std::size_t colon = name.find(':');
     const std::string wanted = vpath::key(std::string(colon == name.npos ? name : name.substr(colon + 1)));
     EffectAnim anim;
-    for (const gaf::Sequence& sequence : files.sequencesOf(name.substr(0, colon))) {
-        if (!vpath::hasKey(sequence.name, wanted)) continue;
+    const auto isWanted = [&](std::string_view sequence) { return vpath::hasKey(sequence, wanted); };
+    for (const gaf::Sequence& sequence : files.sequencesOf(name.substr(0, colon), isWanted)) {
         anim.loop = sequence.entryFlag != 0;
         for (const gaf::Frame& frame : sequence.frames) {
             anim.frames.push_back({pages.add(frame.width, frame.height, frame.pixels), frame.width,

@@ -86,14 +86,17 @@ PagePicture FeatureArt::fadeSilhouette(const FeatArt& art, std::size_t frame) {
 
 FeatArt FeatureArt::load(const Key& key) {
     FeatArt art;
-    for (const gaf::Sequence& sequence : files.sequencesOf(key.file)) {
+    const auto isWanted = [&](std::string_view sequence) {
+        return sameName(sequence, key.sequence) || (!key.shadow.empty() && sameName(sequence, key.shadow));
+    };
+    for (const gaf::Sequence& sequence : files.sequencesOf(key.file, isWanted)) {
         if (sequence.frames.empty()) continue;
         const auto frames = std::span(sequence.frames).first(key.animated ? sequence.frames.size() : 1);
         const bool repeats = !key.animated || sequence.entryFlag != 0;
         if (sameName(sequence.name, key.sequence)) {
             art.loops = repeats && key.look != FeatureLook::Dying;
             for (const gaf::Frame& frame : frames) addFrame(art, frame);
-        } else if (!key.shadow.empty() && sameName(sequence.name, key.shadow)) {
+        } else {
             art.shadowLoops = repeats && key.look == FeatureLook::Normal;
             for (const gaf::Frame& frame : frames) addShadowFrame(art, frame);
         }

@@ -108,7 +108,6 @@ bool GameArt::updateWorldFilter(float zoom) {
 }
 
 void GameArt::beginFrame(std::uint32_t tick) {
-    spriteFiles.forget();
     atlas.placeWanted();
     sheets.updatePaletteMode(unitScaleMode());
     if (textures.animate(tick)) atlas.repaintAnimations();

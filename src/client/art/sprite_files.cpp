@@ -8,26 +8,35 @@
 
 namespace vh::client {
 
-std::span<const gaf::Sequence> SpriteFiles::sequencesOf(std::string_view name) {
+std::vector<gaf::Sequence> SpriteFiles::sequencesOf(std::string_view name, const gaf::IsWanted& isWanted) {
     const std::string path = "anims/" + lowered(name) + ".gaf";
-    if (const auto kept = std::ranges::find(recent, path, &File::path); kept != recent.end())
-        return kept->sequences;
-
-    File& file = recent.emplace_back(File{path, {}});
+    const auto kept = std::ranges::find(recent, path, &File::path);
+    const File& file = kept != recent.end() ? *kept : open(path);
     try {
-        if (palette.ready) file.sequences = gaf::load(vfs.read(path), palette.source, gaf::noKey, path);
+        if (!file.bytes.empty()) return gaf::loadSome(file.bytes, palette.source, path, isWanted);
     } catch (const std::exception& error) {
         reportOnce(error.what());
     }
-    for (const gaf::Sequence& sequence : file.sequences)
-        for (const gaf::Frame& frame : sequence.frames) file.size += sizeof frame + frame.pixels.size();
+    return {};
+}
 
-    constexpr std::size_t mostBytes = 64 << 20, mostFiles = 64;
-    for (size += file.size; recent.size() > 1 && (size > mostBytes || recent.size() > mostFiles);) {
-        size -= recent.front().size;
+const SpriteFiles::File& SpriteFiles::open(const std::string& path) {
+    File& file = recent.emplace_back(File{path, {}});
+    try {
+        Bytes bytes = palette.ready ? vfs.read(path) : Bytes();
+        // A file that would take too much memory as a whole is refused as a whole.
+        if (!bytes.empty()) gaf::outline(bytes, path);
+        file.bytes = std::move(bytes);
+    } catch (const std::exception& error) {
+        reportOnce(error.what());
+    }
+
+    constexpr std::size_t mostBytes = 128 << 20, mostFiles = 64;
+    for (size += file.bytes.size(); recent.size() > 1 && (size > mostBytes || recent.size() > mostFiles);) {
+        size -= recent.front().bytes.size();
         recent.pop_front();
     }
-    return recent.back().sequences;
+    return file;
 }
 
 }  // namespace vh::client

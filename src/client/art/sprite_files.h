@@ -4,31 +4,27 @@
 #include "data/art/gaf.h"
 
 #include <deque>
-#include <span>
 #include <string>
+#include <vector>
 
 namespace vh::client {
 
-// What features and effects make their pictures from. One file serves many names that are asked for one after
-// the other, so the last few are kept decoded.
+// What features and effects make their pictures from. A wood catches fire tree by tree, and each kind needs a
+// few sequences of a file that it shares with many others. So files are kept as they are stored, which takes
+// a seventh of what their pictures would, and only what is asked for is decoded.
 class SpriteFiles {
   public:
     SpriteFiles(const hpi::Vfs& data, const GamePalette& colours) : vfs(data), palette(colours) {}
 
-    // The sequences of anims/<name>.gaf, valid until the next call. A file that is missing or broken has
-    // none.
-    std::span<const gaf::Sequence> sequencesOf(std::string_view name);
-    void forget() {
-        recent.clear();
-        size = 0;
-    }
+    // The wanted sequences of anims/<name>.gaf. A file that is missing or broken has none.
+    std::vector<gaf::Sequence> sequencesOf(std::string_view name, const gaf::IsWanted& isWanted);
 
   private:
     struct File {
         std::string path;
-        std::vector<gaf::Sequence> sequences;
-        std::size_t size = 0;  // of the pictures, in bytes
+        Bytes bytes;  // Empty when it cannot be used.
     };
+    const File& open(const std::string& path);
 
     const hpi::Vfs& vfs;
     const GamePalette& palette;

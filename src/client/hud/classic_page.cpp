@@ -109,9 +109,10 @@ void ClassicPage::draw() {
 
 void FrameArt::load(const HudLinks& links, const std::string& prefix, const ClassicPage* page) {
     constexpr std::string_view names[] = {"TopBar", "SideBar", "BottomBar"};
-    std::span<const gaf::Sequence> sequences = links.art.spriteFiles.sequencesOf(prefix + "frame");
+    const auto all = [](std::string_view) { return true; };
+    std::vector<gaf::Sequence> sequences = links.art.spriteFiles.sequencesOf(prefix + "frame", all);
     const bool borrows = sequences.empty() && page;
-    if (borrows) sequences = links.art.spriteFiles.sequencesOf("commongui");
+    if (borrows) sequences = links.art.spriteFiles.sequencesOf("commongui", all);
     for (std::size_t i = 0; i < tiles.size(); ++i) {
         tiles[i] = {};
         const auto found = std::ranges::find_if(sequences, [&](const gaf::Sequence& sequence) {

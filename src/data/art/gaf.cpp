@@ -76,11 +76,15 @@ class Decoder {
         for (Color& ink : inks) ink.alpha = 255;
     }
 
-    Sequence sequence(std::uint64_t entry) {
+    std::string nameOf(std::uint64_t entry) const {
         need(bytes, entry, 40, "entry header");
+        return textAt(bytes, entry + 8, 32);
+    }
+
+    Sequence sequence(std::uint64_t entry) {
+        Sequence sequence{.name = nameOf(entry), .frames = {}, .entryFlag = bytes[entry + 2]};
         const std::uint64_t frames = u16At(bytes, entry);
         need(bytes, entry + 40, 8 * frames, "frame pointers");
-        Sequence sequence{.name = textAt(bytes, entry + 8, 32), .frames = {}, .entryFlag = bytes[entry + 2]};
         for (std::uint64_t at = entry + 40; at < entry + 40 + 8 * frames; at += 8) {
             Frame& decoded = sequence.frames.emplace_back(frame(u32At(bytes, at)));
             const std::uint32_t duration = u32At(bytes, at + 4);
@@ -190,8 +194,8 @@ class Decoder {
     std::uint32_t images = 0;
 };
 
-std::vector<Sequence> decode(ByteView bytes, const Palette* palette, int keyIndex,
-                             std::string_view name) try {
+std::vector<Sequence> decode(ByteView bytes, const Palette* palette, int keyIndex, std::string_view name,
+                             const IsWanted& isWanted = {}) try {
     need(bytes, 0, 12, "GAF header");
     const std::uint32_t count = u32At(bytes, 4);
     if (count > 65536) throw std::runtime_error("not a GAF (bad entry count)");
@@ -200,18 +204,20 @@ std::vector<Sequence> decode(ByteView bytes, const Palette* palette, int keyInde
     Decoder decoder(bytes, palette, keyIndex);
     std::vector<Sequence> sequences;
     std::string firstFault;
+    std::size_t damaged = 0;
     for (std::uint64_t i = 0; i < count; ++i) {
+        const std::uint64_t entry = u32At(bytes, 12 + 4 * i);
         try {
-            sequences.push_back(decoder.sequence(u32At(bytes, 12 + 4 * i)));
+            if (!isWanted || isWanted(decoder.nameOf(entry))) sequences.push_back(decoder.sequence(entry));
         } catch (const TooLarge&) {
             throw;
         } catch (const std::runtime_error& fault) {
-            if (firstFault.empty()) firstFault = fault.what();
+            if (damaged++ == 0) firstFault = fault.what();
         }
     }
-    if (firstFault.empty()) return sequences;
+    if (damaged == 0) return sequences;
     if (sequences.empty()) throw std::runtime_error(firstFault);
-    reportOnce("data: " + std::string(name) + ": " + std::to_string(count - sequences.size()) + " of " +
+    reportOnce("data: " + std::string(name) + ": " + std::to_string(damaged) + " of " +
                std::to_string(count) + " sequences are damaged and left out -- " + firstFault);
     return sequences;
 } catch (const std::runtime_error& fault) {
@@ -226,6 +232,11 @@ std::vector<Sequence> load(ByteView bytes, const Palette& palette, int keyIndex,
 
 std::vector<Sequence> load(const std::filesystem::path& file, const Palette& palette, int keyIndex) {
     return load(readFile(file), palette, keyIndex, utf8(file));
+}
+
+std::vector<Sequence> loadSome(ByteView bytes, const Palette& palette, std::string_view name,
+                               const IsWanted& isWanted) {
+    return decode(bytes, &palette, noKey, name, isWanted);
 }
 
 std::vector<Sequence> outline(ByteView bytes, std::string_view name) {

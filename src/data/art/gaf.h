@@ -4,6 +4,7 @@
 
 #include <cstdint>
 #include <filesystem>
+#include <functional>
 #include <map>
 #include <string>
 #include <string_view>
@@ -42,6 +43,12 @@ constexpr int noKey = -1;
 // sequence: a line names the file, and the other sequences are returned. Throws when there is none.
 std::vector<Sequence> load(ByteView bytes, const Palette& palette, int keyIndex, std::string_view name);
 std::vector<Sequence> load(const std::filesystem::path& file, const Palette& palette, int keyIndex);
+
+// Decodes only the sequences whose names are wanted. The trees of a world share a file, and one of them is a
+// hundredth of it.
+using IsWanted = std::function<bool(std::string_view sequence)>;
+std::vector<Sequence> loadSome(ByteView bytes, const Palette& palette, std::string_view name,
+                               const IsWanted& isWanted);
 
 // Everything but the pixels. Refuses what `load` refuses, so that a server which only wants to know how long
 // something burns agrees with the clients that draw it.

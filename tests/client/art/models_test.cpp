@@ -46,6 +46,9 @@ hpi::Vfs fixtureData() {
                        demo::writeGaf({sequence("plain", {40}), sequence("blink", {50, 51}), holed}));
     files.emplace_back("anims/tree.gaf",
                        demo::writeGaf({sequence("Oak", {30, 31, 32}), sequence("oakshade", {33})}));
+    Bytes endless = demo::writeGaf({sequence("small", {30}), sequence("huge", {30})});
+    setU32(endless, u32At(endless, u32At(endless, 16) + 40), 0xFFFFFFFF);  // its width and height
+    files.emplace_back("anims/endless.gaf", endless);
     files.emplace_back("features/a.tdf", "[Oak]{filename=none;}");
     files.emplace_back("features/b.TDF",
                        "[OAK]{filename=Tree;seqname=oak;seqnameshad=oakshade;seqnamedie=oak;}");
@@ -200,6 +203,7 @@ TEST_F(Models, WhatIsMissingOrBrokenIsNull) {
     EXPECT_EQ(art.iconFor("missing"), nullptr);
     EXPECT_EQ(art.effectFor("tree:elm"), nullptr);
     EXPECT_EQ(art.effectFor("missing"), nullptr);
+    EXPECT_EQ(art.effectFor("endless:small"), nullptr) << "such a file is refused as a whole";
     EXPECT_EQ(art.effectFor("tree:OAK")->frames.size(), 3U);
 }
 

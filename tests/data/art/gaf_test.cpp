@@ -145,6 +145,20 @@ TEST(Gaf, ADamagedFrameCostsOnlyItsSequence) {
               "data: arm.gaf: 1 of 3 sequences are damaged and left out -- frame header out of range\n");
 }
 
+TEST(Gaf, LoadsSomeSequencesWithoutALookAtTheOthers) {
+    const auto filled = [](std::uint8_t ink) { return GafFrame{canvas(1, 1, {ink}), 0, 0, 7, {}, 3, {}}; };
+    Bytes file = demo::writeGaf({{"oak", {filled(4)}}, {"broken", {filled(5)}}, {"elm", {filled(6)}}});
+    setU32(file, u32At(file, 16) + 40, 0xFFFFFF);  // where its frame lies
+    const auto named = [&](std::string_view wanted) {
+        return gaf::loadSome(file, reds(), "f", [=](std::string_view name) { return name == wanted; });
+    };
+    const std::vector<gaf::Sequence> elm = named("elm");
+    ASSERT_EQ(elm.size(), 1U);
+    EXPECT_EQ(inks(elm[0].frames.at(0)), std::vector{6});
+    EXPECT_TRUE(named("ash").empty());
+    EXPECT_EQ(test::faultOf([&] { named("broken"); }), "f: frame header out of range");
+}
+
 // A few kilobytes whose frames share what they point to: gigabytes of pixels, or hours of codes.
 TEST(Gaf, RefusesToDecodeWithoutEnd) {
     const auto rowShared = [](int frames, int codes) {
