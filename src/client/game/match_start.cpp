@@ -23,6 +23,8 @@
 #include "ui/screens/load_screen.h"
 #include "ui/settings/settings_store.h"
 
+#include <future>
+
 namespace vh::client {
 
 namespace {
@@ -106,6 +108,10 @@ void startMatch(GameView& v) {
     strikeStage(v);
     replaceData(v, std::move(match));
     progress.setPart(LoadPart::Units, 50);
+    // Takes seconds with a large installation, and is asked for only when all else is loaded. Where the
+    // system has no thread to spare, it is worked out then: launch::async would throw.
+    std::future<std::uint64_t> dataDigest =
+        std::async([&data = std::as_const(v.data.vfs)] { return hpi::gameplayHash(data); });
 
     v.terrain.reload(v.data.mapPath);
     v.stage = std::make_unique<Stage>(v);
@@ -123,7 +129,7 @@ void startMatch(GameView& v) {
     progress.setPartQuiet(LoadPart::Models, 100);
     progress.setPart(LoadPart::Explosions, 100);
 
-    v.net->beginRecording(hpi::gameplayHash(v.data.vfs), v.lent.clock.ms());
+    v.net->beginRecording(dataDigest.get(), v.lent.clock.ms());
     if (!room.mission.empty() && !v.viewer.spectator) showBriefing(v);
     v.net->started(v.lent.clock.ms());
     if (v.benchmark) v.benchmark->baseline(v.lent.clock.ms());
