@@ -2,9 +2,12 @@
 
 #include <atomic>
 #include <cstdint>
+#include <future>
 #include <mutex>
 #include <optional>
 #include <type_traits>
+#include <utility>
+#include <vector>
 
 namespace vh::sim {
 class World;
@@ -34,6 +37,22 @@ class WorldDoor {
         return question(*world);
     }
 
+    // Never waits. A question that finds a tick running is answered at its end, by the thread that ticks. For
+    // what must also be heard where one tick follows the other without a rest: tryAsk hardly ever gets in
+    // there.
+    template <class Question>
+    auto askLater(Question question) const -> std::future<std::invoke_result_t<Question, const sim::World&>> {
+        std::packaged_task<std::invoke_result_t<Question, const sim::World&>(const sim::World&)> task(
+            std::move(question));
+        auto answer = task.get_future();
+        {
+            const std::lock_guard lock(leftMutex);
+            left.emplace_back(std::move(task));
+        }
+        answerLeft(std::unique_lock(mutex, std::try_to_lock));
+        return answer;
+    }
+
     // Another number whenever a feature has changed. Takes no lock.
     std::uint32_t featureChanges() const { return featureRevision; }
 
@@ -47,8 +66,22 @@ class WorldDoor {
         return std::unique_lock(mutex);
     }
 
+    // The thread that ticks calls this after each tick, so a question may be left first and the door tried
+    // then: one of the two finds it.
+    void answerLeft(const std::unique_lock<std::mutex>& inside) const {
+        if (!inside) return;
+        std::vector<std::packaged_task<void(const sim::World&)>> questions;
+        {
+            const std::lock_guard lock(leftMutex);
+            questions.swap(left);
+        }
+        for (auto& question : questions) question(*world);
+    }
+
     const sim::World* world;  // Guarded by the mutex: during a pause it is one that knows the player's plans.
     mutable std::mutex mutex, turnstile;
+    mutable std::mutex leftMutex;  // Guards the questions that wait for the end of a tick.
+    mutable std::vector<std::packaged_task<void(const sim::World&)>> left;
     std::atomic<std::uint32_t> featureRevision = 0;
 };
 

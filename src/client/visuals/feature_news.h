@@ -1,7 +1,7 @@
 #pragma once
 
 #include <cstdint>
-#include <optional>
+#include <future>
 #include <string>
 #include <vector>
 
@@ -27,7 +27,7 @@ struct FeatureSync {
     bool drawn = true, burning = false, reclaimable = false, blocking = false;
     bool operator==(const FeatureSync&) const = default;
 };
-// All that there have ever been, each always in the same place; empty while a tick runs.
-std::optional<std::vector<FeatureSync>> tryAskFeatures(const WorldDoor& door);
+// All that there have ever been, each always in the same place. It does not wait for a tick that runs.
+std::future<std::vector<FeatureSync>> askFeatures(const WorldDoor& door);
 
 }  // namespace vh::client

@@ -7,8 +7,9 @@ namespace vh::client {
 namespace {
 
 FeatureSync syncOf(const sim::World& world, const sim::Feature& feature) {
+    // What is gone must not change any more: something else may lie in its place by now.
     const auto after = [&](std::int32_t ticks) {
-        return ticks > 0 ? static_cast<std::int32_t>(world.clock.tick) + ticks : 0;
+        return feature.alive && ticks > 0 ? static_cast<std::int32_t>(world.clock.tick) + ticks : 0;
     };
     const std::vector<sim::FeatType>& types = world.terrain.featTypes;
     const auto type = static_cast<std::size_t>(feature.type);
@@ -35,8 +36,8 @@ FeaturePlane askFeaturePlane(const WorldDoor& door) {
     });
 }
 
-std::optional<std::vector<FeatureSync>> tryAskFeatures(const WorldDoor& door) {
-    return door.tryAsk([](const sim::World& world) {
+std::future<std::vector<FeatureSync>> askFeatures(const WorldDoor& door) {
+    return door.askLater([](const sim::World& world) {
         std::vector<FeatureSync> features;
         features.reserve(world.terrain.features.size());
         for (const sim::Feature& feature : world.terrain.features) features.push_back(syncOf(world, feature));

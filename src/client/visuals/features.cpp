@@ -79,7 +79,8 @@ void Features::loadFeatures(const WorldDoor& door, const tnt::Map& map) {
 void Features::resetDisplay() {
     instances = ofTheMap;
     std::erase_if(placeOfId, [&](const auto& entry) { return entry.second >= instances.size(); });
-    seenRevision.reset();
+    askedRevision.reset();
+    news = {};
     heard.clear();
     rebuildIndexes();
 }
@@ -94,14 +95,17 @@ FeatureInst* Features::addFeature(const std::string& name, std::int32_t id) {
 }
 
 void Features::syncBurningFeatures(const WorldDoor& door, const MatchFacts& facts) {
-    const std::uint32_t revision = door.featureChanges();
-    if (seenRevision == revision) return;
-    std::optional<std::vector<FeatureSync>> news = tryAskFeatures(door);
-    if (!news) return;
-    seenRevision = revision;
+    if (!news.valid()) {
+        const std::uint32_t revision = door.featureChanges();
+        if (askedRevision == revision) return;
+        askedRevision = revision;
+        news = askFeatures(door);
+    }
+    if (news.wait_for(std::chrono::seconds(0)) != std::future_status::ready) return;
 
-    for (std::size_t place = 0; place < news->size(); ++place) {
-        const FeatureSync& now = (*news)[place];
+    std::vector<FeatureSync> told = news.get();
+    for (std::size_t place = 0; place < told.size(); ++place) {
+        const FeatureSync& now = told[place];
         if (place < heard.size() && heard[place] == now) continue;
         const auto known = placeOfId.find(now.id);
         FeatureInst* feature = known != placeOfId.end() ? &instances[known->second] : nullptr;
@@ -109,7 +113,7 @@ void Features::syncBurningFeatures(const WorldDoor& door, const MatchFacts& fact
             feature = addFeature(type->name, now.id);
         if (feature) follow(*feature, now, facts);
     }
-    heard = std::move(*news);
+    heard = std::move(told);
     if (indexesStale) rebuildIndexes();
 }
 

@@ -6,6 +6,7 @@
 #include "ui/gfx/points.h"
 
 #include <cstdint>
+#include <future>
 #include <optional>
 #include <span>
 #include <string>
@@ -79,7 +80,8 @@ class Features {
 
     // Places the features with which the match began: the World's, or the map's if the World has none.
     void loadFeatures(const WorldDoor& door, const tnt::Map& map);
-    // Takes over what has burnt, broken or appeared since the last call. It never waits for a tick that runs.
+    // Takes over what has burnt, broken or appeared. It never waits for a tick that runs: that news comes
+    // with a later call.
     void syncBurningFeatures(const WorldDoor& door, const MatchFacts& facts);
     // After a jump in a replay: drops what the World had added, and asks anew about all else.
     void resetDisplay();
@@ -103,7 +105,8 @@ class Features {
     std::vector<FeatureInst> instances;
     std::vector<FeatureInst> ofTheMap;  // As the match began.
     std::unordered_map<std::int32_t, std::size_t> placeOfId;
-    std::optional<std::uint32_t> seenRevision;
+    std::optional<std::uint32_t> askedRevision;
+    std::future<std::vector<FeatureSync>> news;  // Valid from the question until it has been taken over.
     // The last news. A long war has tens of thousands of features that are gone, and a few that change.
     std::vector<FeatureSync> heard;
     bool indexesStale = false;

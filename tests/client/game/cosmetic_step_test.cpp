@@ -10,7 +10,9 @@
 #include "tests/support/game/local_view.h"
 #include "tests/support/ui/surface.h"
 
+#include <atomic>
 #include <gtest/gtest.h>
+#include <thread>
 
 // From the World to what the scene would draw, with the demo's own models and scripts.
 namespace vh::client {
@@ -184,6 +186,52 @@ TEST_F(CosmeticStep, ATreeBurnsSmokesAndIsReplacedAlsoAcrossAReset) {
     local.play(1);
     EXPECT_NE(tree()->art, before.art);
     EXPECT_FALSE(tree()->sways);
+}
+
+TEST_F(CosmeticStep, AFireShowsWhereTicksHaveNoRestBetweenThemAndNoFrameWaitsForOne) {
+    GameView& view = *local.view;
+    const Features& features = local.stage().features;
+    local.play(1);
+    const auto found = std::ranges::find_if(features.all(), &FeatureInst::sways);
+    ASSERT_NE(found, features.all().end());
+    const std::int32_t tree = found->id;
+    sim::corpses::igniteFeature(local.world(), *sim::features::feature(local.world(), tree));
+
+    constexpr int ticks = 5, framesInATick = 3;
+    std::atomic<int> frames = 0;
+    for (int tick = 1; tick <= ticks; ++tick)
+        view.driver.queue({.bundle = {},
+                           .viewerFacts = view.viewer.facts(),
+                           .afterTick = [&frames, last = tick * framesInATick](const sim::World&) {
+                               while (frames < last) std::this_thread::yield();
+                           }});
+    view.driver.startSimThread();
+    for (; frames < ticks * framesInATick; ++frames) {
+        present(view);
+        cosmeticStep(view, 0);
+        std::this_thread::sleep_for(std::chrono::milliseconds(2));
+    }
+    EXPECT_TRUE(features.featureBySimId(tree)->burning);
+    view.driver.stopSimThread(SimDriver::Stop::Drain);
+}
+
+// A wreck may come down on a boulder that is still breaking.
+TEST_F(CosmeticStep, WhatLiesWhereSomethingElseWasBreakingStaysInThePicture) {
+    sim::World& world = local.world();
+    Features& features = local.stage().features;
+    const auto breaking = std::ranges::find_if(world.terrain.features, [&](const sim::Feature& feature) {
+        return feature.type >= 0 && world.terrain.featTypes[feature.type].dieTicks > 2;
+    });
+    ASSERT_NE(breaking, world.terrain.features.end());
+    sim::Feature heap = *breaking;
+    sim::features::destroyFeature(world, *breaking);
+    local.play(1);
+    ASSERT_TRUE(sim::features::addFeature(world, heap));
+    local.play(1);
+    EXPECT_TRUE(features.featureBySimId(heap.id)->drawn);
+    sim::features::noteChange(world);
+    local.play(1);
+    EXPECT_TRUE(features.featureBySimId(heap.id)->drawn);
 }
 
 TEST_F(CosmeticStep, CandidatesHoldEveryUnitThatIsDrawnInTheBand) {
