@@ -232,7 +232,7 @@ void SimDriver::work() {
         workingSinceMs = clock.ms();
         try {
             run(*job);
-            worldDoor.answerLeft(worldDoor.enter());
+            worldDoor.answerAllLeft();
         } catch (const std::exception& error) {
             return recordSimFault(job->tick, error.what());
         } catch (...) {

@@ -66,8 +66,6 @@ class WorldDoor {
         return std::unique_lock(mutex);
     }
 
-    // The thread that ticks calls this after each tick, so a question may be left first and the door tried
-    // then: one of the two finds it.
     void answerLeft(const std::unique_lock<std::mutex>& inside) const {
         if (!inside) return;
         std::vector<std::packaged_task<void(const sim::World&)>> questions;
@@ -76,6 +74,17 @@ class WorldDoor {
             questions.swap(left);
         }
         for (auto& question : questions) question(*world);
+    }
+    // The thread that ticks calls this after each tick. Whoever leaves a question tries the door after it,
+    // and here the questions are looked for once more after the door has been opened: one of the two finds
+    // it.
+    void answerAllLeft() const {
+        const auto isAnyLeft = [&] {
+            const std::lock_guard lock(leftMutex);
+            return !left.empty();
+        };
+        do answerLeft(enter());
+        while (isAnyLeft());
     }
 
     const sim::World* world;  // Guarded by the mutex: during a pause it is one that knows the player's plans.
