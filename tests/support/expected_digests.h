@@ -11,10 +11,10 @@ namespace vh::test::expected {
 // The demo's data with which the others were made, so that a test can tell new data from a new rule.
 constexpr std::uint64_t demoData = 4158026013309004851U;
 
-constexpr std::uint64_t crowdOnItsWay = 13749548465626923173U;    // tests/sim/world/world_test.cpp
-constexpr std::uint64_t recordedCommands = 4618933192942338038U;  // tests/sim/commands/commands_test.cpp
-constexpr std::uint64_t war = 8612848414982028295U;               // tests/sim/tick/war_test.cpp
-constexpr std::uint64_t navigatedWar = 17647098075912081807U;     // the same, with the group navigator
+constexpr std::uint64_t crowdOnItsWay = 13749548465626923173U;     // tests/sim/world/world_test.cpp
+constexpr std::uint64_t recordedCommands = 15311929800075143561U;  // tests/sim/commands/commands_test.cpp
+constexpr std::uint64_t war = 8612848414982028295U;                // tests/sim/tick/war_test.cpp
+constexpr std::uint64_t navigatedWar = 17647098075912081807U;      // the same, with the group navigator
 constexpr std::uint64_t computerPlayers =
     4594144446161915609U;  // four of them; it changes with what they decide
 

@@ -57,12 +57,13 @@ CellRect cellsAhead(const Unit& unit) {
 bool isDriving(const World& world, const Unit& unit, int player) {
     return world.allied(unit.owner, player) && !unit.orders.empty() && !isStructure(*unit.type);
 }
+bool wereSentTogether(const Unit& unit, const Unit& passer) {
+    return unit.owner == passer.owner && unit.standing.sentTick == currentOf(passer).issueTick;
+}
 // Who holds his position, guards or works stands there on purpose. Only for those who were sent with him does
 // he make room: a crowd would else shut the last of its own out.
 bool isIdle(const World& world, const Unit& unit, const Unit& passer) {
-    const bool cameAlong =
-        unit.owner == passer.owner && unit.standing.sentTick == currentOf(passer).issueTick;
-    return unit.orders.empty() && (cameAlong || !holdsPosition(unit)) &&
+    return unit.orders.empty() && (wereSentTogether(unit, passer) || !holdsPosition(unit)) &&
            world.allied(unit.owner, passer.owner) && yieldsToSite(unit, unit.owner);
 }
 
@@ -115,8 +116,7 @@ bool isCrowded(const World& world, const Unit& unit, Cell goal) {
 }
 
 // The unit's footprints on the next stretch of its way.
-std::vector<CellRect> wayAhead(const Unit& unit) {
-    constexpr int steps = 16;
+std::vector<CellRect> wayAhead(const Unit& unit, std::size_t steps = 16) {
     std::vector<CellRect> way{footprintOf(unit)};
     std::int64_t x = unit.x.raw(), z = unit.z.raw();
     for (std::size_t leg = 0; leg <= currentIndex(unit) && way.size() < steps;) {
@@ -211,7 +211,7 @@ void askAside(World& world, const Unit& unit) {
         orders::order(world, id, footprintCentre(place->x, type.footprintX).toFloat(),
                       footprintCentre(place->z, type.footprintZ).toFloat(), false);
         // He is still one of those who were sent with the unit.
-        if (holdsPosition(idle)) currentOf(*world.unit(id)).issueTick = currentOf(unit).issueTick;
+        if (wereSentTogether(idle, unit)) currentOf(*world.unit(id)).issueTick = currentOf(unit).issueTick;
     }
 }
 
@@ -357,6 +357,29 @@ bool keepsWaiting(World& world, Unit& unit, Fixed x, Fixed z, std::uint32_t pati
     return true;
 }
 
+// How many friends are parked on the unit's way, down to its end. Nothing when it leads through some who
+// never make room, and they stand too deep to get past. Those who were sent with the unit are not parked:
+// they have only arrived first.
+std::optional<std::int64_t> parkedOnWay(const World& world, const Unit& unit) {
+    // More than once across the map: of a way with so many turns the rest does not matter yet.
+    const auto longest = static_cast<std::size_t>(world.terrain.mapWidth + world.terrain.mapHeight);
+    std::vector<std::int32_t> parked;
+    std::int32_t shut = 0;  // so many steps in a row
+    for (const CellRect& cells : wayAhead(unit, longest)) {
+        bool isHeld = false;
+        eachBody(world, cells, unit.id, [&](const Unit& body) {
+            const bool isFriend = world.allied(body.owner, unit.owner) && !isStructure(*body.type);
+            if (!isFriend || !hasSettled(world, body) || wereSentTogether(body, unit)) return;
+            isHeld |= !givesWay(world, body, unit, Guards::GiveWay);
+            parked.push_back(body.id);
+        });
+        shut = isHeld ? shut + 1 : 0;
+        if (shut >= passingRoom(*unit.type)) return std::nullopt;
+    }
+    std::ranges::sort(parked);
+    return std::ranges::unique(parked).begin() - parked.begin();
+}
+
 }  // namespace
 
 bool isOpenPastFriends(const World& world, const Unit& unit, Cell first) {
@@ -433,14 +456,24 @@ bool waitsForFriends(World& world, Unit& unit, Standing searched, Fixed x, Fixed
 }
 
 bool prefersItsWay(World& world, Unit& unit, Fixed x, Fixed z, std::int64_t detour) {
-    constexpr std::int64_t hardlyLonger = 5;
+    // Those in a queue drive on by themselves. Whoever is parked has to be got off the place where he was
+    // put, which takes as long as so many cells of road.
+    constexpr std::int64_t hardlyLonger = 5, toPassOneParked = 8;
     const Order& order = currentOf(unit);
-    const auto cells = static_cast<std::uint32_t>(std::min<std::int64_t>(detour / cellSize, patienceTicks));
+    std::int64_t cells = detour / cellSize;
     // A way to an area may end at any side of it, and who is to make room shall be gone, whichever way he
     // takes.
     const bool anyWayWillDo = order.goalArea || order.guard || order.load || order.unload || order.exitSet;
     if (cells <= hardlyLonger || anyWayWillDo) return false;
-    return keepsWaiting(world, unit, x, z, std::min(cells * ticksPerCell(world, unit), patienceTicks));
+    // Whoever was sent to the parked crowd itself stops at its near side, and does not drive round it.
+    if (looksPastFriends(world, unit, x, z)) {
+        const std::optional<std::int64_t> parked = parkedOnWay(world, unit);
+        if (!parked) return false;
+        cells -= toPassOneParked * *parked;
+        if (cells <= hardlyLonger) return false;
+    }
+    const auto longer = static_cast<std::uint32_t>(std::min<std::int64_t>(cells, patienceTicks));
+    return keepsWaiting(world, unit, x, z, std::min(longer * ticksPerCell(world, unit), patienceTicks));
 }
 
 }  // namespace vh::sim

@@ -40,7 +40,8 @@ bool looksPastFriends(const World& world, const Unit& unit, Fixed x, Fixed z);
 bool waitsForFriends(World& world, Unit& unit, Standing searched, Fixed x, Fixed z);
 
 // The same for a way round them that is longer than the unit's own by so many map units: it waits for as long
-// as it would be on the road longer.
+// as it would be on the road longer. It goes round friends who are parked on its own way, unless they are few
+// and the other way is much longer.
 bool prefersItsWay(World& world, Unit& unit, Fixed x, Fixed z, std::int64_t detour);
 
 }  // namespace vh::sim

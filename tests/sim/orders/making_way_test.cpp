@@ -267,13 +267,21 @@ TEST(MakingWay, AnAttackLeadsRoundAnEnemyWhoStandsInTheWay) {
 
 // The other gap is far away. A search finds it as soon as those in the near one stand still for a moment.
 TEST(MakingWay, ACrowdGoesRoundByAnotherGapOnlyWhenNobodyInTheNearOneMakesWay) {
-    for (const bool held : {false, true}) {
-        SCOPED_TRACE(held ? "friends hold the near one" : "friends drive through the near one");
+    enum { DriveThrough, Guard, Hold };
+    for (const auto friends : {DriveThrough, Guard, Hold}) {
+        const bool held = friends == Hold;
+        SCOPED_TRACE(held               ? "friends hold the near one"
+                     : friends == Guard ? "guards stand in the near one"
+                                        : "friends drive through the near one");
         Gate gate(2, 12);
         blockCells(gate.world, {Gate::wall, 0, 12, 4}, false);
-        for (float x = 528; held && x < 704; x += 32)
-            gate.world.unit(gate.add(gate.type("tank"), x, 496).id)->standing.moveOrder = move_order::holds;
-        const std::vector<std::int32_t> crowd = gate.crowd(100, 550, held ? 4 : 32);
+        const std::int32_t ward = gate.add(gate.type("tank"), 800, 600).id;
+        for (float x = 528; friends != DriveThrough && x < 704; x += 32) {
+            const std::int32_t id = gate.add(gate.type("tank"), x, 496).id;
+            if (held) gate.world.unit(id)->standing.moveOrder = move_order::holds;
+            else orders::guard(gate.world, id, ward, false);
+        }
+        const std::vector<std::int32_t> crowd = gate.crowd(100, 550, friends == DriveThrough ? 32 : 4);
         gate.run(60);
         gate.send(crowd, 800, 550);
         Fixed nearestToTheOther = Fixed::fromInt(1000);
@@ -284,6 +292,79 @@ TEST(MakingWay, ACrowdGoesRoundByAnotherGapOnlyWhenNobodyInTheNearOneMakesWay) {
         }
         EXPECT_EQ(gate.idleIn(crowd, true), crowd.size());
         EXPECT_EQ(nearestToTheOther < Fixed::fromInt(100), held);
+    }
+}
+
+// In the open there is always a way round them. Who holds his position never makes room, so waiting for him
+// is in vain, however long his line is.
+TEST(MakingWay, AParkedArmyIsPassedRoundIt) {
+    for (const bool isHeldLine : {false, true}) {
+        SCOPED_TRACE(isHeldLine ? "a line that holds its position" : "an idle block");
+        test::FlatWorld flat(2, 128);
+        UnitType& tank = flat.type("tank");
+        tank.footprintX = tank.footprintZ = 2;
+        tank.hasStandingOrders = true;
+        buildNavClasses(flat.world.terrain, flat.types);
+        flat.run(60);
+        flat.world.sight.exploredPlane.assign(flat.world.sight.exploredPlane.size(), 0xFFFF);
+        const int columns = isHeldLine ? 3 : 12, rows = isHeldLine ? 36 : 12;
+        std::vector<std::int32_t> parked, column;
+        for (int i = 0; i < columns * rows; ++i) {
+            const float x = 1000 + 40 * static_cast<float>(i % columns),
+                        z = 1000 + 40 * static_cast<float>(i / columns - rows / 2);
+            parked.push_back(flat.add(tank, x, z).id);
+            if (isHeldLine) flat.world.unit(parked.back())->standing.moveOrder = move_order::holds;
+        }
+        for (int i = 0; i < 12; ++i)
+            column.push_back(
+                flat.add(tank, 880 - 48 * static_cast<float>(i / 4), 930 + 48 * static_cast<float>(i % 4))
+                    .id);
+        flat.run(60);
+        const std::uint32_t since = flat.world.clock.tick;
+        for (std::size_t i = 0; i < column.size(); ++i)
+            orders::order(flat.world, column[i], 1600 + 48 * static_cast<float>(i / 4),
+                          930 + 48 * static_cast<float>(i % 4), false);
+        flat.run(65 * 30);
+        EXPECT_TRUE(std::ranges::all_of(column, [&](std::int32_t id) {
+            const Unit& unit = *flat.world.unit(id);
+            return unit.orders.empty() && unit.x > Fixed::fromInt(1550);
+        }));
+        EXPECT_TRUE(std::ranges::none_of(
+            parked, [&](std::int32_t id) { return flat.world.unit(id)->motion.bodyMovedTick > since; }));
+    }
+}
+
+// Those who join a parked army do not want to get past it, so nobody has to drive round it to its far side.
+// The last few do when it makes no room at all.
+TEST(MakingWay, ReinforcementsStopAtTheNearSideOfTheArmyThatTheyJoin) {
+    for (const bool holds : {false, true}) {
+        SCOPED_TRACE(holds ? "it holds its position" : "it is idle");
+        test::FlatWorld flat(2, 128);
+        UnitType& tank = flat.type("tank");
+        tank.footprintX = tank.footprintZ = 2;
+        buildNavClasses(flat.world.terrain, flat.types);
+        flat.run(60);
+        flat.world.sight.exploredPlane.assign(flat.world.sight.exploredPlane.size(), 0xFFFF);
+        const auto square = [&](float x, float z, int side) {
+            std::vector<std::int32_t> ids;
+            for (int i = 0; i < side * side; ++i)
+                ids.push_back(flat.add(tank, x + 36 * static_cast<float>(i % side),
+                                       z + 36 * static_cast<float>(i / side))
+                                  .id);
+            return ids;
+        };
+        for (const std::int32_t id : square(802, 802, 12))
+            if (holds) flat.world.unit(id)->standing.moveOrder = move_order::holds;
+        const std::vector<std::int32_t> others = square(300, 900, 6);
+        flat.run(60);
+        for (std::size_t i = 0; i < others.size(); ++i)
+            orders::order(flat.world, others[i], 910 + 36 * static_cast<float>(i % 6),
+                          910 + 36 * static_cast<float>(i / 6), false);
+        flat.run(60 * 30);
+        const auto isBehind = [&](std::int32_t id) { return flat.world.unit(id)->x > Fixed::fromInt(1000); };
+        EXPECT_TRUE(std::ranges::all_of(
+            others, [&](std::int32_t id) { return flat.world.unit(id)->orders.empty(); }));
+        EXPECT_LE(std::ranges::count_if(others, isBehind), holds ? 8 : 0);
     }
 }
 
