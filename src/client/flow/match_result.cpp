@@ -39,7 +39,8 @@ ResultStats resultStats(const Moment& m, const Departure& departure) {
     }
     if (!m.viewer.spectator) {
         const auto& [outcome, endsMatch, failure] = departure;
-        const bool isDecided = m.frame.winningTeam >= 0 || (endsMatch && outcome != 0);
+        // A scenario may let a team win while others are still undecided.
+        const bool isDecided = m.frame.winningTeam >= 0 || outcome > 0 || (endsMatch && outcome != 0);
         if (isDecided || !teamPlaysOn(m)) return stats;
         stats.headline = "Game Over";
         stats.outcomeLine = !failure.empty() ? failure

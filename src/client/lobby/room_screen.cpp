@@ -172,7 +172,7 @@ std::string statusNotice(const LobbyState& state) {
     // On a slow line this takes minutes, in which all seats say READY. What the host himself lacks, he reads
     // elsewhere.
     const net::RoomView& room = links.room();
-    if (!links.singlePlayer() && !room.mapReady && session.map.isReadyFor(room) &&
+    if (!links.singlePlayer() && !room.mapReady && !modsTravel && session.map.isReadyFor(room) &&
         session.mods.isReadyFor(room))
         return "WAITING FOR A PLAYER'S DOWNLOAD";
     return enough ? "" : wayToAnOpponent(links);

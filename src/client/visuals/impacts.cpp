@@ -106,7 +106,7 @@ void spawnFlame(const FxContext& fx, const sim::HitFx& hit) {
 
 void loadEffects(GameArt& art, const sim::TypeRegistry& types, bool lavaWorld) {
     constexpr std::size_t mostBytes = 64 << 20;
-    // In the order of their files, each of which is then decoded only once.
+    // In the order of their files, each of which is then read only once.
     std::set<std::string> names{"bigsmoke",       "flame",       "fx:cannonshell", "fx:explode2",
                                 "fx:explode3",    "fx:explode4", "fx:explode5",    "fx:explosion",
                                 "fx:flamestream", "fx:h2oboom2", "fx:nuke1",       "fx:plasmamd",

@@ -1,5 +1,6 @@
 #include "net/session/map_transfer.h"
 
+#include "data/archives/play_data.h"
 #include "data/archives/vfs.h"
 #include "data/generator/map_id.h"
 #include "net/packages/cache.h"
@@ -8,6 +9,7 @@
 #include "net/packages/map_package.h"
 
 #include <algorithm>
+#include <utility>
 
 namespace vh::net {
 
@@ -54,6 +56,10 @@ void MapTransfer::saveGeneratedMap() try {
 }
 
 void MapTransfer::forgetPackage() {
+    if (package) {
+        former = std::move(package);
+        formerMap = packageMap;
+    }
     package.reset();
     packageMap.clear();
     offerAgain();
@@ -82,6 +88,7 @@ void MapTransfer::restart() {
 void MapTransfer::reset() {
     restart();
     forgetPackage();
+    former.reset();
     dropChange();
 }
 
@@ -190,6 +197,14 @@ void MapTransfer::step() {
         offer();
 }
 
+maps::PackagePtr MapTransfer::buildAnew() {
+    const hpi::Vfs data = gameMods.roomDataVfs();
+    const std::string& map = lobby.room.map;
+    maps::PackagePtr known = std::exchange(former, nullptr);
+    const bool isOnlyHere = known && formerMap == map && hpi::findMap(data, map).empty();
+    return isOnlyHere ? known : maps::buildForRoom(data, map);
+}
+
 // A map that cannot be built counts as offered, or it would be tried in every frame.
 void MapTransfer::offer() {
     const RoomView& room = lobby.room;
@@ -198,7 +213,7 @@ void MapTransfer::offer() {
     try {
         if (!package || packageMap != room.map) {
             didHeavyWork = true;
-            package = maps::buildForRoom(gameMods.roomDataVfs(), room.map);
+            package = buildAnew();
             packageMap = room.map;
         }
         line.send(Msg::MapOffer, maps::offer(room.gameId, room.map, *package));

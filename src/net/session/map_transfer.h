@@ -70,6 +70,9 @@ class MapTransfer : public PackageExchange {
     const ModTransfer& gameMods;
     std::string packageMap;   // the map that `package` belongs to, as the room calls it
     std::string incomingMap;  // the same for the package being downloaded
+    // The last package that was forgotten. Who has taken over a room may have its map in no other form.
+    maps::PackagePtr former;
+    std::string formerMap;
     bool isOffered = false;
     std::optional<std::uint64_t> retryAtMs;
     Change change;
@@ -81,6 +84,7 @@ class MapTransfer : public PackageExchange {
     void sendChange();
     void takePacked();
     void offer();
+    maps::PackagePtr buildAnew();
     bool concernsUs(const maps::Offer& offered) const;
     maps::PackagePtr findLocally(const maps::Offer& offered) const;
     void onOffer(ByteView payload);

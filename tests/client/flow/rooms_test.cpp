@@ -95,6 +95,7 @@ TEST(MatchResult, WhoLeavesReadsWhatBecomesOfHisTeam) {
         const char *headline, *line;
     } cases[] = {
         {"a fallen guest", {0, elsewhere}, "Game Over", "Your team plays on"},
+        {"a guest who has won", {1, elsewhere}, "", ""},
         {"a guest who gives up", {-1, elsewhere}, "Game Over", "Your team plays on"},
         {"a fallen guest whose host leaves", {0, elsewhere, "gone"}, "Game Over", "gone"},
         {"a fallen host", {0, onHisServer}, "Game Over", "you closed the game"},

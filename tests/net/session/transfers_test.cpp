@@ -172,6 +172,8 @@ TEST_F(Transfers, ANewHostGoesOnWithTheRoomsModsAndMap) {
     session.mods.setGameModPacks({});
     wait(500);
     EXPECT_TRUE(take(Msg::ModOffer)) << "now he has chosen for himself";
+    const auto offer = readWhole<maps::Offer>(take(Msg::MapOffer).value_or(Bytes()));
+    EXPECT_TRUE(offer && offer->digest == dune->digest) << "he has this map only from this room";
 }
 
 TEST_F(Transfers, ANewHostBringsHisOwnModsWhenTheLastOneHasLeftWhileHeChangedThem) {
