@@ -64,8 +64,8 @@ const char* usageText() {
   per game and 4096 MiB replay storage. Limits must be positive.
   --match-memory-mib is what all running games may take together
   (default: half of the machine's memory). One game takes three
-  quarters of that at most, so that others can start, and never more
-  than 2048.
+  quarters of that at most where others may run beside it, and never
+  more than 2048.
   Benchmark/stress and local campaign missions require --local --no-auth.
 )usage";
 }

@@ -104,6 +104,9 @@ struct Referee::Match {
     sim::World world;
     std::optional<AiSeats> ais;
     std::set<std::int32_t> teamsWithUnits;  // now or at any earlier tick
+    // What the computer players command in this tick. It is kept to the next one, so that it is freed where
+    // it has been counted.
+    std::vector<net::Command> aiCommands;
 
     explicit Match(const MatchPlan& plan)
         : data(dataFor(plan)), files(withMap(*data, plan.mapFiles)), seed(plan.seed) {}
@@ -111,11 +114,12 @@ struct Referee::Match {
     void setUpMap(const MatchPlan& plan);
     void setUpMission(const MatchPlan& plan);
 
-    void think(TickInput& input) {
+    void think(const TickInput& input) {
+        aiCommands.clear();
         for (const net::Event& event : input.events)
             if (event.kind == net::EventKind::AiTookOver)
                 ais->add(event.player, net::AiLevel::Normal, seed + event.player);
-        ais->command(input.tick, input.commands);
+        ais->command(input.tick, aiCommands);
     }
 
     void apply(const TickInput& input) {
@@ -203,6 +207,7 @@ TickResult Referee::play(TickInput input) {
     result.unheeded = dropUnheeded(match->world, input.commands);
     result.outgrown = !fitsInto(*memory, [&] { match->think(input); });
     if (result.outgrown) return result;
+    input.commands.insert(input.commands.end(), match->aiCommands.begin(), match->aiCommands.end());
     std::ranges::stable_sort(input.commands, {}, &net::Command::player);
     for (const net::Command& command : input.commands)
         result.logged[command.player] +=
