@@ -295,30 +295,37 @@ TEST(MakingWay, ACrowdGoesRoundByAnotherGapOnlyWhenNobodyInTheNearOneMakesWay) {
     }
 }
 
+// Level ground that its player knows, so that a search sees the way round whoever is parked there.
+struct OpenField : test::FlatWorld {
+    UnitType& tank = type("tank");
+
+    OpenField() : FlatWorld(2, 128) {
+        tank.footprintX = tank.footprintZ = 2;
+        tank.hasStandingOrders = true;
+        buildNavClasses(world.terrain, types);
+        run(60);
+        world.sight.exploredPlane.assign(world.sight.exploredPlane.size(), 0xFFFF);
+    }
+};
+
 // In the open there is always a way round them. Who holds his position never makes room, so waiting for him
 // is in vain, however long his line is.
 TEST(MakingWay, AParkedArmyIsPassedRoundIt) {
     for (const bool isHeldLine : {false, true}) {
         SCOPED_TRACE(isHeldLine ? "a line that holds its position" : "an idle block");
-        test::FlatWorld flat(2, 128);
-        UnitType& tank = flat.type("tank");
-        tank.footprintX = tank.footprintZ = 2;
-        tank.hasStandingOrders = true;
-        buildNavClasses(flat.world.terrain, flat.types);
-        flat.run(60);
-        flat.world.sight.exploredPlane.assign(flat.world.sight.exploredPlane.size(), 0xFFFF);
+        OpenField flat;
         const int columns = isHeldLine ? 3 : 12, rows = isHeldLine ? 36 : 12;
         std::vector<std::int32_t> parked, column;
         for (int i = 0; i < columns * rows; ++i) {
             const float x = 1000 + 40 * static_cast<float>(i % columns),
                         z = 1000 + 40 * static_cast<float>(i / columns - rows / 2);
-            parked.push_back(flat.add(tank, x, z).id);
+            parked.push_back(flat.add(flat.tank, x, z).id);
             if (isHeldLine) flat.world.unit(parked.back())->standing.moveOrder = move_order::holds;
         }
         for (int i = 0; i < 12; ++i)
-            column.push_back(
-                flat.add(tank, 880 - 48 * static_cast<float>(i / 4), 930 + 48 * static_cast<float>(i % 4))
-                    .id);
+            column.push_back(flat.add(flat.tank, 880 - 48 * static_cast<float>(i / 4),
+                                      930 + 48 * static_cast<float>(i % 4))
+                                 .id);
         flat.run(60);
         const std::uint32_t since = flat.world.clock.tick;
         for (std::size_t i = 0; i < column.size(); ++i)
@@ -339,16 +346,11 @@ TEST(MakingWay, AParkedArmyIsPassedRoundIt) {
 TEST(MakingWay, ReinforcementsStopAtTheNearSideOfTheArmyThatTheyJoin) {
     for (const bool holds : {false, true}) {
         SCOPED_TRACE(holds ? "it holds its position" : "it is idle");
-        test::FlatWorld flat(2, 128);
-        UnitType& tank = flat.type("tank");
-        tank.footprintX = tank.footprintZ = 2;
-        buildNavClasses(flat.world.terrain, flat.types);
-        flat.run(60);
-        flat.world.sight.exploredPlane.assign(flat.world.sight.exploredPlane.size(), 0xFFFF);
+        OpenField flat;
         const auto square = [&](float x, float z, int side) {
             std::vector<std::int32_t> ids;
             for (int i = 0; i < side * side; ++i)
-                ids.push_back(flat.add(tank, x + 36 * static_cast<float>(i % side),
+                ids.push_back(flat.add(flat.tank, x + 36 * static_cast<float>(i % side),
                                        z + 36 * static_cast<float>(i / side))
                                   .id);
             return ids;
